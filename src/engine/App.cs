@@ -33,6 +33,8 @@ public static class App
     public static float Delta { get; private set; } = 1f / 60;
     public static long Ticked { get; private set; }
     public static bool HasWindow { get; private set; }
+    /// The player has left it for another one.
+    public static bool IsAway { get; private set; }
     /// The one that ticks.
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
     /// All that were drawn so far: a late tick has none.
@@ -148,7 +150,11 @@ public static class App
         Now += 1.0 / rate;
         Call(TickBegins);
         Renderer.Forget();
-        if (HasWindow && Window.Watch() is { } away) Pauses?.Invoke(away);
+        if (HasWindow && Window.Watch() is { } away)
+        {
+            IsAway = away;
+            Pauses?.Invoke(away);
+        }
         Input.Tick();
         if (wanted != null) Replace();
         for (int left = posted.Count; left > 0 && posted.TryDequeue(out Action? call); left--) Call(call);

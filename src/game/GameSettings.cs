@@ -120,7 +120,14 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+    /// Also in the match that he has paused. A friend's machine was told before it began.
+    public void SetAutoMode(bool on)
+    {
+        Set("AutoMode", AutoMode = on);
+        if (Launch.Instance.Alive() is { Online: null } launch)
+            launch.Queue(match => match.GetLocalInputController().AutoMode = on);
+    }
+
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
     public void SetCursorMode(bool on) => Set("CursorMode", CursorMode = on);

@@ -236,7 +236,7 @@ public sealed class BattleTests : IDisposable
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
         for (int i = 0; i < 120; i++) App.Tick();
         Node ball = Launch.Instance!.Scene!.Ball;
-        Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name == "photographer")];
+        Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name.StartsWith("photographer"))];
         Assert.Equal(20, all.Length);
         Assert.All(all, one => Assert.True(System.Numerics.Vector3.Dot(one.Forward,
             System.Numerics.Vector3.Normalize(ball.WorldPosition - one.WorldPosition)) > 0.8f));

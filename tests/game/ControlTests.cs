@@ -84,6 +84,16 @@ public sealed class ControlTests
         App.Stop();
     }
 
+    [Fact]
+    public void Help_that_is_switched_on_in_the_pause_helps_in_the_same_match()
+    {
+        MatchSimulation match = Start();
+        GameSettings.Instance.SetAutoMode(true);
+        App.Tick();
+        Assert.True(match.GetLocalInputController().AutoMode);
+        App.Stop();
+    }
+
     /// The computer brings the ball forward, a person takes over and shoots.
     [Fact, Trait("Speed", "slow")]
     public void WhoeverTakesOverBeforeTheGoalCanShoot()

@@ -10,10 +10,13 @@ public sealed class LevelTests : GameWithoutWindow
     sealed class Scripts : Manager, IScripts
     {
         internal readonly List<string> Told = [];
+        /// The function that has a mistake in it.
+        internal string Broken = "";
         Slider? bar;
 
         public object?[]? CallFunction(string name, params object?[] arguments)
         {
+            if (name == Broken) throw new ScriptException(name + " is broken.");
             if (name is "Game.EventBrocast") bar!.Value = (float)arguments[1]!;
             else if (name is not "Game.GetLoadProgressBar") Told.Add(string.Join(' ', [name, .. arguments.Take(2)]));
             return name switch
@@ -105,6 +108,29 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => levels.InSceneMain());
         Assert.False(resources.ResLoaded);
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
+    }
+
+    /// Behind the loading panel nobody could do anything any more.
+    [Fact]
+    public void Without_its_sides_there_is_no_match_but_a_way_back()
+    {
+        scripts.Broken = "Game.InitMatchTeamData";
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
+        Until(() => levels.InSceneMain());
+        Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
+    }
+
+    /// A friend's match may be called off while it loads: that is no fault of the files.
+    [Fact]
+    public void Whoever_is_called_back_while_a_match_loads_is_not_told_of_a_fault()
+    {
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
+        Until(() => Launch.Instance.Alive() != null);
+        levels.UnLoadScene(levels.CurrentScene, EScene.SceneMain);
+        for (int i = 0; i < 5; i++) App.Tick();
+        levels.LoadScene(EScene.SceneMain);
+        Until(() => levels.InSceneMain());
+        Assert.DoesNotContain(complaints, text => text.Contains("The match cannot be played"));
     }
 
     [Fact]

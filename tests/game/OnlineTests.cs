@@ -3,6 +3,7 @@ using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using LuaFramework;
 using Server;
+using Simulation;
 
 namespace Game.Tests;
 
@@ -109,6 +110,36 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(shown)), ServerTrust.HasChanged()));
         Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
         Assert.Equal((true, false), (Accepts("AA"), ServerTrust.HasChanged()));
+    }
+
+    /// A mark at the end of a message was lost, and with it the end of his replay.
+    [Fact]
+    public void WhoComesBackFindsTheMarksBetweenTwoMessages()
+    {
+        using ServerLine line = new();
+        OnlineMatch match = new(line, Launch.MakeMatch(new()), true);
+        byte[] two = [2, 0, 0, 0], piece = new byte[12], mark = [.. Enumerable.Repeat((byte)255, 12)];
+        match.Receive(MessageId.Record, new([.. two, .. mark]));
+        match.Receive(MessageId.Record, new([.. two, .. piece]));
+        Assert.True(match.GoesOn());
+    }
+
+    /// His stick went on meaning what it had meant in the corner when the two parted.
+    [Fact]
+    public void WhoPlaysOnAloneSteersByWhatHeSees()
+    {
+        using ServerLine line = new();
+        OnlineMatch match = new(line, Launch.MakeMatch(new()), false) { Own = new Hands(), Context = new(ECameraMove.Cornerview) };
+        Assert.Equal(ECameraMove.Cornerview, match.Context.CameraMoveType);
+        match.Receive(MessageId.Verify, new());
+        Assert.Equal(ECameraMove.TV, match.Context.CameraMoveType);
+    }
+
+    sealed class Hands : IMatchInput
+    {
+        public int Ready => 1;
+        public InputContext Context => new(ECameraMove.TV);
+        public void Take(FrameInput side0, FrameInput side1) { }
     }
 
     /// Side by side: each takes its minute.

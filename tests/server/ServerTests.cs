@@ -263,6 +263,21 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0u, match.Sides[0].Conversation);
     }
 
+    /// After a time-out of a minute the computer played for both for most of another one.
+    [Fact]
+    public void WhoGivesOrdersWhilePlayStandsIsHeardWhenItGoesOn()
+    {
+        const int minute = 60000, pass = 128;
+        MatchSide side = new(new(new(1, "", "", 0)), "", true);
+        for (int time = 0; time < minute; time += 33) side.Order(0, 0, -1, time);
+        side.TakeOrders();
+        side.Order(1, pass, -1, minute);
+        Assert.Equal((pass, minute), (side.TakeOrders().Word, side.HeardAt));
+        // More than a game can want to say is not heard.
+        for (int step = 2; step < 1000; step++) side.Order(step, 0, -1, minute);
+        Assert.InRange(side.Step, 2, 100);
+    }
+
     internal static void Match(Guest host, Guest guest, bool hostWantsHelp = true)
     {
         host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = hostWantsHelp });

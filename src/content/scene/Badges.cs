@@ -15,13 +15,13 @@ static class Badges
             letters.Draw(canvas, text, 0, 0, 0.92f, SKColors.White, 1.5f);
         });
 
-    /// All letters of names in one row each of 8.
+    /// All letters of names in one row each of 8. They are set at equal distances: a thin I would leave a gap.
     public static void Alphabet(Letters letters, string file) =>
         Picture.Write(file, 512, 320, canvas =>
         {
             const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
             for (int i = 0; i < all.Length; i++)
-                letters.Draw(canvas, all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
+                letters.Draw(canvas, all[i] == 'I' ? "Ī" : all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
     /// A shield whose form and division come from its number, in the colour of the club's shirts, with the
@@ -62,6 +62,7 @@ static class Badges
             canvas.Restore();
             using SKPaint edge = new() { Color = line, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 0.055f };
             canvas.DrawPath(shield, edge);
+            if (sign == "I") sign = "Ī";
             letters.Draw(canvas, sign, 0.51f, 0.49f, 0.44f, new SKColor(0, 0, 0, 120), 1.5f);
             letters.Draw(canvas, sign, 0.5f, 0.48f, 0.44f, line, 1.5f);
         });

@@ -19,22 +19,23 @@ sealed class Bystander
 
     /// How high above the hips the head begins, and where a head is made.
     const float neck = 0.56f, neckOfHead = 1.505f;
-    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.05f, 0.05f, 0.06f);
+    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.16f, 0.17f);
 
     readonly Pose pose;
     readonly Quaternion lean;
     readonly Solid trunk, sleeves, trousers, everything;
     readonly List<Part> parts = [];
 
-    public Bystander(Pose pose, Head head, bool wearsVest)
+    /// Sleeves: null where they belong to his coat.
+    public Bystander(Pose pose, Head head, Vector legs, Vector? arms = null)
     {
         this.pose = pose;
         lean = Skeleton.About(Vector.UnitX, pose.Lean);
         (trunk, sleeves, trousers) = (Trunk(), Sleeves(), Trousers());
         everything = Join(0.02f, trunk, sleeves, trousers, Ball(OnTrunk(0, neck + 0.17f, 0.01f), 0.1f));
         Add(trunk, Paint.Coat, default, 190, 26);
-        Add(sleeves, wearsVest ? Paint.Own : Paint.Coat, dark, 210, 30);
-        Add(trousers, Paint.Own, dark * 1.2f, 230, 30);
+        Add(sleeves, arms == null ? Paint.Coat : Paint.Own, arms ?? default, 210, 30);
+        Add(trousers, Paint.Own, legs, 230, 30);
         Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
         Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
         Vector hand = Vector.Normalize(pose.Wrist - pose.Elbow) * 0.07f;

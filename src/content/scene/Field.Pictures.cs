@@ -47,7 +47,7 @@ static partial class Field
             string text = string.Join(' ', advert[2..]);
             canvas.Save();
             // Letters stand wider on the picture than on the board.
-            float height = MathF.Min(62, wide * 0.86f / Letters.Width(text, 1) / 0.63f);
+            float height = MathF.Min(62, wide * 0.86f / letters.Width(text, 1) / 0.63f);
             canvas.Translate(x + wide / 2, y + 64);
             canvas.Scale(0.63f, 1);
             letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, leans);

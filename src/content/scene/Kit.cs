@@ -191,7 +191,7 @@ sealed class Kit
         canvas.Save();
         canvas.Scale(1, -1);
         string text = row["by"];
-        float height = MathF.Min(0.05f, 0.225f / Letters.Width(text, 1));
+        float height = MathF.Min(0.05f, 0.225f / letters.Width(text, 1));
         letters.Draw(canvas, text, 0, -1.235f, height, print, 1.35f, true);
         canvas.Restore();
     }

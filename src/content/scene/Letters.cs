@@ -19,34 +19,72 @@ sealed class Letters
             ];
     }
 
-    /// How wide a letter is where it is 1 high.
-    const float Advance = 5.6f / 7;
+    /// Between two letters, and between two words beside that, where a letter is 6 high.
+    const float gap = 0.75f, space = 1.5f;
 
-    public static float Width(string text, float height) => text.Length * Advance * height * 0.98f;
+    public float Width(string text, float height, float weight = 1.35f) => Steps(text, weight) * height / (6 + weight);
+
+    float Steps(string text, float weight) => text.Sum(letter => Wide(letter) + weight + gap) - gap;
+
+    float Wide(char letter) =>
+        strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines) ? lines.Max(line => line.Max(p => p.X)) : space;
 
     /// Draws the text around a point.
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
         bool slanted = false)
     {
-        float unit = height / (6 + weight), step = (4 + weight + 0.55f) * unit;
+        float unit = height / (6 + weight);
         using SKPaint paint = new()
         {
             Color = colour, Style = SKPaintStyle.Stroke, StrokeWidth = weight * unit, StrokeJoin = SKStrokeJoin.Miter,
             StrokeMiter = 3, StrokeCap = SKStrokeCap.Butt, IsAntialias = true,
         };
-        float left = x - (text.Length * step - 0.55f * unit) / 2 + weight / 2 * unit, top = y - 3 * unit;
-        for (int i = 0; i < text.Length; i++)
+        float left = x - (Steps(text, weight) - weight) / 2 * unit, top = y - 3 * unit;
+        foreach (char letter in text)
         {
-            if (!strokes.TryGetValue(char.ToUpperInvariant(text[i]), out SKPoint[][]? lines)) continue;
-            using SKPath path = new();
-            foreach (SKPoint[] line in lines)
+            if (strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines))
             {
-                SKPoint[] points =
-                    [.. line.Select(
-                        p => new SKPoint(left + i * step + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit, top + p.Y * unit))];
-                path.AddPoly(points, line[0] == line[^1]);
+                using SKPath path = new();
+                foreach (SKPoint[] line in lines)
+                    Add(path, [.. line.Select(p => new SKPoint(left + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit,
+                        top + p.Y * unit))], unit);
+                canvas.DrawPath(path, paint);
             }
-            canvas.DrawPath(path, paint);
+            left += (Wide(letter) + weight + gap) * unit;
+        }
+    }
+
+    /// Round where the line turns a little, sharp where it turns a lot.
+    static void Add(SKPath path, SKPoint[] line, float unit)
+    {
+        const float longest = 0.9f, leastTurn = 0.5f;
+        bool closed = line[0] == line[^1];
+        int last = line.Length - 1;
+        SKPoint before = line[0], first = closed ? Toward(line[0], line[1]) : line[0];
+        path.MoveTo(first);
+        for (int i = 1; i <= last; i++)
+        {
+            SKPoint at = line[i];
+            if (i == last && !closed) path.LineTo(at);
+            else
+            {
+                SKPoint next = line[i == last ? 1 : i + 1], from = at - before, to = next - at;
+                if (from.X * to.X + from.Y * to.Y > leastTurn * from.Length * to.Length)
+                {
+                    path.LineTo(Toward(at, before));
+                    path.QuadTo(at, Toward(at, next));
+                }
+                else path.LineTo(at);
+            }
+            before = at;
+        }
+        if (closed) path.Close();
+
+        SKPoint Toward(SKPoint at, SKPoint other)
+        {
+            SKPoint way = other - at;
+            float far = MathF.Min(0.5f, longest * unit / way.Length);
+            return new(at.X + way.X * far, at.Y + way.Y * far);
         }
     }
 }

@@ -76,7 +76,7 @@ sealed class Stadium
                 float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
                 canvas.Translate(512, i * 64 + 32);
                 canvas.Scale(stretch, 1);
-                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / Letters.Width(text, 1)),
+                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / letters.Width(text, 1)),
                     SkiaSharp.SKColor.Parse(line[5]), 1.5f);
                 canvas.Restore();
             }
@@ -107,6 +107,7 @@ sealed class Stadium
         Strip(edge, outward, height - 1.3f, outward, height + 0.75f);
         shell.Colour = Builder.Rgb("c9ccd0");
         Strip(edge, outward, height + 0.75f, outward + 0.12f, height + 0.75f);
+        if (outward == 0) Panels(edge, height);
         for (int row = 0; row < rows; row++)
         {
             float near = outward + row * deep, y = height + row * rise;
@@ -137,6 +138,23 @@ sealed class Stadium
                 neighbour = neighbour == null ? fan : null;
             }
             if (neighbour is { } last) Draw(crowd[firstBlock + blocks - 1].Far, last, last, y, outside, along);
+        }
+    }
+
+    /// What the wall before the first row is put together from, under a band in the club's colour.
+    void Panels(int edge, float height)
+    {
+        const float before = -0.02f, wide = 2.6f, joint = 0.035f;
+        shell.Colour = Builder.Rgb("b81e2a");
+        Strip(edge, before, height + 0.52f, before, height + 0.67f);
+        shell.Colour = Builder.Rgb("3d4148");
+        Vector2 from = Corner(edge, before), to = Corner(edge + 1, before),
+            along = Vector2.Normalize(to - from);
+        int panels = (int)(Vector2.Distance(from, to) / wide);
+        for (int i = 1; i < panels; i++)
+        {
+            Vector2 left = Vector2.Lerp(from, to, (float)i / panels), right = left + along * joint;
+            shell.Quad(Up(left, height - 1.3f), Up(left, height + 0.52f), Up(right, height + 0.52f), Up(right, height - 1.3f));
         }
     }
 

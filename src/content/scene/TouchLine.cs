@@ -8,8 +8,8 @@ namespace Content;
 /// stands.
 sealed class TouchLine
 {
-    static readonly Vector3 coat = new(0.17f, 0.2f, 0.29f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f),
-        boys = new(0.2f, 0.42f, 0.75f);
+    static readonly Vector3 coat = new(0.22f, 0.26f, 0.36f), bib = new(0.95f, 0.5f, 0.13f), steward = new(0.8f, 0.84f, 0.15f),
+        boys = new(0.2f, 0.42f, 0.75f), jacket = new(0.36f, 0.42f, 0.33f);
 
     readonly List<string> lines = ["staff  Onlookers"];
     readonly Random random = new(1905);
@@ -17,26 +17,45 @@ sealed class TouchLine
     public static void Write(string content, string folder)
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        Vector3 black = new(0.11f, 0.12f, 0.15f), jeans = new(0.17f, 0.23f, 0.36f), sand = new(0.42f, 0.37f, 0.28f),
+            grey = new(0.3f, 0.32f, 0.36f), lens = new(0.78f, 0.78f, 0.76f), metal = new(0.04f, 0.04f, 0.05f),
+            glass = new(0.03f, 0.04f, 0.08f), white = new(0.9f, 0.9f, 0.92f);
         Dictionary<string, Bystander> people = new()
         {
             // With his hands behind his back.
             ["steward"] = new(new(0.95f, -2, new(0.1f, 0.5f, 0.02f), new(0.12f, 0.09f, -0.02f), new(0.27f, 1.19f, -0.1f),
-                new(0.06f, 1.01f, -0.16f)), Hair("crop"), true),
+                new(0.06f, 1.01f, -0.16f)), Hair("crop"), black, black),
             // With his hands on his hips.
             ["coach"] = new(new(0.95f, 4, new(0.13f, 0.5f, 0.03f), new(0.17f, 0.09f, 0), new(0.41f, 1.25f, -0.04f),
-                new(0.24f, 1.07f, 0.04f)), Hair("side"), false),
+                new(0.24f, 1.07f, 0.04f)), Hair("side"), grey),
             ["substitute"] = new(new(0.6f, 9, new(0.14f, 0.56f, 0.43f), new(0.13f, 0.09f, 0.45f), new(0.27f, 0.85f, 0.09f),
-                new(0.16f, 0.7f, 0.32f)), Hair("short"), false),
+                new(0.16f, 0.7f, 0.32f)), Hair("short"), black),
             ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.11f, 0.09f, 0), new(0.29f, 1.2f, 0.02f),
-                    new(0.15f, 1.08f, 0.2f)), Hair("curls"), false)
-                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), new(0.9f, 0.9f, 0.92f), 60, 12),
-            // On a low stool, his eye at the camera.
+                    new(0.15f, 1.08f, 0.2f)), Hair("curls"), black)
+                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), white, 60, 12),
+            // On a stool, his eye at the camera.
             ["photographer"] = new Bystander(new(0.46f, 10, new(0.24f, 0.5f, 0.36f), new(0.24f, 0.09f, 0.3f),
-                    new(0.25f, 0.84f, 0.24f), new(0.1f, 1.08f, 0.3f)), Hair("crop"), true)
-                .With(Limb(new(0, 1.2f, 0.3f), 0.034f, new(0, 1.18f, 0.56f), 0.05f), new(0.78f, 0.78f, 0.76f))
-                .With(Box(new(0, 1.2f, 0.27f), new(0.07f, 0.05f, 0.035f), 0.012f), new(0.04f, 0.04f, 0.05f))
-                .With(Ball(new(0, 1.18f, 0.575f), 0.044f), new(0.03f, 0.04f, 0.08f), 16, 4)
-                .With(Box(new(0, 0.17f, -0.02f), new(0.11f, 0.17f, 0.1f), 0.01f), new(0.3f, 0.31f, 0.33f)),
+                    new(0.25f, 0.84f, 0.24f), new(0.1f, 1.08f, 0.3f)), Hair("short"), jeans, black)
+                .With(Limb(new(0, 1.17f, 0.3f), 0.03f, new(0, 1.14f, 0.46f), 0.04f), metal)
+                .With(Box(new(0, 1.17f, 0.27f), new(0.07f, 0.045f, 0.035f), 0.012f), metal)
+                .With(Ball(new(0, 1.137f, 0.475f), 0.034f), glass, 16, 4)
+                .With(Box(new(0, 0.19f, -0.02f), new(0.16f, 0.19f, 0.13f), 0.01f), grey),
+            // Lower, behind a long lens on a pole, in a cap.
+            ["photographer_low"] = new Bystander(new(0.34f, 8, new(0.27f, 0.43f, 0.38f), new(0.21f, 0.09f, 0.5f),
+                    new(0.24f, 0.7f, 0.26f), new(0.08f, 0.93f, 0.36f)), Hair("crop"), sand, grey)
+                .With(Limb(new(0, 1.03f, 0.33f), 0.04f, new(0, 1, 0.74f), 0.062f), lens)
+                .With(Box(new(0, 1.03f, 0.26f), new(0.07f, 0.05f, 0.035f), 0.012f), metal)
+                .With(Ball(new(0, 0.998f, 0.76f), 0.052f), glass, 16, 4)
+                .With(Limb(new(0, 0.96f, 0.55f), 0.012f, new(0, 0.02f, 0.6f), 0.012f), metal, 16, 0)
+                .With(Join(0.01f, Egg(new(0, 1.13f, 0.125f), new(0.088f, 0.07f, 0.108f)),
+                    Egg(new(0, 1.115f, 0.225f), new(0.066f, 0.012f, 0.07f))), black, 60, 8)
+                .With(Box(new(0, 0.13f, -0.02f), new(0.2f, 0.13f, 0.16f), 0.02f), metal),
+            // He looks up: what has happened?
+            ["photographer_waits"] = new Bystander(new(0.46f, 3, new(0.2f, 0.5f, 0.4f), new(0.17f, 0.09f, 0.42f),
+                    new(0.26f, 0.83f, 0.05f), new(0.09f, 0.79f, 0.3f)), Hair("side"), black)
+                .With(Limb(new(0, 0.8f, 0.38f), 0.035f, new(0, 0.72f, 0.56f), 0.045f), lens)
+                .With(Box(new(0, 0.82f, 0.35f), new(0.07f, 0.05f, 0.035f), 0.012f), metal)
+                .With(Box(new(0, 0.19f, -0.02f), new(0.16f, 0.19f, 0.13f), 0.01f), grey),
         };
         Parallel.ForEach(people, one => one.Value.Write(Path.Combine(folder, one.Key)));
         TouchLine all = new();
@@ -52,12 +71,14 @@ sealed class TouchLine
         float inward = -90 * side;
         int team = side < 0 ? 1 : 2;
         Add("coach", side * 13, -36.8f, pitch, coat);
-        Add("coach", side * 13 + 2.4f, -38.6f, pitch, coat);
+        // His assistant wears what the side wears.
+        Add("coach", side * 13 + 2.4f, -38.6f, pitch, coat, team);
         for (int i = 0; i < 9; i++) Add("substitute", side * 13 - 4.2f + i * 0.97f, -42.9f, pitch, coat, team);
         for (int i = 0; i < 10; i++)
         {
-            float z = (i % 2 * 2 - 1) * (8.5f + i / 2 * 1.7f + 0.4f * random.NextSingle());
-            Add("photographer", side * (59.5f + 0.5f * random.NextSingle()), z, inward, i % 3 == 0 ? coat : bib);
+            float z = (i % 2 * 2 - 1) * (8.2f + i / 2 * 1.6f + 1.1f * random.NextSingle());
+            string how = (i * 3 / 2 % 4) switch { 0 => "photographer_low", 1 => "photographer_waits", _ => "photographer" };
+            Add(how, side * (59.3f + 0.9f * random.NextSingle()), z, inward, i % 3 == 0 ? jacket : bib);
         }
         foreach (float x in (float[])[14, 42]) Add("ballboy", side * x, 38.4f, stand, boys);
         foreach (float z in (float[])[-25, 25]) Add("ballboy", side * 58.6f, z, inward, boys);
@@ -69,7 +90,7 @@ sealed class TouchLine
     {
         float shade = random.NextSingle(), size = who == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();
         Vector3 skin = Vector3.Lerp(new(0.87f, 0.66f, 0.53f), new(0.4f, 0.26f, 0.19f), shade * shade);
-        string follows = who is "ballboy" or "photographer" ? "tag=watches  " : "";
+        string follows = who.StartsWith("photographer", StringComparison.Ordinal) || who == "ballboy" ? "tag=watches  " : "";
         lines.Add(string.Create(CultureInfo.InvariantCulture,
             $"  {who}  {follows}position={x:0.00},0,{z:0.00} angles=0,{looks:0},0 scale={size:0.00}  Model mesh=Scene/{who} "
             + $"farbelow=130 material=Staff casts=true material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "

@@ -22,6 +22,9 @@ public sealed class Camera : Component
     /// Draws everything with this shader.
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
+    /// The part of its Target that it draws, from one height to another, 0 to 1. The rest stays as it was: so a large picture
+    /// can be made in several ticks.
+    public (float From, float To) Band { get; set; } = (0, 1);
     /// What becomes of the picture in its Target, one after the other:
     /// each of these shaders finds there what the one before has left.
     public Material[] Effects { get; set; } = [];

@@ -134,7 +134,8 @@ static unsafe class Renderer
         Gl.Disable(Gl.ScissorTest);
         current = null;
 
-        target?.Resolve();
+        // What is made in several ticks is looked at when it is whole.
+        if (camera.Band.To == 1) target?.Resolve();
         if (camera.Target != null && target != null) Change(camera, target);
         if (target != scene || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
@@ -178,8 +179,9 @@ static unsafe class Renderer
         int left = target == null ? (int)(camera.View.X * App.Width) : 0;
         int bottom = target == null ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
         Gl.Viewport(left, bottom, width, height);
+        int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(left, bottom, width, height);
+        Gl.Scissor(left, bottom + from, width, to - from);
         Gl.Enable(Gl.DepthTest);
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);

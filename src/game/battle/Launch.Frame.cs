@@ -107,7 +107,8 @@ public sealed partial class Launch
     {
         float pictures = App.PicturesPerSecond;
         bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
-        if (!WatchesFrameRate || simplified || !App.HasWindow || smooth) slowFor = 0;
+        // Behind other windows they may come as slowly as they like.
+        if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;

@@ -11,9 +11,16 @@ public sealed class LightMgr : Component
     /// How dark the stands are above the floodlights' reach, from 0 by day to 1.
     public float dusk { get; set; }
 
+    /// How much more light a man needs whom the roof keeps in the shade.
+    const float underRoof = 2.2f;
+
+    Light? sun;
+    Color usual;
+
     protected override void OnCreate()
     {
         if (Instance.Alive() == null) Instance = this;
+        sun = Node.Find<Light>("Directional light");
         Material.Global.Set("dusk", dusk);
     }
 
@@ -25,11 +32,21 @@ public sealed class LightMgr : Component
         });
 
     public void SetPlayBackScene() => Switch(true);
+
+    /// For a picture of one man. Against the sun and under the roof his face would be dark.
+    public void LightUp(Vector3 man, bool againstSun)
+    {
+        bool shady = sun is { Shade: var roof } && man.X * roof.X + man.Z * roof.Y < roof.Z;
+        if (shady || againstSun) Switch(true, shady ? underRoof : 1);
+    }
+
     public void SetPlayScene() => Switch(false);
 
-    void Switch(bool on)
+    void Switch(bool on, float strength = 1)
     {
-        if (playBackLight != null) playBackLight.Active = on;
+        if (playBackLight == null || playBackLight.Find<Light>() is not { } lamp) return;
+        if (usual == default) usual = lamp.Color;
+        (playBackLight.Active, lamp.Color) = (on, usual * strength);
     }
 
     protected override void OnDestroy()

@@ -16,13 +16,13 @@ public sealed class MatchDirector : Component
     /// Who stands nearer than this part of the way is left out.
     const float nearest = 0.72f;
     /// How soft the background is behind him: steps between a picture's sizes.
-    const float softBoards = 2.6f, softPeople = 1.7f;
+    const float softBoards = 2.6f, softBanners = 1.6f, softPeople = 1.7f;
 
     MatchScene scene = null!;
     MatchSimulation match = null!;
     Camera camera = null!;
-    /// Boards, banners and people on the stands.
-    Texture[] behind = [];
+    /// Boards, banners and people on the stands, with how soft each gets.
+    (Texture Picture, float Softness)[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
     int scorer = -1, unlucky = -1;
@@ -37,7 +37,7 @@ public sealed class MatchDirector : Component
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended, cheers;
+    bool fresh, panorama, ended, cheers, rests;
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
 
@@ -57,8 +57,8 @@ public sealed class MatchDirector : Component
     protected override void OnStart()
     {
         camera = Node.Need<Camera>();
-        behind = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Crowd")
-            .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
+        behind = [.. App.Scene.All<Model>().Select(one => (one.Material.Texture!, SoftnessOf(one.Material.Shader)))
+            .Where(one => one.Item1 != null && one.Item2 > 0).Distinct()];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -98,9 +98,11 @@ public sealed class MatchDirector : Component
     /// Boards and people behind him are out of focus.
     internal void Soften(bool on)
     {
-        const int wide = 600;
-        foreach (Texture one in behind) one.Softness = !on ? 0 : one.Width > wide ? softBoards : softPeople;
+        foreach (var (picture, softness) in behind) picture.Softness = on ? softness : 0;
     }
+
+    static float SoftnessOf(string? shader) =>
+        shader switch { "Board" => softBoards, "Banner" => softBanners, "Crowd" => softPeople, _ => 0 };
 
     protected override void OnLateUpdate()
     {
@@ -119,6 +121,8 @@ public sealed class MatchDirector : Component
         float pixels = 360 / MathF.Tan(camera.Fov * MathF.PI / 360) / Math.Max(1, Vector3.Distance(at, Node.Position));
         float near = Math.Clamp((pixels - farAway) / (nearBy - farAway), 0, 1);
         ball.Scale = Vector3.Lerp(GameDefines.kBallNormalScale, GameDefines.kBallCloseScale, near);
+        // When a period is over the scorers are written where it may lie.
+        if (rests && shown != null) ball.Scale *= 0.001f;
         sunk = (GameDefines.kBallNormalScale.Y - ball.Scale.Y) * bulk * Math.Clamp(1.2f - at.Y, 0, 1);
         ball.WorldPosition = at with { Y = at.Y - sunk };
     }
@@ -172,6 +176,7 @@ public sealed class MatchDirector : Component
         {
             whistle = 0;
             if (ManOfTheMoment() is { } man) Show(man, now + cheering * 1000, standing);
+            rests = true;
         }
         else if (cardFor != restart.awardTime && restart.active && now > restart.awardTime + beforeCard * 1000)
         {
@@ -235,7 +240,7 @@ public sealed class MatchDirector : Component
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama, booked) = (body, false, null);
-        (this.until, this.height, fresh, cheers) = (until, height, true, false);
+        (this.until, this.height, fresh, cheers, rests) = (until, height, true, false, false);
     }
 
     /// A lesson shows whom it is about, until it is told null.
@@ -366,12 +371,11 @@ public sealed class MatchDirector : Component
         Leave();
         // A long lens is sharp on the man alone.
         Soften(true);
-        // Against the sun a face would be dark.
-        if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
+        LightMgr.Instance?.LightUp(aim, place.Z > 0);
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         // Who he is and how it stands is written to his left.
-        Vector3 aside = IsPortrait ? Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY)) * height * 0.32f : default;
+        Vector3 aside = IsPortrait || rests ? Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY)) * height * 0.32f : default;
         Node.Rotation = Maths.Look(aim + aside - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.

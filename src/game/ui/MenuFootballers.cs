@@ -10,6 +10,11 @@ public sealed class MenuFootballers : Component
 
     static MenuFootballers? shown;
 
+    bool stands;
+
+    /// They are on their way: nobody takes a photograph yet.
+    public static bool AreComing => shown.Alive() is { stands: false };
+
     /// Where they are, which way they look in degrees, and how: the own men first. The first one has the ball.
     static readonly (float X, float Z, float Way, string Clip, float Time)[] men =
     [
@@ -25,44 +30,52 @@ public sealed class MenuFootballers : Component
     public static void Show(Node stage, bool wanted, int shirt)
     {
         if (shown.Alive() is { } old) old.Node.Destroy();
-        shown = wanted ? new Node("footballers", stage).Add<MenuFootballers>(x => x.Build(shirt)) : null;
+        shown = wanted ? new Node("footballers", stage).Add<MenuFootballers>() : null;
+        shown?.Run(shown.Build(shirt));
     }
 
-    void Build(int shirt)
+    IEnumerator<Wait> Build(int shirt)
     {
         Config.Table tables = GameContent.Instance.Tables;
         Config.TeamShirtDefine own = tables.GetTeamShirtByID(shirt) ?? tables.GetTeamShirtByID(1)!;
         Config.TeamShirtDefine others = tables.GetTeamShirtByID(own.ShirtType == tables.GetTeamShirtByID(1)!.ShirtType ? 3 : 1)!;
         for (int i = 0; i < men.Length; i++)
         {
-            var (x, z, way, clip, time) = men[i];
-            if (Assets.Make("PlayerModel/Outfield_Low", Node) is not { } man) return;
-            // At rest they look towards the stand.
-            man.Angles = new(0, way - 180, 0);
-            Config.TeamShirtDefine row = i < keeperless ? own : others;
-            Node body = man.Need<Node>("Position");
-            body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
-            Material number = body.Need<Model>("number").Material;
-            (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
-                PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
-            foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
-            Color skin = PlayerKit.Colour(skins[i % skins.Length]);
-            body.Need<Model>("body").Material.Color = skin;
-            SHumanoidInfo rig = man.Find<SHumanoidInfo>() ?? man.Add<SHumanoidInfo>();
-            if (Assets.Make("PlayerModel/Head/Low/default/Prefab/default", body) is { } head)
-            {
-                rig.Bind(head);
-                if (head.Find<Model>() is { } face) face.Material.Color = skin;
-            }
-            BodyPose pose = new();
-            pose.Attach(rig);
-            if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
-                pose.Apply(new(found, time, new(x, 0, z), true));
+            // One in a tick, so that the menus do not stand still meanwhile.
+            if (i > 0) yield return Wait.Frame;
+            Make(i, i < keeperless ? own : others);
         }
         Node ball = new("ball", Node)
         { Position = new(men[0].X + 1.1f, 0.11f, men[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
         ball.Add<Model>(x => (x.Mesh, x.Material, x.Casts) = (Assets.Load<Mesh>("Scene/ball"),
             new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") }, true));
+        stands = true;
+    }
+
+    void Make(int i, Config.TeamShirtDefine row)
+    {
+        var (x, z, way, clip, time) = men[i];
+        if (Assets.Make("PlayerModel/Outfield_Low", Node) is not { } man) return;
+        // At rest they look towards the stand.
+        man.Angles = new(0, way - 180, 0);
+        Node body = man.Need<Node>("Position");
+        body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
+        Material number = body.Need<Model>("number").Material;
+        (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
+            PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
+        foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
+        Color skin = PlayerKit.Colour(skins[i % skins.Length]);
+        body.Need<Model>("body").Material.Color = skin;
+        SHumanoidInfo rig = man.Find<SHumanoidInfo>() ?? man.Add<SHumanoidInfo>();
+        if (Assets.Make("PlayerModel/Head/Low/default/Prefab/default", body) is { } head)
+        {
+            rig.Bind(head);
+            if (head.Find<Model>() is { } face) face.Material.Color = skin;
+        }
+        BodyPose pose = new();
+        pose.Attach(rig);
+        if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
+            pose.Apply(new(found, time, new(x, 0, z), true));
     }
 
     static readonly FloatColor[] skins = [new(0.85f, 0.63f, 0.49f, 1), new(0.55f, 0.36f, 0.26f, 1), new(0.94f, 0.76f, 0.62f, 1),

@@ -9,6 +9,9 @@ public sealed class MenuStage : Component
     const float nearby = 0.01f;
     /// What is out of focus needs few points.
     const int softWidth = 192, softHeight = 108;
+    /// A large photograph takes as long as many pictures: so many ticks share it when a view is new, and the camera itself
+    /// is seen meanwhile.
+    const int bands = 8;
     /// How much more than the window the photograph shows, so that it can be moved.
     const float margin = 1.14f;
 
@@ -30,8 +33,9 @@ public sealed class MenuStage : Component
     float lens, since, rest;
     /// What is there now, and what was there when the photograph was begun that is being taken.
     Scenery scenery, begun;
-    /// How many pictures there were then: the next one has it.
+    /// How many pictures there were then: the next one has it, or its next band.
     long pictures;
+    int band;
 
     protected override void OnCreate()
     {
@@ -128,9 +132,13 @@ public sealed class MenuStage : Component
         if (photographer.Enabled && App.Pictures != pictures && photos.GetValueOrDefault(to!).Picture is { } done
             && done == photographer.Target)
         {
-            photos[to!] = (done, begun);
-            photographer.Enabled = false;
-            if (begun == scenery) done.Finish();
+            (band, pictures) = (band + 1, App.Pictures);
+            if (photographer.Band.To == 1)
+            {
+                photos[to!] = (done, begun);
+                photographer.Enabled = false;
+                if (begun == scenery) done.Finish();
+            }
         }
         if (lent && Vector3.Distance(camera.Node.Position, place) > nearby) Moved();
         Move();
@@ -150,8 +158,9 @@ public sealed class MenuStage : Component
     /// At rest the photograph goes slowly from side to side, as if somebody looked around.
     void Picture()
     {
-        bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing;
-        (camera.Enabled, behind.Visible) = (!rests, rests);
+        bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing && !MenuFootballers.AreComing;
+        bool waits = rests && !soft && photos.GetValueOrDefault(to!).Of == null;
+        (camera.Enabled, behind.Visible) = (!rests || waits, rests && !waits);
         if (!rests || behind.Size.X <= 0)
         {
             photographer.Enabled = false;
@@ -170,10 +179,11 @@ public sealed class MenuStage : Component
         if (takes)
         {
             if (begun != scenery || !photographer.Enabled || photographer.Target != photo)
-                (begun, pictures) = (scenery, App.Pictures);
+                (begun, pictures, band) = (scenery, App.Pictures, 0);
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur.Effects : []);
             if (soft) blur.Fit(photo, 1);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
+            photographer.Band = waits ? ((float)band / bands, (band + 1f) / bands) : (0, 1);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }
         photographer.Enabled = takes;

@@ -36,6 +36,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public bool IsAway { get; private set; }
     bool steers = true;
     double budget = OrdersASecond;
+    long countedAt;
 
     // What both have to say before the match goes on
     public bool ReplayBegan, ReplayOver, PauseBegan, PauseOver;
@@ -49,14 +50,10 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
-    /// Once in each piece, what he may send in its time.
-    public void Refill() =>
-        budget = Math.Min(OrdersASecond, budget + (double)OrdersASecond / RunningMatch.PiecesASecond);
-
     /// Also what comes late gives its buttons; only the newest says where the stick points.
     public void Order(int step, int word, short mode, long now)
     {
-        if (--budget < 0) return;
+        if (!MayOrder(now)) return;
         if (IsAway)
         {
             IsAway = false;
@@ -76,6 +73,19 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         modeSwitch = mode;
         steers = mode == 1;
     }
+
+    /// Time gives him more, also while play stands.
+    bool MayOrder(long now)
+    {
+        budget = Math.Min(OrdersASecond, budget + (now - countedAt) * OrdersASecond / 1000.0);
+        countedAt = now;
+        if (budget < 1) return false;
+        budget--;
+        return true;
+    }
+
+    /// What he pressed when play stopped does nothing when it goes on.
+    public void ForgetPresses() => pressed = swiped = 0;
 
     /// Lets go of everything: the computer plays for him.
     public void Away()

@@ -137,7 +137,6 @@ sealed partial class RunningMatch
         BinaryPrimitives.WriteUInt16LittleEndian(message, MessageId.Inputs);
         for (int i = 0; i < 2; i++)
         {
-            Sides[i].Refill();
             var (word, mode) = Sides[i].TakeOrders();
             BinaryPrimitives.WriteInt32LittleEndian(message[(2 + 6 * i)..], word & 0x6FFFFFFF);
             BinaryPrimitives.WriteInt16LittleEndian(message[(6 + 6 * i)..], mode);
@@ -189,6 +188,7 @@ sealed partial class RunningMatch
         }
         if (now - standsSince < kTimeOutAtMost && !All(side => side.PauseOver)) return true;
         stands = false;
+        foreach (MatchSide side in Sides) side.ForgetPresses();
         GoOn();
         return false;
     }

@@ -281,6 +281,24 @@ public class SidesTests
         Assert.False(remote.IsManualControl());
     }
 
+    /// The key for it did nothing.
+    [Fact]
+    public void WhoWantsNoHelpMayStillLeavePlayToTheComputer()
+    {
+        var own = TestMatch.InPlay().GetInputController(0);
+        Assert.True(StaysManual(new() { modeSwitch = 1 }));
+        Assert.False(StaysManual(new() { modeSwitch = 0 }));
+        Assert.True(StaysManual(new() { joystickX = 10000 }));
+        Assert.True(StaysManual(new()));
+
+        bool StaysManual(FrameInput input)
+        {
+            own.SetInput(input);
+            for (int i = 0; i < 100; i++) own.Sample(default);
+            return own.IsManualControl();
+        }
+    }
+
     [Fact]
     public void WhoWantsNoHelpGetsItOnlyWhenHisLineIsGone()
     {

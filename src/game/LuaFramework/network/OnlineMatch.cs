@@ -29,7 +29,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     readonly bool comesBack;
     /// Of the record, still to come; -1: it has not begun.
     int missing;
-    bool goesOnNext, markIsUsed, replayAnswered, resultSent;
+    bool goesOnNext, recordGoesOn, markIsUsed, replayAnswered, resultSent;
     int ticks;
     float heardAt = float.MaxValue;
 
@@ -47,7 +47,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public IMatchView? View { get; init; }
     /// Steers when this machine plays on alone.
     public IMatchInput? Own { get; init; }
-    public InputContext Context { get; set; }
+    public InputContext Context { get => IsAlone && Own != null ? Own.Context : field; set; }
 
     /// Both have loaded it.
     public bool HasBegun { get; private set; }
@@ -123,15 +123,19 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         int all = data.ReadInt();
         if (missing < 0) missing = all;
-        bool goesOn = false;
         for (; missing > 0; missing--)
         {
             Piece piece;
             try { piece = Read(data); }
             catch (EndOfStreamException) { break; }
-            if (piece.Word0 != -1) pieces.Enqueue(piece with { GoesOn = goesOn });
-            else if (piece.Word1 != -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
-            goesOn = piece is { Word0: -1, Word1: -1 };
+            if (piece is { Word0: -1, Word1: -1 }) recordGoesOn = true;
+            else if (piece.Word0 == -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
+            else
+            {
+                // The mark may have come with the message before.
+                pieces.Enqueue(piece with { GoesOn = recordGoesOn });
+                recordGoesOn = false;
+            }
         }
         if (missing > 0) return;
         while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
@@ -208,7 +212,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             return;
         }
         if (Match.IsInputEnabled() && !Match.IsPlayback() && !Match.IsSetting()) Runner.SampleOwnInput(held, upload);
-        else upload.frameIndex = Match.GetStepCount();
+        else
+        {
+            // What he held when play stopped must not be pressed when it goes on.
+            upload.Reset();
+            upload.frameIndex = Match.GetStepCount();
+        }
 
         PooledByteBuf message = PooledByteBuf.Allocate(16, true);
         message.WriteUShort(MessageId.Input);

@@ -9,15 +9,16 @@ partial class LevelManager
     void LoadBattle(EScene scene, object[] args)
     {
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        Util.CallMethod("Game", "InitMatchTeamData");
         var (side, difficulty, oppAutoMode, seed) =
             (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
-        MatchDataManager?.EnterMatch(seed);
         Run(TellProgress(side, Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed))));
     }
 
     IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
     {
+        // The scripts put both sides together.
+        Util.CallMethod("Game", "InitMatchTeamData");
+        MatchDataManager?.EnterMatch(seed);
         // The scene itself is there in one tick: what takes time is all that goes into it.
         SceneLoadValue(100);
         ExLoadResourceValue(30);

@@ -25,7 +25,9 @@ partial class LevelManager
 
     public void CheckVersionCallBack()
     {
-        needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion;
+        // The answer may come when he plays again: then it is asked for once more after the match.
+        needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion
+            && GameSettings.Instance.MatchTag != GameFlowState.Gameing;
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
     }
 

@@ -143,6 +143,8 @@ public sealed partial class LevelManager : Manager
     /// Lets go of what a scene held. Called before the next one is loaded.
     public void UnLoadScene(EScene scene, EScene nextScene)
     {
+        // A way that was still being gone ends here, and no fault is found in that.
+        StopAll();
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);

@@ -26,8 +26,7 @@ partial class GameManager
         Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
             signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
         yield return Task.WhenAll(text, signature);
-        string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message
-            ?? Accept(text.Result, signature.Result);
+        string? fault = FaultOf(text) ?? FaultOf(signature) ?? Accept(text.Result, signature.Result);
         if (fault != null)
         {
             Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
@@ -55,6 +54,10 @@ partial class GameManager
         if (missing.Count > 0) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
         else UpdateResource();
     }
+
+    /// A server that falls silent leaves no exception behind.
+    static string? FaultOf(Task<byte[]> answer) => answer.IsCompletedSuccessfully ? null
+        : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
 
     string? Accept(byte[] text, byte[] signature)
     {
@@ -128,7 +131,6 @@ partial class GameManager
 
     void BeginDownload(string url, string file)
     {
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         lock (arrivals)
         {
             downloadFiles.Remove(file);

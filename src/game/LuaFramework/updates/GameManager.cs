@@ -58,7 +58,9 @@ public sealed partial class GameManager : Manager
         Progress(3);
         if (!FontInitialize) InitFont();
         yield return Wait.Until(() => FontInitialize);
-        if (isHotUpdate) VersionManager!.UpdateVersion();
+        // The files are in place. Should the disk have no room for their number, the next start writes it.
+        if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)
+            Log.Error($"Version {VersionManager!.RemoteVersion} could not be noted: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         GameContent.Use(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);

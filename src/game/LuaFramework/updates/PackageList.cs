@@ -7,13 +7,17 @@ namespace LuaFramework;
 /// A line of "files.txt": what a file is called, how long it is and what it must contain.
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// Whether it lies there as it should.
+    /// Whether it lies there as it should. What cannot be read does not.
     public bool IsAt(string path)
     {
         FileInfo file = new(path);
         if (!file.Exists || file.Length != Size) return false;
-        using FileStream stream = file.OpenRead();
-        return Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(stream)) == MD5;
+        try
+        {
+            using FileStream stream = file.OpenRead();
+            return Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(stream)) == MD5;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException) { return false; }
     }
 }
 

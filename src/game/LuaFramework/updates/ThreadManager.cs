@@ -80,6 +80,7 @@ public sealed class ThreadManager : Manager
             // Scripts ask for files, too: they get them into the player's folder and nowhere else.
             if (!Path.GetFullPath(file).StartsWith(GameFolders.Data + Path.DirectorySeparatorChar, StringComparison.Ordinal))
                 throw new UnauthorizedAccessException($"{file} is outside the game's folder");
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             Stopwatch clock = Stopwatch.StartNew();
             using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
             silence.CancelAfter(patience);

@@ -75,12 +75,22 @@ public sealed partial class MatchPanelView
         }
         nextBar?.Put2D(otherHeads, false, nextKey, lines, headPlaces);
         if (nextBar?.Place is { } second) headPlaces.Add(second);
+        // What somebody does is more than who another one is.
+        namePlaces.Clear();
+        namePlaces.AddRange(headPlaces);
         foreach (PlayerHeadBar one in headBars)
-            if (one != ownBar && one != nextBar) one.Put2D(otherHeads, false, null, lines, headPlaces);
+            if (one.Tells && one != ownBar && one != nextBar && one.Place is { } told) namePlaces.Add(told);
+        foreach (PlayerHeadBar one in headBars)
+        {
+            if (one == ownBar || one == nextBar) continue;
+            bool tells = one.Tells;
+            one.Put2D(otherHeads, false, null, lines, tells ? headPlaces : namePlaces);
+            if (!tells && one.Place is { } named) namePlaces.Add(named);
+        }
     }
 
     /// Where lines stand that matter more than those that come after them.
-    readonly List<Vector2> headPlaces = [];
+    readonly List<Vector2> headPlaces = [], namePlaces = [];
 
     /// The key that brings the next man; after some times his mark alone says it.
     string NextManKey(MatchPlayer? next)

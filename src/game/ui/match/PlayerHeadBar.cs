@@ -56,6 +56,9 @@ public sealed class PlayerHeadBar
     /// Where his line stands, in design pixels; only while he has one.
     public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
+    /// There is a skill or a number to read, not only his name.
+    public bool Tells => shown != null;
+
     /// Something to read over his head.
     public void AddText(HeadBarTextType type, string text, int value)
     {

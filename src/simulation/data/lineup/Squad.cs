@@ -143,7 +143,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly FloatColor[] skinTones =
     [
         FloatColor.FromBytes([244, 208, 177]), FloatColor.FromBytes([231, 184, 146]), FloatColor.FromBytes([208, 154, 114]),
-        FloatColor.FromBytes([170, 117, 80]), FloatColor.FromBytes([123, 80, 54]), FloatColor.FromBytes([84, 55, 39]),
+        FloatColor.FromBytes([170, 117, 80]), FloatColor.FromBytes([128, 84, 57]), FloatColor.FromBytes([100, 66, 47]),
     ];
 
     public int No => this["No"];

@@ -41,7 +41,9 @@ public class InputController : Undoable
     [Scratch] long aimAngle;
 
     bool manualControl = true;
-    protected bool manualRequested;
+    bool manualRequested;
+    /// He has said himself that the computer is to play.
+    bool leavesPlay;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
     public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
@@ -114,6 +116,7 @@ public class InputController : Undoable
         swipeDirection = record.swipe;
         if (record.modeSwitch < 0) return;
         RequestManualMode(record.modeSwitch == 1);
+        leavesPlay = record.modeSwitch == 0;
         if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
         // Whoever is to take a restart may leave it to the computer.
         var referee = match.GetReferee();
@@ -183,6 +186,7 @@ public class InputController : Undoable
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             manualControl = manualRequested = true;
+            leavesPlay = false;
             return;
         }
 
@@ -200,7 +204,8 @@ public class InputController : Undoable
         if (IsAutoModeAllowed) manualControl = manualRequested = false;
     }
 
-    protected virtual bool IsAutoModeAllowed => AutoMode;
+    /// Whoever wants no help while he does nothing may still leave play to the computer; who has lost his line does.
+    bool IsAutoModeAllowed => AutoMode || leavesPlay;
 
     bool IsAnyActionHeld()
     {
@@ -310,9 +315,6 @@ public sealed class RemoteInputController : InputController
         AutoMode = helps;
         RequestManualMode(!helps);
     }
-
-    /// Who has lost the line, or says so himself, leaves play to the computer in any case.
-    protected override bool IsAutoModeAllowed => AutoMode || !manualRequested;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
