@@ -11,11 +11,6 @@ namespace Game.Tests;
 /// The developer's tools, and small things for scenes.
 public sealed class ToolTests : GameWithoutWindow
 {
-    static void Pass(double seconds)
-    {
-        for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
-    }
-
     /// Whoever mistypes something reads what it was, and a script that waits for the end sees that there was none.
     [Theory]
     [InlineData("dance", "dance")]
