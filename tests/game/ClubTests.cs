@@ -8,28 +8,8 @@ using Xunit.Abstractions;
 namespace Game.Tests;
 
 /// The club's rules through whole careers, and every screen with every odd club.
-public sealed class ClubTests : IDisposable
+public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 {
-    readonly List<string> faults = [];
-    readonly ITestOutputHelper output;
-
-    public ClubTests(ITestOutputHelper output)
-    {
-        this.output = output;
-        Log.Written += Note;
-    }
-
-    void Note(LogEntry entry)
-    {
-        if (entry.Kind != LogKind.Info) faults.Add(entry.Text);
-    }
-
-    public void Dispose()
-    {
-        Log.Written -= Note;
-        App.Stop();
-    }
-
     /// The club's scripts and those of this folder.
     static ScriptEngine Scripts(params string[] folders)
     {
@@ -44,13 +24,7 @@ public sealed class ClubTests : IDisposable
     }
 
     /// The rules without any panel.
-    static ScriptEngine Rules()
-    {
-        App.Start(false);
-        Assets.AddFolder(GameContent.FindFolder());
-        LTLocalization.Init();
-        return Scripts(Tests);
-    }
+    static ScriptEngine Rules() => Scripts(Tests);
 
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
@@ -161,10 +135,6 @@ public sealed class ClubTests : IDisposable
     /// With the menus' scripts, but no window and no server.
     static LuaManager OpenMenus()
     {
-        App.Start(false);
-        Assets.AddFolder(GameContent.FindFolder());
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
         ScreenCommand.Open([]);
         return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
     }
@@ -184,7 +154,7 @@ public sealed class ClubTests : IDisposable
                 { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story", 2), ("first", 0), ("drill", 13) })
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
-                Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                Assert.True(complaints.Count == 0, $"{kind}, {club}: {string.Join('\n', complaints)}");
                 // Beginners are helped.
                 Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
@@ -219,7 +189,7 @@ public sealed class ClubTests : IDisposable
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Settings.File = Path.Combine(folder, "settings.txt");
             scripts.CallFunction("Club.Save");
-            Assert.Empty(faults);
+            Assert.Empty(complaints);
         }
         finally
         {
@@ -282,7 +252,7 @@ public sealed class ClubTests : IDisposable
         Assert.Equal((0, adeyra), (Place(9), Place(14)));
         Drag(Middle("Adeyra"), new(120, 250));
         Assert.Equal(kovarin, Place(10));
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
 
         int Place(int man) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", man) is [{ } place, ..] ? place : 0);
 
@@ -321,7 +291,7 @@ public sealed class ClubTests : IDisposable
         Assert.NotEqual(before, Now());
         Click(row.Node.Need<Widget>("more"));
         Assert.Equal(before, Now());
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
 
         string Now() => row.Node.Need<Text>(text).Value;
 
@@ -356,7 +326,7 @@ public sealed class ClubTests : IDisposable
         Assert.InRange(Vector3.Distance(home, Map().player!.Position), 0, 0.01);
         Assert.Equal(1, Map().map!.Scale.X);
         Assert.Single(App.Root.All<Node>(), node => node.Parent?.Name == "flags");
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
 
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
@@ -378,7 +348,7 @@ public sealed class ClubTests : IDisposable
         Press("Enter", 60);
         Assert.Equal(swapped, LineUp());
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
 
         string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
     }
@@ -435,7 +405,7 @@ public sealed class ClubTests : IDisposable
             scripts.CallFunction("Sample.Show", club, screen);
             // Whatever moves has ended by then.
             Wait(70);
-            Assert.True(faults.Count == 0, $"{screen}, {club}: {string.Join('\n', faults)}");
+            Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
         }
     }
 }

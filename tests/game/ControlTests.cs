@@ -5,7 +5,7 @@ using Vela;
 namespace Game.Tests;
 
 /// A person's keys, from the keyboard to the pitch.
-public sealed class ControlTests
+public sealed class ControlTests : GameWithoutWindow
 {
     [Fact]
     public void ArrowsRunTheWayTheyPointAndEscapeStopsEverything()
@@ -35,7 +35,6 @@ public sealed class ControlTests
         Hold("Pause", 2);
         for (int i = 0; i < 30; i++) App.Tick();
         Assert.True(match.GetMatchTimeMs() > stopped + 300, "The match did not go on.");
-        App.Stop();
     }
 
     [Fact]
@@ -52,7 +51,6 @@ public sealed class ControlTests
             if (i > 40 && !match.IsBallInPlay()) break;
             Assert.True(CameraFollow.Instance.Node.Forward.X * stick.x > 0);
         }
-        App.Stop();
     }
 
     /// Else the picture would turn round with the kick, and up lead back until then.
@@ -81,7 +79,6 @@ public sealed class ControlTests
         }
         Assert.True(before > 30 && after == 2 * App.Rate);
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-        App.Stop();
     }
 
     [Fact]
@@ -91,7 +88,6 @@ public sealed class ControlTests
         GameSettings.Instance.SetAutoMode(true);
         App.Tick();
         Assert.True(match.GetLocalInputController().AutoMode);
-        App.Stop();
     }
 
     /// The computer brings the ball forward, a person takes over and shoots.
@@ -129,7 +125,6 @@ public sealed class ControlTests
             Input.Set(way, 0);
             Hold("AutoPlay", 2);
         }
-        App.Stop();
         Assert.True(shots > 0, "Nobody shot in a whole match.");
     }
 
@@ -169,7 +164,6 @@ public sealed class ControlTests
             Input.Set("key:Left", 0);
             App.Tick();
         }
-        App.Stop();
         Assert.True(switched > 0, "Nobody else could be taken.");
         Assert.True(won > 0, "The ball was never won.");
     }
@@ -227,18 +221,14 @@ public sealed class ControlTests
             App.Tick();
         }
         Input.Set("key:Right", 0);
-        App.Stop();
         Assert.True(fired > 0, $"Nothing was fired with {pressed} presses.");
         Assert.True(chips > 0, "No ball went over the top.");
     }
 
     static MatchSimulation Start()
     {
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
         // What a test that failed still held.
         foreach (string key in new[] { "Left", "Right", "S", "D", "Q" }) Input.Set("key:" + key, 0);
-        GameSettings.Instance.Init();
         // The computer would play on where nobody presses anything.
         GameSettings.Instance.SetAutoMode(false);
         PanelTests.Open(new() { UserSide = 0, Seed = 1, StartAt = 12000 });

@@ -22,11 +22,6 @@ public sealed class FrameTests : GameWithoutWindow
         App.Tick();
     }
 
-    static void Pass(double seconds)
-    {
-        for (double end = App.Now + seconds; App.Now < end;) App.Tick();
-    }
-
     CmWaitView Overlay => panels.Creat<CmWaitView>(PanelId.CmWait)!;
     static string Shown => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
     static string Blocked => CmWaitView.Instance!.UIPanel!.Pages("Block").Name;

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Engine;
 using LuaFramework;
 using Server;
@@ -48,6 +49,20 @@ public abstract class FreshPlayer : IDisposable
     {
         server?.DisposeAsync().AsTask().Wait();
         server = null;
+    }
+
+    /// Ticks while the world outside takes its own time.
+    protected void Until(Func<bool> test, string otherwise, double seconds = 60)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !test(); Tick())
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
+    }
+
+    /// For the game it is a sixtieth of a second: without a rest its questions would come too fast for the server.
+    protected virtual void Tick()
+    {
+        App.Tick();
+        Thread.Sleep(1);
     }
 
     public virtual void Dispose()

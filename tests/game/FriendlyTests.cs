@@ -12,17 +12,13 @@ public sealed class FriendlyTests : FreshPlayer
     long ticks;
 
     /// In real time: the server does not run any faster.
-    void Until(Func<bool> test, string otherwise, double seconds = 60)
+    protected override void Tick()
     {
-        for (long start = Stopwatch.GetTimestamp(); !test();)
-        {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{otherwise} {string.Join("; ", errors)}");
-            long now = Stopwatch.GetTimestamp();
-            App.Tick();
-            if (ticks++ % (App.Rate / 30) == 0) friend?.Tick(new());
-            double rest = 1000.0 / App.Rate - Stopwatch.GetElapsedTime(now).TotalMilliseconds;
-            if (rest > 0) Thread.Sleep((int)rest);
-        }
+        long start = Stopwatch.GetTimestamp();
+        App.Tick();
+        if (ticks++ % (App.Rate / 30) == 0) friend?.Tick(new());
+        double rest = 1000.0 / App.Rate - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        if (rest > 0) Thread.Sleep((int)rest);
     }
 
     static object?[]? Script(string name, params object?[] values) =>

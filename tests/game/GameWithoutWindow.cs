@@ -22,6 +22,11 @@ public abstract class GameWithoutWindow : IDisposable
         LTLocalization.Init();
     }
 
+    protected static void Pass(double seconds)
+    {
+        for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
+    }
+
     public virtual void Dispose()
     {
         App.Stop();

@@ -19,21 +19,17 @@ public sealed class JourneyTests : FreshPlayer
 
     static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
 
-    // A tick is a sixtieth of a second for the game: without a rest its questions would come too fast for the server.
-    const int rest = 1;
-
     /// Presses Enter again and again until a screen of the menus shows.
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
-        for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Thread.Sleep(rest))
+        for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Tick())
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds,
                 $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
             // An impatient Enter must not open the opponents' eleven, or the match does not come.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
-            App.Tick();
         }
         Input.Set("key:Enter", 0);
         for (int i = 0; i < 60; i++) App.Tick();
@@ -306,14 +302,5 @@ public sealed class JourneyTests : FreshPlayer
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
         Enter("Result");
         Enter("Evening");
-    }
-
-    static void Until(Func<bool> test, string otherwise)
-    {
-        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(rest))
-        {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 60, otherwise);
-            App.Tick();
-        }
     }
 }

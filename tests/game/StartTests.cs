@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -31,16 +30,6 @@ public sealed class StartTests : FreshPlayer
         StartCommand.Begin();
     }
 
-    /// Ticks while the world outside takes its own time.
-    static void Until(Func<bool> test, string otherwise)
-    {
-        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(1))
-        {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, otherwise);
-            App.Tick();
-        }
-    }
-
     void ReachLogin()
     {
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
@@ -68,7 +57,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     /// The game has something to say: what, and the button pressed.
-    static string Answer()
+    string Answer()
     {
         Until(() => LoadTipsView.Instance is { IsShown: true }, "The player is told nothing.");
         Node window = LoadTipsView.Instance!.Node;

@@ -11,11 +11,6 @@ namespace Game.Tests;
 /// The developer's tools, and small things for scenes.
 public sealed class ToolTests : GameWithoutWindow
 {
-    static void Pass(double seconds)
-    {
-        for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
-    }
-
     /// Whoever mistypes something reads what it was, and a script that waits for the end sees that there was none.
     [Theory]
     [InlineData("dance", "dance")]
@@ -54,7 +49,8 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((3, 1, 0),
             (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
         Assert.True(match.IsGameOver());
-        Assert.Equal("3", App.Scene.Find<Text>("FinishPanel/panel/Score1")?.Value ?? "3");
+        Node shown = App.Scene.Need<Node>("panel/Main/panel");
+        Assert.Equal(("3", "1"), (shown.Need<Text>("Score1").Value, shown.Need<Text>("Score2").Value));
         Assert.False(tool.Node.Active);
 
         void Type(string field, string text)
