@@ -210,4 +210,29 @@ public class FocusTests
             stage.Tick(3);
         }
     }
+
+    /// Whoever clicked on the name of his club to change it was once taken on to the next question.
+    [Fact]
+    public void AClickIntoATextPutsTheCaretThereAndOnlyEnterSaysThatItIsWritten()
+    {
+        using Stage stage = new();
+        Text name = Open().Need<Text>("name");
+        bool isWritten = false;
+        (name.Value, name.Clicked) = ("abc", () => isWritten = true);
+        float end = name.Extent.X;
+        foreach (var (at, letter) in new[] { (1, "x"), (end * 2, "y") })
+        {
+            foreach (bool held in (bool[])[false, true, false])
+            {
+                Input.Point(name.ToScreen(new(at, 20)), held);
+                stage.Tick();
+            }
+            Input.Type(letter);
+            stage.Tick(3);
+        }
+        Assert.Equal(("xabcy", false), (name.Value, isWritten));
+        Press("key:Enter");
+        Assert.True(isWritten);
+        Input.Point(default, false);
+    }
 }

@@ -44,6 +44,17 @@ public partial class Text
         }
     }
 
+    /// Between the two letters where somebody clicks.
+    internal void PutCaret(Vector2 screen)
+    {
+        (Focused, caret) = (true, 0);
+        // It is laid out by then, even if it has just changed.
+        if (Extent.X == 0) return;
+        float at = ToLocal(screen).X / laidUnit;
+        foreach (Letter one in letters)
+            if (one.At.X + one.Glyph.Advance * shrink / 2 < at) caret = Forth(caret);
+    }
+
     // A letter beyond the first 65,536 takes two places.
     int Back(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int Forth(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);

@@ -156,7 +156,9 @@ static class Touch
             Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
             if (target != null) Tell(target, pointer, PointerStep.Up);
             pointer.Target = pointer.Pressed = null;
-            if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
+            // In a text a key says that it is written, not the mouse.
+            if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.PutCaret(screen);
+            else if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
             Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
             if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
                 Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));

@@ -20,6 +20,8 @@ static class BattleScene
     /// The usual one where there is none of that name.
     public static void Open(string scene)
     {
+        // A driver that fails in the match takes nothing along.
+        Settings.Save();
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         // Pictures are smoothed as a whole during a match, unless the player wants more.

@@ -9,6 +9,7 @@ public sealed partial class MatchPanelView
     /// Play behind the radar shines through it.
     const float radarThin = 0.35f;
     const float largeWriting = 1.25f;
+    const float unseen = 0.003f;
 
     float radarAlpha, boardAlpha, liveSeconds;
 
@@ -18,7 +19,7 @@ public sealed partial class MatchPanelView
         // It is still being made, or has been left, and this panel goes with its scene.
         if (match == null || launch.Scene == null) return;
         // Menus, also those over a match, keep their size.
-        bool menu = IsMenuOpen || launch.IsPaused || match!.IsGameOver();
+        bool menu = !IsReady || IsMenuOpen || launch.IsPaused || match!.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
         if (match!.IsGameOver() || launch.IsPaused) return;
         PutSocreBoardTime();
@@ -35,6 +36,8 @@ public sealed partial class MatchPanelView
     void PutLoading()
     {
         IsReady = launch.IsPlaying;
+        // Until then those who lead the sides stand there: the panel is drawn, but not seen.
+        main.Alpha = IsReady || !IsFromMenus ? 1 : unseen;
         if (IsReady) Vanish(loading);
         else
         {
