@@ -2,7 +2,11 @@
 each float fade = 0;
 each float size = 1;
 #vertex
-void Place() { world += normal * ((size - 1.0) * 0.1); }
+void Place()
+{
+    // Behind the man himself, who would be pale otherwise.
+    world += normal * ((size - 1.0) * 0.1) + normalize(world - eye) * 0.35;
+}
 #fragment
 vec4 Paint()
 {

@@ -21,7 +21,8 @@ static class Badges
         {
             const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
             for (int i = 0; i < all.Length; i++)
-                letters.Draw(canvas, all[i] == 'I' ? "Ī" : all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
+                letters.Draw(canvas, all[i] == 'I' ? "Ī" : all[i].ToString(),
+                    (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
     /// A shield whose form and division come from its number, in the colour of the club's shirts, with the

@@ -27,7 +27,8 @@ sealed class Letters
     float Steps(string text, float weight) => text.Sum(letter => Wide(letter) + weight + gap) - gap;
 
     float Wide(char letter) =>
-        strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines) ? lines.Max(line => line.Max(p => p.X)) : space;
+        strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines)
+            ? lines.Max(line => line.Max(p => p.X)) : space;
 
     /// Draws the text around a point.
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,

@@ -380,7 +380,8 @@ public sealed class MatchDirector : Component
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         // Who he is and how it stands is written to his left.
-        Vector3 aside = IsPortrait || rests ? Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY)) * height * 0.32f : default;
+        Vector3 right = Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY));
+        Vector3 aside = IsPortrait || rests ? right * height * 0.32f : default;
         Node.Rotation = Maths.Look(aim + aside - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
@@ -393,17 +394,18 @@ public sealed class MatchDirector : Component
         foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
     }
 
-    /// Opponents who stand before a man who has scored, or beside him. They are left out until the picture changes: nobody
-    /// vanishes while he is looked at.
+    /// Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too. They are left out until
+    /// the picture changes: nobody vanishes while he is looked at.
     void FindWhoSpoils(Vector3 body)
     {
-        const float beside = 1.5f;
+        // A long lens brings those far behind him to his side.
+        float beside = IsPortrait ? 15 : 1.5f;
         spoiling.Clear();
         if (!cheers && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
         float far = Vector3.Distance(place, body) + beside;
         foreach (MatchPlayerView other in scene.Players)
-            if (other.Player.GetTeamIndex() != happy.GetTeamIndex()
+            if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex())
                 && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
     }
 
