@@ -122,7 +122,7 @@ public sealed partial class AiPlayerController
         const long spotDepth = 70000;
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
         outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
-        long range = 160000;
+        long range = match.Options.IsSmallPitch ? 160000 : 130000;
         if (shortPassCommanded || longPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
         else if (sprintHeld) outlook.keepMargin = SFix.kOne;
@@ -177,11 +177,11 @@ public sealed partial class AiPlayerController
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
-    /// 20 to 30 m out, with room ahead, somebody has a go now and then.
+    /// 20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 300000;
-        SFix chance = new(15, 1000);
+        SFix chance = new(match.Options.IsSmallPitch ? 15 : 60, 1000);
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
@@ -301,9 +301,10 @@ public sealed partial class AiPlayerController
         var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
-        // Many are hit too hard and fly over the bar, most of all in the crowd of the box; outside there is time to aim.
-        SFix wild = new SFix(130, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            - new SFix(55, 100) * SFixMath.InverseLerpLong(distance, 150000, 190000);
+        // Some are hit too hard and fly over the bar, most of all from outside the box.
+        var (inBox, outside) = match.Options.IsSmallPitch ? (130, -55) : (36, 55);
+        SFix wild = new SFix(inBox, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            + new SFix(outside, 100) * SFixMath.InverseLerpLong(distance, 150000, 190000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();

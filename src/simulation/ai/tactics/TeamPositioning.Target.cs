@@ -58,8 +58,25 @@ public sealed partial class TeamPositioning
 
         var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
             focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
-        return new(SFixMath.ClampLong(target.x, -halfLength, halfLength),
+        return new(SFixMath.ClampLong(FallBack(role, target.x, defence), -halfLength, halfLength),
             SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
+    }
+
+    /// While the others attack, the back four stand on the defensive line and midfielders before it, so that most are between
+    /// ball and goal. Where three or five play, everybody is near anyway.
+    long FallBack(PlayerRole role, long x, SFix defence)
+    {
+        if (match.Options.IsSmallPitch) return x;
+        long beforeLine = role switch
+        {
+            PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => 0,
+            PlayerRole.DM => 90000,
+            PlayerRole.CM or PlayerRole.LM or PlayerRole.RM => 130000,
+            PlayerRole.AM or PlayerRole.LWF or PlayerRole.RWF => 200000,
+            _ => HalfLength * 2,
+        };
+        long side = DefendedSide, missing = defensiveLineX * side - beforeLine - x * side;
+        return missing <= 0 ? x : x + (long)(SFix.FromInt(missing) * defence) * side;
     }
 
     /// Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come down.

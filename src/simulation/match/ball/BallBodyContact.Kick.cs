@@ -160,7 +160,9 @@ public static partial class BallBodyContact
         }
         // From outside the box many pass the post.
         SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
-        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) + stray);
+        // The computer's men meet a whole defence and are glad to hit the goal at all.
+        SFix care = player.HeldBySlot || match.Options.IsSmallPitch ? SFix.kOne : new SFix(92, 100);
+        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) * care + stray);
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
     }
