@@ -176,6 +176,27 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Assert.Equal(given, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
     }
 
+    [Fact]
+    public void WhoLosesTwiceIsAskedOnceWhetherOthersWouldSuitHimBetter()
+    {
+        LuaManager scripts = OpenMenus();
+        AppFacade.Instance.AddManager<ResourceManager>("ResourceManager").Initialize();
+        GameSettings.Instance.SetMatchDifficulty(2);
+        scripts.CallFunction("Sample.Show", "Beaten", "Home");
+        Wait(70);
+        Assert.True(CmWaitView.Instance!.IsAsking);
+        Press("Enter");
+        Assert.Equal(1, GameSettings.Instance.MatchDifficulty);
+        GameSettings.Instance.SetMatchDifficulty(2);
+        foreach (string screen in (string[])["League", "Home"])
+        {
+            scripts.CallFunction("Screen.Open", screen);
+            Wait(70);
+        }
+        Assert.False(CmWaitView.Instance.IsAsking);
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+    }
+
     /// The result of a match is saved before it shows.
     [Fact]
     public void AFullDiskDoesNotStopTheGame()

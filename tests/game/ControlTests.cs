@@ -82,7 +82,7 @@ public sealed class ControlTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Help_that_is_switched_on_in_the_pause_helps_in_the_same_match()
+    public void HelpThatIsSwitchedOnInThePauseHelpsInTheSameMatch()
     {
         MatchSimulation match = Start();
         GameSettings.Instance.SetAutoMode(true);

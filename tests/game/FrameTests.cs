@@ -125,6 +125,22 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("tips", Shown);
     }
 
+    /// The key for a pass says yes to a question, too. Nobody may be signed out by it, also not after the countdown.
+    [Theory, InlineData(0.5), InlineData(2.5)]
+    public void WhoPlaysOnWithABadLineIsAskedAgain(double after)
+    {
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        CmWaitView overlay = Overlay;
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 2);
+        Pass(after);
+        if (after < 2) Press("pad:Left");
+        Press("pad:A");
+        Assert.Equal("nothing", Shown);
+        Pass(2.2);
+        Assert.Equal("confirm", Shown);
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+    }
+
     [Fact]
     public void APanelThatSomebodyDestroyedCanBeOpenedAgain()
     {

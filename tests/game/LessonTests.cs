@@ -339,7 +339,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void A_pass_that_was_recorded_is_not_his_own()
+    public void APassThatWasRecordedIsNotHisOwn()
     {
         Idle pupil = new();
         Play("First", pupil, 6, Recorded("<Event Name='ClickButton' Button='Pass' Time='+1.3' Text='And now you. Pass.'/>",
@@ -376,7 +376,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void Free_play_begins_when_he_has_read_what_it_is_about()
+    public void FreePlayBeginsWhenHeHasReadWhatItIsAbout()
     {
         byte[] script = Script("<Event Name='FreeControl' TimeOut='+2' Text='Play.'/>");
         byte[]? Files(string name) => name == "First" ? script : Read(name);
@@ -386,7 +386,7 @@ public sealed class LessonTests
 
     /// Who has just failed opens the pause for that, and once got the same scene again.
     [Fact]
-    public void A_scene_that_has_failed_can_be_left_out_before_it_comes_again()
+    public void ASceneThatHasFailedCanBeLeftOutBeforeItComesAgain()
     {
         const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='Goal' TimeOut='+0.1'/></Record>"
             + "<Record ID='pass'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";

@@ -112,7 +112,7 @@ public sealed class LevelTests : GameWithoutWindow
 
     /// Behind the loading panel nobody could do anything any more.
     [Fact]
-    public void Without_its_sides_there_is_no_match_but_a_way_back()
+    public void WithoutItsSidesThereIsNoMatchButAWayBack()
     {
         scripts.Broken = "Game.InitMatchTeamData";
         Go(EScene.SceneBattle_new, 0, 100, true, 7u);
@@ -122,7 +122,7 @@ public sealed class LevelTests : GameWithoutWindow
 
     /// A friend's match may be called off while it loads: that is no fault of the files.
     [Fact]
-    public void Whoever_is_called_back_while_a_match_loads_is_not_told_of_a_fault()
+    public void WhoeverIsCalledBackWhileAMatchLoadsIsNotToldOfAFault()
     {
         Go(EScene.SceneBattle_new, 0, 100, true, 7u);
         Until(() => Launch.Instance.Alive() != null);

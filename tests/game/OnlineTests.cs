@@ -103,7 +103,8 @@ public sealed class OnlineTests : IAsyncLifetime
     {
         using RSA key = RSA.Create(2048);
         CertificateRequest request = new("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
-        using X509Certificate2 shown = request.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(1));
+        DateTimeOffset now = DateTimeOffset.UtcNow;
+        using X509Certificate2 shown = request.CreateSelfSigned(now.AddDays(-1), now.AddDays(1));
         bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, shown, out _);
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
@@ -129,7 +130,10 @@ public sealed class OnlineTests : IAsyncLifetime
     public void WhoPlaysOnAloneSteersByWhatHeSees()
     {
         using ServerLine line = new();
-        OnlineMatch match = new(line, Launch.MakeMatch(new()), false) { Own = new Hands(), Context = new(ECameraMove.Cornerview) };
+        OnlineMatch match = new(line, Launch.MakeMatch(new()), false)
+        {
+            Own = new Hands(), Context = new(ECameraMove.Cornerview),
+        };
         Assert.Equal(ECameraMove.Cornerview, match.Context.CameraMoveType);
         match.Receive(MessageId.Verify, new());
         Assert.Equal(ECameraMove.TV, match.Context.CameraMoveType);

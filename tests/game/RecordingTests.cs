@@ -45,6 +45,40 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
+    /// The computer has played for him meanwhile, and does so again.
+    [Fact]
+    public void WhoDidNothingDoesNothingAgain()
+    {
+        const ulong half = 20000, end = 30000;
+        string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
+        MatchSetup setup = new() { Seed = 5, UserSide = 0 };
+        GameSettings settings = GameSettings.Instance;
+        bool usual = settings.AutoMode;
+        settings.SetAutoMode(true);
+        ulong played;
+        using (MatchTape recorder = new(new IdleHands(), setup, file))
+        {
+            MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
+            runner.Match.GetLocalInputController().AutoMode = true;
+            runner.RunUntil(end);
+            Assert.False(runner.Match.GetLocalInputController().IsManualControl());
+            played = runner.Match.Checksum();
+        }
+        RecordedMatch record = RecordedMatch.Read(file);
+        MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
+        later.RunUntil(end);
+        settings.SetAutoMode(usual);
+        Assert.Equal(played, later.Match.Checksum());
+        File.Delete(file);
+    }
+
+    sealed class IdleHands : IMatchInput
+    {
+        public int Ready => 1;
+        public InputContext Context => new(ECameraMove.TV);
+        public void Take(FrameInput side0, FrameInput side1) { }
+    }
+
     /// The record stands beside the match: its thread and its end must not fail with it.
     [Fact]
     public void AFullDiskDoesNotDisturbTheMatch()

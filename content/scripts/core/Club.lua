@@ -107,6 +107,8 @@ end
 local function Names()
     local taken = {}
     for _, man in ipairs(Club.now.men) do taken[man.name] = true end
+    -- Whoever waits for an answer may still come.
+    if Club.now.scout then taken[Club.now.scout.name] = true end
     return taken
 end
 

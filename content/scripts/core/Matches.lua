@@ -287,7 +287,8 @@ function Matches.Ended(given, reason)
         },
         best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
-        scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home",
+        given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

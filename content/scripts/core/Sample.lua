@@ -58,6 +58,11 @@ local clubs = {
         local now = Season_(0, 5)
         now.cup.out = true
     end,
+    -- Twice in a row, and he has not been asked yet whether that is enough.
+    Beaten = function()
+        local now = Usual()
+        now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil
+    end,
     Won = function()
         local now = Season_(4, 0)
         now.season.league, now.season.titles, now.cup.round = 1, 3, 4

@@ -15,8 +15,6 @@ static class EveningCommand
         GameSettings.OneMinute = true;
         return Play(wishes.Port, wishes.Pictures != null, () =>
         {
-            // He has never played before.
-            GameSettings.Instance.SetMatchDifficulty(0);
             wishes.Doing(new Evening(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet));
             Console.WriteLine("The evening went well.");
         });
@@ -53,6 +51,8 @@ static class EveningCommand
         Settings.File = GameSettings.File;
         AppConst.WebPort = port;
         if (!StartCommand.Open(window)) return 1;
+        // He has never played before, and nobody has to ask him whether others would suit him better.
+        GameSettings.Instance.SetMatchDifficulty(0);
         try
         {
             doing();

@@ -3,7 +3,6 @@ namespace Game;
 /// Puts a camera's picture out of focus: across, then down, as often as its effects say.
 sealed class Blur
 {
-
     readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
 
     public Blur(int rounds = 2) =>

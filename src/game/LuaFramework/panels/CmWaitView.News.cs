@@ -121,13 +121,15 @@ partial class CmWaitView
     /// Seconds that a bad line is waited for.
     int linePatience;
 
-    /// What he presses for his men closes it and does not sign him in anew. He waits, and is asked again.
+    /// What he presses for his men closes it and does not sign him in anew, wherever he steers meanwhile: that takes the mouse.
+    /// He waits, and is asked again.
     void AskAboutLine()
     {
         OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,
             WaitForLine);
         confirmButton.Title = Word("ConnectTips5");
         confirmStyle.Index = 1;
+        confirmButton.Focusable = false;
         asksAboutLine = cancelButton.Focused = true;
     }
 
@@ -138,10 +140,11 @@ partial class CmWaitView
         if (IsInMatch) AskAboutLine();
     }
 
+    /// Whoever has let a whole countdown pass no longer plays, and finds the other answer with his keys, too.
     void ShowConnectionLostWindow()
     {
         OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin, WaitForLine);
-        asksAboutLine = true;
+        asksAboutLine = cancelButton.Focused = true;
     }
 
     static void StopPresentation()

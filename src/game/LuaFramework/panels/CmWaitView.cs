@@ -108,6 +108,7 @@ public sealed partial class CmWaitView : View
     public void ShowNothing()
     {
         gameOverButton.Clicked = confirmButton.Clicked = cancelButton.Clicked = null;
+        confirmButton.Focusable = true;
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);

@@ -215,7 +215,8 @@ public sealed partial class MatchPanelView
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
         bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
-            && (begins || live && !computer && (liveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
+            && (begins || live && !computer
+                && (liveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
         string skillName = skill != null && keyMode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
         (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
         // Other keys come when the old ones have gone; another word for one of them comes at once.
