@@ -180,7 +180,6 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     public void WhoLosesTwiceIsAskedOnceWhetherOthersWouldSuitHimBetter()
     {
         LuaManager scripts = OpenMenus();
-        AppFacade.Instance.AddManager<ResourceManager>("ResourceManager").Initialize();
         GameSettings.Instance.SetMatchDifficulty(2);
         scripts.CallFunction("Sample.Show", "Beaten", "Home");
         Wait(70);

@@ -115,6 +115,8 @@ static class ScreenCommand
     internal static void Open(IReadOnlyList<string> words)
     {
         AppFacade facade = AppFacade.Instance;
+        // Questions come out of it.
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<SoundManager>("SoundManager");
