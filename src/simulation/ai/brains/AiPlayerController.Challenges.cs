@@ -11,7 +11,7 @@ public sealed partial class AiPlayerController
     bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
 
     int GetHumanReaction() => GameDefines.kHumanReaction
-        - (int)(SFix.Max(match.Difficulty.Level - SFix.kOne, SFix.kZero) * 100) * GameDefines.kQuickerPerLevel;
+        - (int)((match.Difficulty.Level - SFix.kOne) * 100) * GameDefines.kQuickerPerLevel;
 
     public override int GetReactionDelay()
     {
