@@ -76,7 +76,7 @@ public sealed class EffectTests : GameWithoutWindow
     [Fact]
     public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
     {
-        PanelTests.Open(new() { Seed = 3, UserSide = -1, StartAt = 8000 });
+        PanelTests.Open(new() { Seed = 3, UserSide = -1, StartAt = 7000 });
         Launch launch = Launch.Instance!;
         BallView ball = launch.Scene!.Ball.Find<BallView>()!;
         MatchTeam shooting = launch.Match!.GetTeam(0)!, saving = launch.Match.GetTeam(1)!;

@@ -7,7 +7,7 @@ public sealed partial class AiPlayerController
     /// Higher than this a ball is not played along the ground.
     const long kHighBall = 15000;
     /// From here a header goes at the goal.
-    const long headerRange = 120000;
+    const long headerRange = 150000;
 
     // Lists and lines to work with
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
@@ -181,7 +181,7 @@ public sealed partial class AiPlayerController
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 300000;
-        SFix chance = new(match.Options.IsSmallPitch ? 15 : 60, 1000);
+        SFix chance = new(match.Options.IsSmallPitch ? 15 : 55, 1000);
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
@@ -302,7 +302,7 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // Some are hit too hard and fly over the bar, most of all from outside the box.
-        var (inBox, outside) = match.Options.IsSmallPitch ? (130, -55) : (36, 55);
+        var (inBox, outside) = match.Options.IsSmallPitch ? (130, -55) : (22, 110);
         SFix wild = new SFix(inBox, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
             + new SFix(outside, 100) * SFixMath.InverseLerpLong(distance, 150000, 190000);
         SFix power = SFix.kDotOne + far * 6 / 10;

@@ -112,7 +112,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// Players on the wings ask for the ball: so much more a pass to them is worth.
     static readonly SFix WingCall = SFix.kOne;
     /// Forwards ask for crosses, the more the stronger they are in the air.
-    static readonly SFix CrossCall = new(40, 100);
+    static readonly SFix CrossCall = new(70, 100);
 
     /// Abilities with the statistics that they stand for.
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =

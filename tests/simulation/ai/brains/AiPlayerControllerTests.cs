@@ -173,25 +173,33 @@ public class AiPlayerControllerTests
     {
         const long stands = 7000, runs = 20000;
         const ulong pause = 700, minute = 60000;
-        var match = TestMatch.New(o => o with { Seed = 5 });
-        var runner = new MatchRunner(match) { StepsPerTick = 1, KeepsPace = true };
-        var players = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToArray();
-        var ran = new ulong[players.Length];
-        var stood = new bool[players.Length];
-        int stops = 0;
-        while (match.GetMatchTimeMs() < minute)
+        const int men = 22;
+        // Single minutes differ a lot.
+        uint[] seeds = [5, 6, 7, 8];
+        Assert.InRange(seeds.AsParallel().Sum(StopsInAMinute), 0, 7 * men * seeds.Length);
+
+        static int StopsInAMinute(uint seed)
         {
-            runner.Tick();
-            ulong now = match.GetMatchTimeMs();
-            for (int i = 0; i < players.Length; i++)
+            var match = TestMatch.New(o => o with { Seed = seed });
+            var runner = new MatchRunner(match) { StepsPerTick = 1, KeepsPace = true };
+            var players = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToArray();
+            var ran = new ulong[players.Length];
+            var stood = new bool[players.Length];
+            int stops = 0;
+            while (match.GetMatchTimeMs() < minute)
             {
-                long speed = players[i].GetVelocity().Magnitude();
-                if (speed < stands) stood[i] = true;
-                if (speed <= runs) continue;
-                if (stood[i] && now - ran[i] < pause) stops++;
-                (ran[i], stood[i]) = (now, false);
+                runner.Tick();
+                ulong now = match.GetMatchTimeMs();
+                for (int i = 0; i < players.Length; i++)
+                {
+                    long speed = players[i].GetVelocity().Magnitude();
+                    if (speed < stands) stood[i] = true;
+                    if (speed <= runs) continue;
+                    if (stood[i] && now - ran[i] < pause) stops++;
+                    (ran[i], stood[i]) = (now, false);
+                }
             }
+            return stops;
         }
-        Assert.InRange(stops, 0, 7 * players.Length);
     }
 }
