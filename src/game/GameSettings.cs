@@ -44,7 +44,7 @@ public sealed partial class GameSettings
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
     /// By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every second match
-    /// at the first one, every third at the next, one of ten at the usual one in the middle and hardly any above it.
+    /// at the first one, every fourth at the next, one of ten at the usual one in the middle and hardly any above it.
     internal static readonly int[] Levels = [80, 100, 150, 160, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }

@@ -118,6 +118,20 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
+    /// The second question would still stand over the match when the first one has been answered.
+    [Fact]
+    public void WhoIsInvitedTwiceIsAskedOnce()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        foreach (string lineUp in (string[])["old", "new"])
+            ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = lineUp });
+        ann.Check();
+        ben.Wait(MessageId.Invite);
+        ben.Send(MessageId.Answer, new() { ["user"] = ann.User, ["yes"] = true, ["lineup"] = "ben" });
+        Assert.Equal("[\"new\",\"ben\"]", ben.Wait(MessageId.Match).GetProperty("lineups").GetRawText());
+        Assert.False(ben.HasHeard(MessageId.Invite));
+    }
+
     [Fact]
     public void WhoHasLoadedHearsThatTheOtherOneIsGoneAndBack()
     {

@@ -254,7 +254,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
                 return;
             }
-            guest!.Invitation = new(host, guest, lineUp, json.Yes("auto"), Now + (long)(options.InvitationLasts * 1000));
+            if (guest!.Invitation is { } open && open.Until >= Now)
+            {
+                // He still has the question before him: a second one would come up behind his answer, over the match.
+                guest.Invitation = open with { LineUp = lineUp, Auto = json.Yes("auto") };
+                return;
+            }
+            guest.Invitation = new(host, guest, lineUp, json.Yes("auto"), Now + (long)(options.InvitationLasts * 1000));
             guest.Connection!.Send(MessageId.Invite, new()
             {
                 ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest,
