@@ -21,7 +21,7 @@ public sealed partial class MatchPanelView
         // Menus, also those over a match, keep their size.
         bool menu = !IsReady || IsMenuOpen || launch.IsPaused || match!.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
-        if (match!.IsGameOver() || launch.IsPaused) return;
+        if (match.IsGameOver() || launch.IsPaused) return;
         PutSocreBoardTime();
         if (replay?.IsShowing == true)
         {

@@ -122,7 +122,7 @@ public sealed partial class AiPlayerController
         const long spotDepth = 70000;
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
         outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
-        long range = match.Options.IsSmallPitch ? 160000 : 130000;
+        long range = ShotHabits.Of(match).Range;
         if (shortPassCommanded || longPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
         else if (sprintHeld) outlook.keepMargin = SFix.kOne;
@@ -181,7 +181,7 @@ public sealed partial class AiPlayerController
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 300000;
-        SFix chance = new(match.Options.IsSmallPitch ? 15 : 55, 1000);
+        SFix chance = ShotHabits.Of(match).FromFar;
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
@@ -302,9 +302,9 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // Some are hit too hard and fly over the bar, most of all from outside the box.
-        var (inBox, outside) = match.Options.IsSmallPitch ? (130, -55) : (22, 110);
-        SFix wild = new SFix(inBox, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + new SFix(outside, 100) * SFixMath.InverseLerpLong(distance, 150000, 190000);
+        var habits = ShotHabits.Of(match);
+        SFix wild = habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();

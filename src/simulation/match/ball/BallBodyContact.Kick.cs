@@ -160,8 +160,7 @@ public static partial class BallBodyContact
         }
         // From outside the box many pass the post.
         SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
-        // The computer's men meet a whole defence and are glad to hit the goal at all.
-        SFix care = player.HeldBySlot || match.Options.IsSmallPitch ? SFix.kOne : new SFix(95, 100);
+        SFix care = player.HeldBySlot ? SFix.kOne : ShotHabits.Of(match).Care;
         return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) * care + stray);
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;

@@ -1,0 +1,26 @@
+namespace Simulation;
+
+/// How the computer's men shoot. With eleven a side a whole defence stands before the goal.
+readonly record struct ShotHabits
+{
+    /// So near the goal he thinks of a shot, in tenths of a millimetre.
+    internal long Range { get; init; }
+    /// How often somebody far out has a go when there is room, each time he could.
+    internal SFix FromFar { get; init; }
+    /// How much too hard the ball is hit at most in the box, and what is added outside.
+    internal SFix WildInBox { get; init; }
+    internal SFix WildOutside { get; init; }
+    /// How near the post he aims: 1 is as near as a person.
+    internal SFix Care { get; init; }
+
+    static readonly ShotHabits elevens = new()
+    {
+        Range = 130000, FromFar = new(55, 1000), WildInBox = new(22, 100), WildOutside = new(110, 100), Care = new(95, 100),
+    };
+    static readonly ShotHabits small = new()
+    {
+        Range = 160000, FromFar = new(15, 1000), WildInBox = new(130, 100), WildOutside = new(-55, 100), Care = SFix.kOne,
+    };
+
+    internal static ShotHabits Of(MatchSimulation match) => match.Options.IsSmallPitch ? small : elevens;
+}
