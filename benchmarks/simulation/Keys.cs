@@ -9,7 +9,7 @@ namespace Benchmarks;
 /// as the clock's.
 static class Keys
 {
-    const int Matches = 48, Penalties = 64;
+    const int Matches = 96, Penalties = 64;
     const ulong Patience = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
@@ -98,26 +98,29 @@ static class Keys
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
         Line("taps in vain",
-            $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
-            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick, "
-            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f0} % lost only for a moment");
-        Line("turn",
-            $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
-        Line("standstill",
-            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
+            $"{Share(taps, k => k.InVain):f1} % of those with the ball at his "
+            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.End is Fate.Refused or Fate.Robbed):f1} % without a kick, "
+            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % lost only for a moment");
+        Line("turn", $"{Middle(w => w.TurnsWith)} s from the stick with the ball, {Middle(w => w.TurnsWithout)} s without it");
+        Line("standstill", $"{Middle(w => w.Stops.Select(s => s.Seconds))} s and {Middle(w => w.Stops.Select(s => s.Metres))} m "
             + "from a sprint");
         Line("attack keys",
             $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
             + "opponent has the ball");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
-        double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
+        string Middle(Func<Watch, IEnumerable<double>> values)
+        {
+            double[] all = [.. watches.SelectMany(values)];
+            return $"{Median(all):f2} ({all.Length} times)";
+        }
     }
 
     static string Words(Fate end) => end switch
     {
         Fate.Kept => "kept",
         Fate.Refused => "never kicked",
+        Fate.Whistled => "stopped by the referee before the kick",
         Fate.Robbed => "robbed before the kick",
         Fate.Intercepted => "intercepted",
         Fate.LostByReceiver => "lost by whoever got it",
@@ -133,7 +136,7 @@ static class Keys
     }
 
     /// What became of a tap within 2 s.
-    enum Fate { Kept, Refused, Robbed, Intercepted, LostByReceiver, Out }
+    enum Fate { Kept, Refused, Whistled, Robbed, Intercepted, LostByReceiver, Out }
 
     sealed class Tap
     {
@@ -143,9 +146,12 @@ static class Keys
         /// Of his side until then.
         public int Shots;
 
-        public Fate End => Left == 0 ? Lost ? Fate.Robbed : Fate.Refused
+        public Fate End => Left == 0 ? Lost ? Fate.Robbed : Stopped ? Fate.Whistled : Fate.Refused
             : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
             : Stopped ? Fate.Out : Fate.Kept;
+        /// No kick, or the ball lost. A shot gives it away, and whoever is fouled has not pressed for nothing.
+        public bool InVain => End is Fate.Refused or Fate.Robbed
+            || Button != e_ButtonFunction_Shot && End is Fate.Intercepted or Fate.LostByReceiver;
 
         public ButtonFunction Button;
         public MatchPlayer Player = null!;
@@ -197,17 +203,20 @@ static class Keys
         }
 
         public List<(double Seconds, double Metres)> Stops { get; } = [];
+        readonly long[] speeds = new long[2 * GameDefines.kPlayerNum];
         readonly (ulong Time, FixVector3 Place)[] sprints = new (ulong, FixVector3)[2 * GameDefines.kPlayerNum];
 
-        /// Everybody who comes to a standstill out of a sprint.
+        /// Everybody who comes to a standstill out of a sprint: from the moment when he begins to brake.
         void WatchStops(ulong now)
         {
-            const long sprint = 70000, stand = 3000;
+            const long sprint = 70000, stand = 3000, braking = 1000;
             foreach (MatchPlayer one in Team.GetPlayers().Concat(Team.GetOpponent().GetPlayers()))
             {
                 ref var last = ref sprints[one.GetPlayerIndex()];
                 long speed = one.GetVelocity().Magnitude();
-                if (speed > sprint) last = (now, one.GetPosition());
+                bool brakes = speed < speeds[one.GetPlayerIndex()] - braking;
+                speeds[one.GetPlayerIndex()] = speed;
+                if (speed > sprint && !brakes) last = (now, one.GetPosition());
                 else if (speed < stand && last.Time != 0)
                 {
                     if (now < last.Time + 1200 && match.IsClockRunning())

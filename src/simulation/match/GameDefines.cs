@@ -90,8 +90,8 @@ public sealed partial class GameDefines
     /// At most so far from him.
     public const long kKickGuardReachL = 15000;
     /// His opponents see no sooner than he does: so many ms after it has happened, and less for each percent of their level above
-    /// 100.
-    public const int kHumanReaction = 290, kQuickerPerLevel = 5;
+    /// 100, but never less than the last.
+    public const int kHumanReaction = 290, kQuickerPerLevel = 5, kQuickestHuman = 270;
     /// So near to them they notice that somebody else has the ball.
     public const long kChallengeRangeL = 30000;
     /// So near to the man whom his high pass is for nobody jumps for it.

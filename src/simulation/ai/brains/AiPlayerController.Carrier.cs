@@ -288,6 +288,11 @@ public sealed partial class AiPlayerController
         IssueShot(commands, goal, y, speed);
     }
 
+    /// The better a person's opponents are, the cooler they stay before the goal: 0 where two computers play each other, 1 at
+    /// the usual level.
+    SFix Coolness => Team.IsUserTeam() ? SFix.kZero
+        : SFixMath.InverseLerp(match.Difficulty.Level, SFix.kOne, SFix.kOneAndHalf);
+
     /// y: where between the posts he aims.
     void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
     {
@@ -303,8 +308,8 @@ public sealed partial class AiPlayerController
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // Some are hit too hard and fly over the bar, most of all from outside the box.
         var habits = ShotHabits.Of(match);
-        SFix wild = habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000);
+        SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - Coolness);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();

@@ -10,8 +10,8 @@ public sealed partial class AiPlayerController
 
     bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
 
-    int GetHumanReaction() => GameDefines.kHumanReaction
-        - (int)((match.Difficulty.Level - SFix.kOne) * 100) * GameDefines.kQuickerPerLevel;
+    int GetHumanReaction() => Math.Max(GameDefines.kQuickestHuman, GameDefines.kHumanReaction
+        - (int)((match.Difficulty.Level - SFix.kOne) * 100) * GameDefines.kQuickerPerLevel);
 
     public override int GetReactionDelay()
     {
