@@ -84,7 +84,9 @@ local clubs = {
     -- In its third season, with the longest name that fits and as many men as may come.
     Third = function()
         Usual()
-        Club.Found { slot = 9, name = "Wanderers Bluehavn", short = "WAN", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 12 }
+        Club.Found {
+            slot = 9, name = "Wanderers Bluehavn", short = "WAN", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 12,
+        }
         Club.now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
         for _ = 1, 2 do
             Play(Season.Matches)
