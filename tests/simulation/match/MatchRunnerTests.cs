@@ -261,7 +261,9 @@ public class MatchRunnerTests
     {
         var match = TestMatch.New(o => o with
         {
-            MatchTime = 20, MatchTimeNormal = 15, MatchRule = o.MatchRule | MatchRuleFlags.Overtime,
+            MatchTime = 20,
+            MatchTimeNormal = 15,
+            MatchRule = o.MatchRule | MatchRuleFlags.Overtime,
         });
         new MatchRunner(match).RunUntil(200000);
         Assert.Equal((MatchEndType.MatchEnd, 0), (match.AnnouncedEnd, match.GetTeamStat(0) - match.GetTeamStat(1)));
