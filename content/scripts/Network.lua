@@ -42,6 +42,8 @@ end
 
 function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
+-- He plays on the server of this computer.
+function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 

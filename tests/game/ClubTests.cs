@@ -75,6 +75,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
+    /// A season of matches that were left at kick-off once made the eleven as strong as one that was played.
+    [Fact]
+    public void WhoLeavesAMatchEarlyHasLearntNothing()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal([true, 1.0, 1.0], scripts.CallFunction("Tries.Lost", false)!);
+        Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();
@@ -398,7 +407,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     public void EveryScreenOpensWithEveryOddClub(string screen)
     {
         LuaManager scripts = OpenMenus();
-        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
+        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over", "Third"])
         {
             scripts.CallFunction("Sample.Show", club, screen);
             // Whatever moves has ended by then.

@@ -28,6 +28,18 @@ local function Fill()
     end
 end
 
+-- So many league matches, each with the luck of those that nobody plays; whoever a scout finds may come.
+local function Play(matches)
+    local draw = Draw.New(Club.now.season.seed, matches)
+    for _ = 1, matches do
+        local won, lost = Season.Score(draw, math.floor(LineUp.Strength()), Season.Strength(Season.Fixture().other))
+        local men = {}
+        for place, id in ipairs(Club.now.eleven.men) do men[id] = { goals = place == 11 and won or 0 } end
+        Matches.Count("league", won, lost, men)
+        Club.TakeScouted()
+    end
+end
+
 -- What may happen to a club, by name.
 local clubs = {
     Usual = Usual,
@@ -68,6 +80,18 @@ local clubs = {
         now.season.league, now.season.titles, now.cup.round = 1, 3, 4
         now.honours = { { 101, 1 }, { 201, 1 }, { 102, 2 } }
         for i = 1, 12 do now.moments[tostring(i)] = 3 end
+    end,
+    -- In its third season, with the longest name that fits and as many men as may come.
+    Third = function()
+        Usual()
+        Club.Found { slot = 9, name = "Wanderers Bluehavn", short = "WAN", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 12 }
+        Club.now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
+        for _ = 1, 2 do
+            Play(Season.Matches)
+            Club.NextSeason()
+        end
+        Play(4)
+        Club.Scout(Draw.New(10))
     end,
     Over = function()
         Played(1, 1)
