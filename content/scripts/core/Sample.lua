@@ -14,7 +14,7 @@ local function Usual()
     return now
 end
 
-local function Season_(own, other)
+local function Played(own, other)
     local now = Usual()
     for round = 1, 7 do now.season.results[round] = { own, other } end
     return now
@@ -67,7 +67,7 @@ local clubs = {
         LineUp.Mend(true)
     end,
     Lost = function()
-        local now = Season_(0, 5)
+        local now = Played(0, 5)
         now.cup.out = true
     end,
     -- Twice in a row, and he has not been asked yet whether that is enough.
@@ -76,7 +76,7 @@ local clubs = {
         now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil
     end,
     Won = function()
-        local now = Season_(4, 0)
+        local now = Played(4, 0)
         now.season.league, now.season.titles, now.cup.round = 1, 3, 4
         now.honours = { { 101, 1 }, { 201, 1 }, { 102, 2 } }
         for i = 1, 12 do now.moments[tostring(i)] = 3 end
@@ -96,7 +96,7 @@ local clubs = {
         Club.Scout(Draw.New(10))
     end,
     Over = function()
-        Season_(1, 1)
+        Played(1, 1)
         Club.NextSeason()
         Club.Scout(Draw.New(9))
     end,
