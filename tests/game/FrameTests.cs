@@ -138,7 +138,6 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
         Pass(2.2);
         Assert.Equal("confirm", Shown);
-        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
     }
 
     [Fact]
@@ -181,14 +180,6 @@ public sealed class FrameTests : GameWithoutWindow
         }
     }
 
-    static void Press(string key)
-    {
-        Input.Set(key, 1);
-        App.Tick();
-        Input.Set(key, 0);
-        App.Tick();
-    }
-
     [Fact]
     public void APackageStaysAsLongAsSomebodyNeedsIt()
     {
@@ -228,7 +219,7 @@ public sealed class FrameTests : GameWithoutWindow
         first.Destroy();
         Bundle? loaded = null;
         resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
-        for (int i = 0; i < 5000 && loaded == null; i++) App.Tick();
+        Ticks(5000, () => loaded != null);
         Assert.NotNull(loaded);
     }
 
