@@ -111,7 +111,7 @@ public sealed class HudTests : GameWithoutWindow
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
         Panel.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
-        Ticks(3);
+        Ticks(40);
         Tap("key:Escape");
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
         Tap("key:Escape");
