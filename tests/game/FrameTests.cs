@@ -143,7 +143,6 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
         Pass(2.2);
         Assert.Equal("confirm", Shown);
-        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
     }
 
     [Fact]
@@ -186,14 +185,6 @@ public sealed class FrameTests : GameWithoutWindow
         }
     }
 
-    static void Press(string key)
-    {
-        Input.Set(key, 1);
-        App.Tick();
-        Input.Set(key, 0);
-        App.Tick();
-    }
-
     [Fact]
     public void APackageStaysAsLongAsSomebodyNeedsIt()
     {
@@ -233,7 +224,7 @@ public sealed class FrameTests : GameWithoutWindow
         first.Destroy();
         Bundle? loaded = null;
         resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
-        for (int i = 0; i < 5000 && loaded == null; i++) App.Tick();
+        Ticks(5000, () => loaded != null);
         Assert.NotNull(loaded);
     }
 

@@ -151,11 +151,4 @@ public sealed class FriendlyTests : FreshPlayer
         }, "He does not get in.");
     }
 
-    void Press(string control)
-    {
-        Input.Set(control, 1);
-        App.Tick();
-        Input.Set(control, 0);
-        for (int i = 0; i < 3; i++) App.Tick();
-    }
 }

@@ -1,11 +1,11 @@
 namespace Simulation;
 
+/// What clips call these, as `specialvar1`.
+public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
+
 // After a goal: the picture that everybody remembers.
 public sealed partial class AiPlayerController
 {
-    /// What clips call these, as `specialvar1`.
-    enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
-
     void MoveAfterGoal(PlayerCommandList commands)
     {
         if (match.GetEventSide() != Team.GetIndex()) Regret(commands);
