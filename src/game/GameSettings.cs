@@ -121,12 +121,7 @@ public sealed partial class GameSettings
     }
 
     /// Also in the match that he has paused. A friend's machine was told before it began.
-    public void SetAutoMode(bool on)
-    {
-        Set("AutoMode", AutoMode = on);
-        if (Launch.Instance.Alive() is { Online: null } launch)
-            launch.Queue(match => match.GetLocalInputController().AutoMode = on);
-    }
+    public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));

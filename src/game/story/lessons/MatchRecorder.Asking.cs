@@ -85,6 +85,8 @@ partial class MatchRecorder
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
         if (Current is not { } wanted) return;
+        // A stroke that belongs to no button leaves no trace in the match.
+        happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
         if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count)
