@@ -157,9 +157,8 @@ public sealed partial class GameSettings
 
     void ApplyVolumes()
     {
-        const float silence = -80;
-        Mixer.SetGroup("music", BgMusicMode ? 0 : silence);
-        Mixer.SetGroup("", MusicMode ? 0 : silence);
+        Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
+        Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
     }
 
     public void SetQualitySettings(int index)
