@@ -220,7 +220,7 @@ end
 
 -- A question; `yes` or `no` is called when it is answered so.
 function Screen.Ask(title, text, yes, no)
-    LuaHelper.GetPanelManager():OpenWindow(title, text, yes, no)
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)
 end
 
 -- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".

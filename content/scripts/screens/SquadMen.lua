@@ -5,6 +5,8 @@ local SquadMen = {}
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
 local clear = "#0b111c00"
+-- Keepers stand further back: padded as they are they would cover the figures beside them.
+local padded = 1.2
 
 function SquadMen.Web(radar, man, colour)
     local shares = {}
@@ -66,7 +68,7 @@ end
 function SquadMen:ShowMan(man)
     local ui = self.ui
     self.man = man
-    Stage.Show(ui:Find(Image, "man"), man, "crossed")
+    Stage.Show(ui:Find(Image, "man"), man, "crossed", nil, man.role == 1 and padded or 1)
     ui:Find(Text, "who/name").Value = man.name
     ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age),
         man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))

@@ -109,6 +109,20 @@ public class UndoTests
         Assert.True(match.IsPredictionAllowed);
     }
 
+    /// The ball that he had is lost a moment later: that counts once.
+    [Fact]
+    public void WhoeverWasSentOffIsTakenBackToo()
+    {
+        var undo = new UndoCheck { Depth = 6, Every = 3 };
+        var runner = Runner(undo: undo);
+        for (ulong time = 5000; time < 15000; time += 3000)
+        {
+            runner.RunUntil(time);
+            runner.Match.GetPossessionPlayer()!.GiveRedCard(time);
+        }
+        Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
+    }
+
     [Fact]
     public void OnlyAConfirmedStepCountsAsCertain()
     {
