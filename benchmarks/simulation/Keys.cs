@@ -98,22 +98,21 @@ static class Keys
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
         Line("taps in vain",
-            $"{Share(taps, k => k.InVain):f1} % of those with the ball at his "
-            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.End is Fate.Refused or Fate.Robbed):f1} % without a kick, "
+            $"{Share(taps, k => k.InVain):f1} % of those with the ball at his feet (no kick, or the ball lost within 2 s), "
+            + $"{Share(taps, k => k.End is Fate.Refused or Fate.Robbed):f1} % without a kick, "
             + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % lost only for a moment");
-        Line("turn", $"{Middle(w => w.TurnsWith)} s from the stick with the ball, {Middle(w => w.TurnsWithout)} s without it");
-        Line("standstill", $"{Middle(w => w.Stops.Select(s => s.Seconds))} s and {Middle(w => w.Stops.Select(s => s.Metres))} m "
-            + "from a sprint");
+        Line("turn",
+            $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
+            + $"{Middle(w => w.TurnsWithout):f2} s without it ({watches.Sum(w => w.TurnsWithout.Count)})");
+        Line("standstill",
+            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
+            + $"from a sprint ({watches.Sum(w => w.Stops.Count)} times)");
         Line("attack keys",
             $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
             + "opponent has the ball");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
-        string Middle(Func<Watch, IEnumerable<double>> values)
-        {
-            double[] all = [.. watches.SelectMany(values)];
-            return $"{Median(all):f2} ({all.Length} times)";
-        }
+        double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
     static string Words(Fate end) => end switch

@@ -102,6 +102,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix ShotAngle = new(105, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
     static readonly SFix LeastShotPower = new(40, 100);
+    /// Everybody can head a ball: so much of the skill everybody has.
+    static readonly SFix LeastHeader = new(70, 100);
     /// Nobody moves in slow motion: so much of the agility everybody has.
     static readonly SFix LeastAgility = new(60, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
@@ -112,7 +114,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// Players on the wings ask for the ball: so much more a pass to them is worth.
     static readonly SFix WingCall = SFix.kOne;
     /// Forwards ask for crosses, the more the stronger they are in the air.
-    static readonly SFix CrossCall = new(70, 100);
+    static readonly SFix CrossCall = new(90, 100);
 
     /// Abilities with the statistics that they stand for.
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
@@ -210,6 +212,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
         white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
         white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
+        white[(int)PlayerProperty.TechHeader] *= SFix.kOne - LeastHeader;
+        white[(int)PlayerProperty.TechHeader] += LeastHeader;
         white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
         white[(int)PlayerProperty.PhyAgility] += LeastAgility;
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
