@@ -87,7 +87,7 @@ public sealed class HudTests : GameWithoutWindow
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
         Panel.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
-        Ticks(3);
+        Ticks(40);
         Press("key:Escape");
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
         Press("key:Escape");

@@ -21,6 +21,8 @@ public sealed partial class MatchReferee
         };
         restart.active = true;
         restart.afterGoal = false;
+        // Play is in the middle of a period, also where only an even score would have led to it.
+        restart.periodStart = false;
 
         int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();
         switch (config.StartRestartType)

@@ -54,7 +54,7 @@ public sealed partial class MatchReferee
     bool StepRestart(ulong now)
     {
         if (MustWait()) return false;
-        if (now == restart.awardTime + 300 && !restart.periodStart && restart.kind != SetPieceType.KickOff)
+        if (now == restart.awardTime + 300 && !periodKickOffPending && restart.kind != SetPieceType.KickOff)
             Show(MatchSignalKind.Whistle, 1);
         ShowPendingCards();
         if (restart.pauseCheckTime != 0 && now == restart.pauseCheckTime) RunPauseWindow(true, true, false, false);
