@@ -35,6 +35,28 @@ public class FileTests
         }
     }
 
+    /// Whoever changes something and is thrown out a little later has not lost it.
+    [Fact]
+    public void SettingsAreKeptAMomentAfterTheyWereChanged()
+    {
+        using Stage stage = new();
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            Settings.File = file;
+            Settings.Set("rate", 30);
+            for (int i = 0; i < 2 * App.Rate; i++) App.Tick();
+            // Reads what is in the file.
+            Settings.File = file;
+            Assert.Equal(30, Settings.Get("rate", 60));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+        }
+    }
+
     [Fact]
     public void MeshesAndSoundsComeBackFromTheirFiles()
     {

@@ -321,6 +321,27 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     }
 
+    /// Two men once changed places when somebody clicked on one after the other.
+    [Fact]
+    public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Squad Men");
+        Ticks(70);
+        ListView men = List("SquadPanel/men/list");
+        string second = men.RowAt(1)!.Title, fourth = men.RowAt(3)!.Title;
+        Click(men.RowAt(1)!);
+        Click(men.RowAt(3)!);
+        Assert.Equal((second, fourth), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
+        Click(List("/hints").RowAt(0)!);
+        Click(men.RowAt(1)!);
+        Assert.Equal((fourth, second), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+
+        static ListView List(string place) =>
+            App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
+    }
+
     /// The marker once walked on behind the other screen, and the map stayed enlarged.
     [Fact]
     public void WhoTurnsBackOnTheRoadToAMatchFindsTheMapAsItWas()

@@ -85,7 +85,7 @@ public sealed class ControlTests : GameWithoutWindow
     {
         MatchSimulation match = Start();
         GameSettings.Instance.SetAutoMode(true);
-        App.Tick();
+        for (int i = 0; i < 5; i++) App.Tick();
         Assert.True(match.GetLocalInputController().AutoMode);
     }
 
@@ -96,7 +96,7 @@ public sealed class ControlTests : GameWithoutWindow
         const int near = 240000;
         MatchSimulation match = Start();
         MatchTeam team = match.GetLocalTeam();
-        match.GetLocalInputController().AutoMode = true;
+        GameSettings.Instance.SetAutoMode(true);
         Hold("AutoPlay", 2);
         int shots = 0;
         for (int tick = 0; tick < 60 * 280 && shots == 0 && !match.IsGameOver(); tick++)

@@ -215,6 +215,7 @@ public sealed class HudPictures
         Take("chain");
         TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
         info.names.AddRange(men.Select(one => one.GetLastName()));
+        info.playerIds.AddRange(men.Select(one => one.GetPlayerData().DatabaseID));
         Send(MatchSignalKind.RoutineActivated, 0, record: info);
         Pass(0.25);
         Take("move1");

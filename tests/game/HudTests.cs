@@ -87,7 +87,7 @@ public sealed class HudTests : GameWithoutWindow
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
         Panel.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
-        Ticks(3);
+        Ticks(40);
         Press("key:Escape");
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
         Press("key:Escape");
@@ -343,7 +343,11 @@ public sealed class HudTests : GameWithoutWindow
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Panel.ShowGuideChoice(1, -1);
         Ticks(3);
-        Focus.Now!.Click();
+        // He still passes.
+        Press("pad:A");
+        Assert.Equal(-1, chosen);
+        Ticks(30);
+        Press("pad:A");
         Assert.Equal(1, chosen);
         Panel.HideGuideChoice();
         Panel.ShowTeamChoice();

@@ -106,6 +106,7 @@ public sealed class JourneyTests : FreshPlayer
         line.Break();
         Until(() => Asks() == "tips", "Nobody says that the line is gone.");
         Assert.False(line.IsConnected());
+        Read();
         Press("Enter");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
             "The line does not come back.");
@@ -223,8 +224,10 @@ public sealed class JourneyTests : FreshPlayer
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
             Until(() => Asks() == "tips", "Nobody says that the line is gone.");
+            Read();
             Press("Enter");
             Until(() => Asks() == "confirm", "He is asked nothing else.");
+            Read();
             Press("Escape");
             Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
         }

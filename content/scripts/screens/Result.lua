@@ -33,7 +33,6 @@ function Result:Show(ui, report)
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
     later.Visible = report.scouted
-    -- Who still passed at the last whistle has not read it yet.
     self.fresh = true
     ui:After(0.5, function() self.fresh = false end)
     go.Clicked = function() self:Leave(report.scouted and "Card" or report.back) end
@@ -70,6 +69,7 @@ function Result:Hide()
     Stage.Clear(self.ui:Find(Image, "side/man"))
 end
 
+-- Who still passed or shot at the last whistle has not read it yet.
 function Result:Leave(screen)
     if not self.fresh then Matches.Leave(screen) end
 end

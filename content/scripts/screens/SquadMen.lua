@@ -57,7 +57,10 @@ function SquadMen:Show(ui, fresh)
         mark.Visible, mark.Color = man == self.picked, Club.Colour()
     end
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
-    list.Chosen = function() self:Choose(self.men[list.Selected + 1]) end
+    list.Chosen = function()
+        -- Who clicks on one man after the other wants to look at them, not to swap them.
+        if self.picked or Screen.ByKey() then self:Choose(self.men[list.Selected + 1]) end
+    end
     list.Count = #self.men
     if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1
     elseif list.Selected < 0 then list.Selected = 0 end
@@ -107,7 +110,8 @@ function SquadMen:Back()
 end
 
 function SquadMen:Hints()
-    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap" } }
+    local function Choose() self:Choose(self.man) end
+    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap", call = Choose } }
     if self.picked then table.insert(hints, Screen.HintBack)
     else
         local function Train() Screen.Open("Academy", self.man.id) end

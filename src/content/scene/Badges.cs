@@ -19,7 +19,7 @@ static class Badges
     public static void Alphabet(Letters letters, string file) =>
         Picture.Write(file, 512, 320, canvas =>
         {
-            const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
+            const string all = Simulation.PlayerData.ShirtLetters;
             for (int i = 0; i < all.Length; i++)
                 letters.Draw(canvas, all[i] == 'I' ? "Ī" : all[i].ToString(),
                     (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);

@@ -135,11 +135,10 @@ static class PlayerKit
     /// Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.
     internal static Vector4 Letters(string name, out int length)
     {
-        const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
         Vector4 packed = default;
         length = Math.Min(name.Length, 16);
         for (int i = length - 1; i >= 0; i--)
-            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, all.IndexOf(char.ToUpperInvariant(name[i])));
+            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, PlayerData.ShirtLetters.IndexOf(char.ToUpperInvariant(name[i])));
         return packed;
     }
 }

@@ -7,9 +7,6 @@ public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore
 
 public sealed partial class MatchStatistics
 {
-    /// The user's own footballer.
-    const int kAvatarID = 1000;
-
     const int kWin = 0;
     const int kLoss = 1;
     const int kDraw = 2;
@@ -39,7 +36,7 @@ public sealed partial class MatchStatistics
 
     public MatchResultReport GetResultReport(int localSide, bool task1, bool task2, bool task3)
     {
-        PlayerData? avatar = teams[localSide].GetPlayerDataByDatabaseID(kAvatarID, false);
+        PlayerData? avatar = teams[localSide].GetPlayerDataByDatabaseID(StoryMatchDirector.OwnPlayerId, false);
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
