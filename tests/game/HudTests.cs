@@ -343,7 +343,11 @@ public sealed class HudTests : GameWithoutWindow
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Panel.ShowGuideChoice(1, -1);
         Ticks(3);
-        Focus.Now!.Click();
+        // He still passes.
+        Press("pad:A");
+        Assert.Equal(-1, chosen);
+        Ticks(30);
+        Press("pad:A");
         Assert.Equal(1, chosen);
         Panel.HideGuideChoice();
         Panel.ShowTeamChoice();

@@ -269,6 +269,11 @@ sealed unsafe class GpuTexture
     internal bool Filmed;
     internal readonly int Window = Gl.Window;
 
+    /// What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with it each
+    /// first picture of a man or a view, halted the menus for a tenth of a second.
+    static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> spares = [];
+    const int mostSpares = 4;
+
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
     /// With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.
@@ -283,19 +288,16 @@ sealed unsafe class GpuTexture
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
         made.Frame = Gl.New(Gl.GenFramebuffers);
         Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
+        if (format == Gl.Rgba8 && depth) made.TakeSpare();
         if (samples > 0)
         {
-            made.Color = Gl.New(Gl.GenRenderbuffers);
-            Gl.BindRenderbuffer(Gl.Renderbuffer, made.Color);
-            Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
+            if (made.Color == 0) made.Color = Memory(format, width, height, samples);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, made.Color);
         }
         else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, made.Id, 0);
         if (depth)
         {
-            made.Depth = Gl.New(Gl.GenRenderbuffers);
-            Gl.BindRenderbuffer(Gl.Renderbuffer, made.Depth);
-            Gl.RenderbufferSamples(Gl.Renderbuffer, samples, Gl.Depth24, width, height);
+            if (made.Depth == 0) made.Depth = Memory(Gl.Depth24, width, height, samples);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthAttachment, Gl.Renderbuffer, made.Depth);
         }
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
@@ -303,17 +305,69 @@ sealed unsafe class GpuTexture
         return made;
     }
 
+    static uint Memory(int format, int width, int height, int samples)
+    {
+        uint made = Gl.New(Gl.GenRenderbuffers);
+        Gl.BindRenderbuffer(Gl.Renderbuffer, made);
+        Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
+        return made;
+    }
+
+    /// The smallest one that is large enough.
+    void TakeSpare()
+    {
+        int found = -1;
+        for (int i = 0; i < spares.Count; i++)
+        {
+            var one = spares[i];
+            if (one.Window == Window && one.Samples == Samples && one.Width >= Width && one.Height >= Height
+                && (found < 0 || one.Width * one.Height < spares[found].Width * spares[found].Height)) found = i;
+        }
+        if (found < 0) return;
+        (Color, Depth, memoryWidth, memoryHeight, _, _) = spares[found];
+        spares.RemoveAt(found);
+    }
+
+    /// Nobody makes smooth pictures for a while.
+    internal static void ForgetSpares()
+    {
+        foreach (var one in spares) Free(one.Color, one.Depth, one.Window);
+        spares.Clear();
+    }
+
     /// Gives back what only drawing needs; the picture stays.
     internal void Finish()
     {
+        if (Color != 0 && Depth != 0)
+        {
+            spares.Add((Color, Depth, Math.Max(Width, memoryWidth), Math.Max(Height, memoryHeight), Samples, Window));
+            Color = Depth = 0;
+            if (spares.Count > mostSpares)
+            {
+                Free(spares[0].Color, spares[0].Depth, spares[0].Window);
+                spares.RemoveAt(0);
+            }
+        }
+        GiveBack();
+    }
+
+    static void Free(uint color, uint depth, int window)
+    {
+        Gl.Free(GpuThing.Renderbuffer, color, window);
+        Gl.Free(GpuThing.Renderbuffer, depth, window);
+    }
+
+    void GiveBack()
+    {
         Gl.Free(GpuThing.Framebuffer, Frame, Window);
         Gl.Free(GpuThing.Framebuffer, resolved, Window);
-        Gl.Free(GpuThing.Renderbuffer, Depth, Window);
-        Gl.Free(GpuThing.Renderbuffer, Color, Window);
+        Free(Color, Depth, Window);
         Frame = resolved = Depth = Color = 0;
     }
 
     uint resolved;
+    /// Of a spare one: it may be larger than the picture.
+    int memoryWidth, memoryHeight;
     /// Where its finished picture can be drawn over.
     internal uint Open => Samples == 0 ? Frame : resolved;
 
@@ -344,7 +398,7 @@ sealed unsafe class GpuTexture
     void Free()
     {
         Gl.Free(GpuThing.Texture, Id, Window);
-        Finish();
+        GiveBack();
     }
 }
 

@@ -173,6 +173,9 @@ public sealed class Texture
     /// No camera will draw into it any more, or not soon: the picture stays, the rest of the card's memory is free for others.
     public void Finish() => gpu?.Finish();
 
+    /// Nor will any camera draw into others soon.
+    public static void FinishAll() => GpuTexture.ForgetSpares();
+
     /// What a camera draws into.
     internal GpuTexture Canvas()
     {

@@ -198,6 +198,7 @@ public sealed class MenuStage : Component
 
     protected override void OnDestroy()
     {
+        Texture.FinishAll();
         if (instance == this) instance = null;
     }
 }

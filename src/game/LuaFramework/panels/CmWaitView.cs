@@ -7,7 +7,7 @@ public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
     /// Seconds in which nobody has read what has just come up: a key that was meant for something else is no answer to it.
-    const double unread = 0.5;
+    internal const double Unread = 0.5;
 
     /// The positions of "CmTips" and "Block".
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
@@ -134,7 +134,7 @@ public sealed partial class CmWaitView : View
     {
         // An open countdown was about something else.
         ShowNothing();
-        readFrom = App.Now + unread;
+        readFrom = App.Now + Unread;
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;

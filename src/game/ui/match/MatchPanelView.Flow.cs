@@ -44,8 +44,18 @@ public sealed partial class MatchPanelView
     /// Keys are meant for the menu, also the one that has just closed it.
     bool MenuHasKeys => IsMenuOpen || menuClosedAt == App.Now;
 
+    double readFrom;
+
+    /// Something stands over the match: for a moment keys are still meant for the ball.
+    void ComesUp() => readFrom = App.Now + LuaFramework.CmWaitView.Unread;
+
+    Action OnceRead(Action? call) => () =>
+    {
+        if (App.Now >= readFrom) call?.Invoke();
+    };
+
     /// What stands over the match is confirmed, with the key that confirms everywhere.
-    bool IsConfirmed => (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !MenuHasKeys;
+    bool IsConfirmed => (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !MenuHasKeys && App.Now >= readFrom;
 
     public void Pause()
     {
@@ -235,7 +245,8 @@ public sealed partial class MatchPanelView
         }
         finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Need<Node>("panel"));
-        Offer(finishPanel, ("PlayAgain", Restart), ("Quit", App.Quit));
+        ComesUp();
+        Offer(finishPanel, ("PlayAgain", OnceRead(Restart)), ("Quit", App.Quit));
     }
 
     /// The first one is what most want.

@@ -182,7 +182,11 @@ public sealed partial class MatchPanelView
 
     // Choices and the end
 
-    public void ShowUIBg() => Guide.Need<Widget>("UIBg").Visible = true;
+    public void ShowUIBg()
+    {
+        Guide.Need<Widget>("UIBg").Visible = true;
+        ComesUp();
+    }
 
     public void HideUIBg()
     {
@@ -213,9 +217,9 @@ public sealed partial class MatchPanelView
         Node list = panel.Node.Need<Node>("list");
         for (int i = 0; i < 2; i++) list.Need<Widget>($"Btn_{i + 1}/done").Visible = (choiceMask >> i & 1) != 0;
         list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
-        list.Need<Widget>("Btn_1").Clicked = () => OnChoice?.Invoke(0);
-        list.Need<Widget>("Btn_2").Clicked = () => OnChoice?.Invoke(1);
-        list.Need<Widget>("Btn_Close").Clicked = () => CompleteTraining?.Invoke();
+        list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
+        list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
+        list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
         // What is left to do comes first.
         list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
@@ -236,11 +240,11 @@ public sealed partial class MatchPanelView
         for (int i = 0; i < 2; i++)
         {
             int team = i;
-            panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = () =>
+            panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = OnceRead(() =>
             {
                 HideGuideChoice();
                 OnChoiceTeam?.Invoke(team);
-            };
+            });
         }
     }
 
@@ -283,7 +287,7 @@ public sealed partial class MatchPanelView
         Node keys = panel.Node.Need<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
         keyGuide.PutKey(keys, Input.UsesPad ? "A" : "Enter", "Continue");
-        (panel.Visible, panel.Clicked) = (true, FinishGuide);
+        (panel.Visible, panel.Clicked) = (true, OnceRead(FinishGuide));
     }
 
     void FinishGuide()

@@ -106,6 +106,7 @@ public sealed partial class MatchPanelView
         if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
         PutReplayKeys();
         marksWanted = true;
+        ComesUp();
         Sweep(true);
     }
 
