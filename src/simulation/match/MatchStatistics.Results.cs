@@ -50,7 +50,7 @@ public sealed partial class MatchStatistics
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetRunningClock()));
         match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
             Record: new object[] { minute, skipType }));
-        match.SetPeriod(MatchPeriod.FirstExtraTime);
+        if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
     /// Before kick-off. How the last match ended stays known.

@@ -109,6 +109,21 @@ public class UndoTests
         Assert.True(match.IsPredictionAllowed);
     }
 
+    /// Whoever takes the ball after him spoils his last pass: once, however often that step is played.
+    [Fact]
+    public void WhatIsPutDownToAManWhoHasLeftIsUndoneToo()
+    {
+        var match = TestMatch.InPlay();
+        var player = match.GetTeam(0)!.GetPlayerAt(6);
+        match.GetTeam(0)!.TakeBall(player, null, BallTouchKind.IntentionalKicked);
+        player.LeaveMatch();
+        match.TakeSnapshot();
+        match.GetTeam(1)!.TakeBall(match.GetTeam(1)!.GetPlayerAt(6), null, BallTouchKind.IntentionalNonkicked);
+        Assert.Equal(1, player.GetPlayerData().PassFails);
+        match.RestoreSnapshot(true);
+        Assert.Equal(0, player.GetPlayerData().PassFails);
+    }
+
     [Fact]
     public void OnlyAConfirmedStepCountsAsCertain()
     {

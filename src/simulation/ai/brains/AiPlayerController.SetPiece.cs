@@ -59,7 +59,8 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        kick.aimDirection = Me.GetRunDirection();
+        // Whoever is alone plays it into the middle.
+        kick.aimDirection = receiver == null ? (-Me.GetPosition()).NormalizedOr(Me.GetRunDirection()) : Me.GetRunDirection();
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;

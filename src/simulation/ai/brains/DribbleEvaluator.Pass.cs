@@ -24,7 +24,8 @@ public static partial class DribbleEvaluator
         var players = match.Scratch.receivers;
         players.Clear();
         passer.GetTeam().AddActivePlayers(players);
-        if (players.Count <= 1)
+        bool isAlone = players.Count <= 1;
+        if (isAlone)
         {
             motion.kickDirection = passer.GetRunDirection();
             motion.kickPower = SFix.kOne;
@@ -49,7 +50,7 @@ public static partial class DribbleEvaluator
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
         if (isLob) autoDirection = autoPower = SFix.kOne;
-        else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
+        else if (!isAlone) AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
             var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
