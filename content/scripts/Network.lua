@@ -2,7 +2,6 @@
 -- Without a server the copy of the club on this computer serves.
 local Network = {}
 
-local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
 local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
@@ -43,6 +42,8 @@ end
 
 function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
+-- He plays on the server of this computer.
+function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 
@@ -265,7 +266,7 @@ local handlers = {
 }
 
 function Network.OnSocket(id, buffer)
-    if id == Connected or id == ConnectedAgain then
+    if id == NetworkManager.Connected or id == NetworkManager.ConnectedAgain then
         Wait(waits)
         if line == "login" then
             if back then Network.Login(nil, nil, LuaHelper.GetGameSDKManager():GetToken(), AppConst.GetVersion())
@@ -275,7 +276,7 @@ function Network.OnSocket(id, buffer)
             Net():BeginEncrypt(account.key)
         end
         return
-    elseif id == Failed or id == Ended then return Lost()
+    elseif id == NetworkManager.Failed or id == NetworkManager.Ended then return Lost()
     end
     local call = asked[id]
     -- Not all that comes is for scripts, or a text.

@@ -41,7 +41,7 @@ static class Program
     static void Build(string content, string build)
     {
         Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
-        Step.Run(build, "lessons", LessonBuild.Sources(content), () => LessonBuild.Run(content, build));
+        Step.Run(build, "lessons", LessonBuild.Sources(content, build), () => LessonBuild.Run(content, build));
         Step.Run(build, "scripts", ScriptBuild.Sources(content, build), () => ScriptBuild.Run(content, build));
         Step.Run(build, "ui", UiBuild.Sources(content), () => UiBuild.Run(content, build));
         Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));

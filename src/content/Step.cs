@@ -9,7 +9,7 @@ static class Step
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)
     {
         string stamp = Path.Combine(build, "stamps", name);
-        string now = Fingerprint([.. sources, typeof(Step).Assembly.Location]);
+        string now = Fingerprint(build, [.. sources, typeof(Step).Assembly.Location]);
         if (File.Exists(stamp) && File.ReadAllText(stamp) == now) return false;
         if (File.Exists(stamp)) File.Delete(stamp);
         work();
@@ -18,12 +18,13 @@ static class Step
         return true;
     }
 
-    static string Fingerprint(IEnumerable<string> files)
+    /// With their places: a file that was only moved has to leave its old one.
+    static string Fingerprint(string build, IEnumerable<string> files)
     {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         foreach (string file in files.Order(StringComparer.Ordinal))
         {
-            hash.AppendData(Encoding.UTF8.GetBytes(Path.GetFileName(file)));
+            hash.AppendData(Encoding.UTF8.GetBytes(Path.GetRelativePath(build, file)));
             hash.AppendData(File.ReadAllBytes(file));
         }
         return Convert.ToHexString(hash.GetHashAndReset());

@@ -159,6 +159,7 @@ public static class App
         if (wanted != null) Replace();
         for (int left = posted.Count; left > 0 && posted.TryDequeue(out Action? call); left--) Call(call);
         Log.Deliver();
+        Settings.Tick();
         Timers.Tick();
         Routine.Tick();
         Tween.Tick();

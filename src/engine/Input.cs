@@ -28,7 +28,6 @@ public static class Input
     public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
     /// Since the last tick.
     public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
-    public static bool Released(string name) => !Held(name) && MathF.Abs(before.GetValueOrDefault(name)) > 0.5f;
 
     /// Some key or button is down, whichever.
     public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);

@@ -7,9 +7,15 @@ namespace Engine;
 /// What the player has chosen, kept from one start to the next: lines "key=value" in one file.
 public static class Settings
 {
+    /// Seconds from the last change until it is kept: who turns through what there is does not write each time.
+    const double settles = 1;
+
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
     static string? file;
-    static bool changed, isUnread;
+    static volatile bool changed;
+    static bool isUnread;
+    static double keepAt = double.MaxValue;
+    static Task keeping = Task.CompletedTask;
 
     /// Null: nothing is kept. Setting it reads what is there.
     public static string? File
@@ -17,6 +23,7 @@ public static class Settings
         get => file;
         set
         {
+            keeping.Wait();
             file = value;
             values.Clear();
             changed = isUnread = false;
@@ -57,22 +64,45 @@ public static class Settings
         if (values.TryGetValue(key, out string? old) && old == text) return;
         values[key] = text;
         changed = true;
+        keepAt = App.Now + settles;
     }
 
+    /// A disk may take its time: no picture waits for it.
+    internal static void Tick()
+    {
+        if (App.Now < keepAt || !keeping.IsCompleted) return;
+        keepAt = double.MaxValue;
+        if (file == null || !changed || isUnread) return;
+        changed = false;
+        var (to, text) = (file, Text());
+        keeping = Task.Run(() => Write(to, text));
+    }
+
+    /// At once, before something may go wrong.
     public static void Save()
     {
+        keeping.Wait();
         if (file == null || !changed || isUnread) return;
+        changed = false;
+        Write(file, Text());
+    }
+
+    static string Text()
+    {
         StringBuilder text = new();
         foreach (var (key, value) in values)
             text.Append(key).Append('=')
                 .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
-        try
-        {
-            WholeFile.Write(file, text.ToString(), true);
-            changed = false;
-        }
+        return text.ToString();
+    }
+
+    static void Write(string to, string text)
+    {
+        try { WholeFile.Write(to, text, true); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
+            // The next time that something is kept.
+            changed = true;
             Log.Warn($"The settings could not be kept: {fault.Message}");
         }
     }

@@ -121,12 +121,7 @@ public sealed partial class GameSettings
     }
 
     /// Also in the match that he has paused. A friend's machine was told before it began.
-    public void SetAutoMode(bool on)
-    {
-        Set("AutoMode", AutoMode = on);
-        if (Launch.Instance.Alive() is { Online: null } launch)
-            launch.Queue(match => match.GetLocalInputController().AutoMode = on);
-    }
+    public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
@@ -162,9 +157,8 @@ public sealed partial class GameSettings
 
     void ApplyVolumes()
     {
-        const float silence = -80;
-        Mixer.SetGroup("music", BgMusicMode ? 0 : silence);
-        Mixer.SetGroup("", MusicMode ? 0 : silence);
+        Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
+        Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
     }
 
     public void SetQualitySettings(int index)

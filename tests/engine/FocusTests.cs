@@ -122,7 +122,12 @@ public class FocusTests
         int chosen = 0;
         table.Chosen = _ => chosen++;
         Pointer mouse = Input.Pointers[0];
+        // On its way elsewhere it takes nothing along.
+        string before = At;
+        Engine.Touch.Move(mouse, new(100, 250), false);
         Engine.Touch.Move(mouse, new(100, 290), false);
+        Assert.Equal(before, At);
+        for (int i = 0; i < 2; i++) Engine.Touch.Move(mouse, new(100, 290), false);
         Assert.Equal("row 2", At);
         Engine.Touch.Move(mouse, new(100, 290), true);
         Engine.Touch.Move(mouse, new(100, 270), true);

@@ -5,7 +5,6 @@ namespace Engine.Tests;
 /// An empty scene without a window, ticked by hand.
 sealed class Stage : IDisposable
 {
-    internal readonly List<string> Said = [];
     internal readonly List<string> Logged = [];
     readonly Action<LogEntry> listen;
 

@@ -153,7 +153,7 @@ public class TouchTests
         foreach (string key in new[] { "key:S", "key:Left", "key:Right" }) Input.Set(key, 0);
         Input.Set("Side", 0.25f);
         stage.Tick();
-        Assert.True(Input.Released("Pass"));
+        Assert.False(Input.Held("Pass"));
         Assert.Equal(0.25f, Input.Axis("Side"));
         Input.Set("Side", 0);
     }

@@ -55,9 +55,9 @@ public class WindowTests
             foreach (var (x, shirt) in new[] { (-2f, red), (2f, white) })
             {
                 Node player = new("player") { Position = new(x, 0, 0) };
-                new Node("chest", player) { Position = new(0, 1, 0) };
-                Model model = player.Add<Model>(m => (m.Mesh, m.Casts, m.Material.Shader) = (figure, true, "TestShirt"));
-                model.BindBones(player);
+                Node chest = new("chest", player) { Position = new(0, 1, 0) };
+                Model model = player.Add<Model>(m =>
+                    (m.Mesh, m.Bones, m.Casts, m.Material.Shader) = (figure, [chest], true, "TestShirt"));
                 model.Material.Set("shirt", shirt);
             }
             Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0")

@@ -11,6 +11,7 @@ public sealed class EveningTests : IDisposable
 {
     static readonly string[] hands = ["keys", "mouse"];
     readonly string folder = Directory.CreateTempSubdirectory("evening").FullName;
+    readonly List<Process> running = [];
 
     public void Dispose() => Directory.Delete(folder, true);
 
@@ -54,9 +55,16 @@ public sealed class EveningTests : IDisposable
         start.Environment["HOME"] = home;
         foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
         using Process game = Process.Start(start)!;
+        lock (running) running.Add(game);
         Task<string> errors = game.StandardError.ReadToEndAsync();
         string told = game.StandardOutput.ReadToEnd();
         game.WaitForExit();
+        lock (running)
+        {
+            running.Remove(game);
+            // Nobody has to wait for a friend who does not come any more.
+            if (game.ExitCode != 0) running.ForEach(other => other.Kill());
+        }
         Assert.True(game.ExitCode == 0, $"With {hand}:\n{told}\n{errors.Result}");
         return told;
     }

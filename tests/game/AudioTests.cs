@@ -9,30 +9,26 @@ public sealed class AudioTests : GameWithoutWindow
     public void TheSwitchHoldsFromTheStartAndBothWays()
     {
         GameSettings settings = GameSettings.Instance;
-        try
-        {
-            settings.SetMusic(false);
-            Speaker[] speakers = new Speaker[13];
-            for (int i = 0; i < speakers.Length; i++)
-                speakers[i] = new Node($"{i}").Add<Speaker>(one => one.Sound = Sound.From(new float[44100]));
-            AudioMgr audio = new Node("Audios").Add<AudioMgr>(one => one.audioSourceArray = speakers);
-            audio.GameStart();
-            audio.Request(AudioSlot.Shot);
-            App.Tick();
-            Assert.Equal(-80, Mixer.Master);
+        settings.SetMusic(false);
+        Speaker[] speakers = new Speaker[13];
+        for (int i = 0; i < speakers.Length; i++)
+            speakers[i] = new Node($"{i}").Add<Speaker>(one => one.Sound = Sound.From(new float[44100]));
+        AudioMgr audio = new Node("Audios").Add<AudioMgr>(one => one.audioSourceArray = speakers);
+        audio.GameStart();
+        audio.Request(AudioSlot.Shot);
+        App.Tick();
+        Assert.Equal(-80, Mixer.Master);
 
-            settings.SetMusic(true);
-            App.Tick();
-            Assert.Equal(0, Mixer.Master);
-            Assert.DoesNotContain(speakers, one => one.Playing);
+        settings.SetMusic(true);
+        App.Tick();
+        Assert.Equal(0, Mixer.Master);
+        Assert.DoesNotContain(speakers, one => one.Playing);
 
-            audio.Request(AudioSlot.Shot, 0.3f);
-            audio.Request(AudioSlot.Shot, 0.9f);
-            App.Tick();
-            Assert.Equal((true, 0.9f), (speakers[(int)AudioSlot.Shot].Playing, speakers[(int)AudioSlot.Shot].Volume));
-            Assert.Single(speakers, one => one.Playing);
-        }
-        finally { settings.SetMusic(true); }
+        audio.Request(AudioSlot.Shot, 0.3f);
+        audio.Request(AudioSlot.Shot, 0.9f);
+        App.Tick();
+        Assert.Equal((true, 0.9f), (speakers[(int)AudioSlot.Shot].Playing, speakers[(int)AudioSlot.Shot].Volume));
+        Assert.Single(speakers, one => one.Playing);
     }
 
     /// Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has two close

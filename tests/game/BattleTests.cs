@@ -6,29 +6,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// The match in its scene, without a window.
-public sealed class BattleTests : IDisposable
+public sealed class BattleTests : GameWithoutWindow
 {
-    readonly List<string> errors = [];
-    readonly Action<LogEntry> listen;
-
-    public BattleTests()
-    {
-        listen = entry =>
-        {
-            if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
-        };
-        Log.Written += listen;
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        LTLocalization.Init();
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        Log.Written -= listen;
-    }
-
     /// Looks at the match for a while, as panels, scripts and cameras do.
     sealed class Onlooker : Component
     {
@@ -51,13 +30,13 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void AScriptStopsTheClock()
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         MatchSimulation match = Launch.Instance!.Match!;
         ulong TimePassed()
         {
-            for (int i = 0; i < 1000 && !match.IsClockRunning(); i++) App.Tick();
+            Ticks(1000, match.IsClockRunning);
             ulong clock = match.GetRunningClock();
-            for (int i = 0; i < 10; i++) App.Tick();
+            Ticks(10);
             return match.GetRunningClock() - clock;
         }
 
@@ -74,11 +53,11 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void TheMatchRestsWhileOthersLookAndEndsWithItsScene()
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+        OpenMatch(new() { UserSide = -1, Seed = 4 });
         MatchSimulation match = Launch.Instance!.Match!;
         Onlooker onlooker = new Node("onlooker").Add<Onlooker>();
         ulong begun = match.GetMatchTimeMs();
-        for (int i = 0; i < 60; i++) App.Tick();
+        Ticks(60);
         Assert.True(match.GetMatchTimeMs() > begun + 500);
         Assert.Equal(0, onlooker.Moved);
 
@@ -92,10 +71,10 @@ public sealed class BattleTests : IDisposable
             Thread.Sleep(20);
             Assert.Equal(left, match.GetMatchTimeMs());
             if (i == 4) break;
-            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+            OpenMatch(new() { UserSide = -1, Seed = 4 });
             match = Launch.Instance!.Match!;
         }
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     /// Whoever plays one match after another must not run out of memory.
@@ -112,8 +91,8 @@ public sealed class BattleTests : IDisposable
         [MethodImpl(MethodImplOptions.NoInlining)]
         static WeakReference Play()
         {
-            PanelTests.Open(new() { UserSide = 0, Seed = 4 });
-            for (int i = 0; i < 30; i++) App.Tick();
+            OpenMatch(new() { UserSide = 0, Seed = 4 });
+            Ticks(30);
             return new(Launch.Instance!.Match);
         }
     }
@@ -121,12 +100,12 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void WhoGoesInGoalGetsAKeepersModelInPlaceOfHisOwnAlsoInReplays()
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
         SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.Rig)];
         launch.Queue(_ => team.GetPlayers().First(player => player.IsGoalkeeper()).SendOff());
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
 
         MatchPlayerView keeper = launch.Scene.Players.Single(
             view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
@@ -143,14 +122,14 @@ public sealed class BattleTests : IDisposable
         launch.Scene.Replay.IsPaused = true;
         launch.Scene.Replay.Process();
         Assert.Equal(shown, keeper.Rig.Node.Position);
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     /// They are put there from one step to the next: the picture has to cut in just that moment.
     [Fact]
     public void NobodyIsSeenToJumpToHisPlaceAtARestart()
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
         MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
         Vector3[] before = [], now = [];
@@ -168,13 +147,13 @@ public sealed class BattleTests : IDisposable
             Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
         }
         Assert.Equal(3, jumps);
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     static void WaitForClosePicture()
     {
         MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
-        for (int i = 0; i < 25000 && !director.IsAway; i++) App.Tick();
+        Ticks(25000, () => director.IsAway);
         Assert.True(director.IsAway);
     }
 
@@ -182,22 +161,22 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void AViewThatIsChosenInThePauseIsSeenAtOnce()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         CameraFollow camera = CameraFollow.Instance!;
         WaitForClosePicture();
         Launch.Instance!.IsPaused = true;
         camera.ChangeViewType(ECameraMove.dynamic, true);
-        for (int i = 0; i < 5; i++) App.Tick();
+        Ticks(5);
         Assert.False(camera.Node.Need<MatchDirector>().IsAway);
         Assert.Equal(-71, camera.Node.Position.Z, 0.1f);
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     /// It begins while the ball is out, often just when somebody else is shown.
     [Fact]
     public void ATimeOutShowsTheCaptainWhoeverWasInThePicture()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
         Node camera = CameraFollow.Instance!.Node;
@@ -207,16 +186,16 @@ public sealed class BattleTests : IDisposable
             team.GetTeamData().SetPauseApplyCount(1);
             Assert.True(match.RequestPause());
         });
-        for (int i = 0; i < 5; i++) App.Tick();
+        Ticks(5);
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
         Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Rig.Node.WorldPosition), 0, 6);
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     [Fact]
     public void WithoutAPlayerToFilmTheCameraKeepsItsView()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+        OpenMatch(new() { UserSide = 0, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
         camera.ChangeViewType(ECameraMove.TV, true);
         camera.TargetPlayerID = 99;
@@ -230,14 +209,14 @@ public sealed class BattleTests : IDisposable
         // Names over heads would hide the goal from here.
         camera.ChangeViewType(ECameraMove.Penaltyview, false);
         Assert.False(GameSettings.Instance.CursorModeEx);
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     [Fact]
     public void TheClassicViewDoesNotDependOnTheOneThatAMatchBeganWith()
     {
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-        PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+        OpenMatch(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
         // A match begins with a picture of the whole ground.
         for (int i = 0; i < 45 || camera.Node.Need<MatchDirector>().IsAway; i++) App.Tick();
@@ -245,7 +224,7 @@ public sealed class BattleTests : IDisposable
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.classic);
         App.Tick();
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
-        Assert.Empty(errors);
+        Assert.Empty(complaints);
     }
 
     /// Nobody can play what he does not see.
@@ -257,7 +236,7 @@ public sealed class BattleTests : IDisposable
     public void TheBallStaysInThePicture(ECameraMove view)
     {
         GameSettings.Instance.SetCameraMoveType((int)view);
-        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
         int seen = 0, lost = 0;
@@ -276,8 +255,8 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void PhotographersTurnAfterTheBall()
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
-        for (int i = 0; i < 120; i++) App.Tick();
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
+        Ticks(120);
         Node ball = Launch.Instance!.Scene!.Ball;
         Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name.StartsWith("photographer"))];
         Assert.Equal(20, all.Length);
@@ -290,22 +269,18 @@ public sealed class BattleTests : IDisposable
     {
         GameSettings.Instance.SetMusic(true);
         GameSettings.Instance.HostSide = 1;
-        try
-        {
-            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
-            AudioMgr audio = App.Root.All<AudioMgr>().Single();
-            Assert.Equal((false, true), (Cheers(0), Cheers(1)));
+        OpenMatch(new() { UserSide = -1, Seed = 4 });
+        AudioMgr audio = App.Root.All<AudioMgr>().Single();
+        Assert.Equal((false, true), (Cheers(0), Cheers(1)));
 
-            bool Cheers(int winner)
-            {
-                for (int side = 0; side < 2; side++)
-                    Launch.Instance!.Match!.GetStatistics().SetGoalCount(side, side == winner ? 1 : 0);
-                audio.EndPeriod(MatchPeriod.SecondHalf);
-                App.Tick();
-                return audio.audioSourceArray[(int)AudioSlot.HomeGoal].Playing;
-            }
+        bool Cheers(int winner)
+        {
+            for (int side = 0; side < 2; side++)
+                Launch.Instance!.Match!.GetStatistics().SetGoalCount(side, side == winner ? 1 : 0);
+            audio.EndPeriod(MatchPeriod.SecondHalf);
+            App.Tick();
+            return audio.audioSourceArray[(int)AudioSlot.HomeGoal].Playing;
         }
-        finally { GameSettings.Instance.HostSide = 0; }
     }
 
     /// The cup begins on a smaller pitch.
@@ -315,7 +290,7 @@ public sealed class BattleTests : IDisposable
     [InlineData(4)]
     public void GoalsStandWhereTheMatchCountsThem(int define)
     {
-        PanelTests.Open(new() { UserSide = -1, Seed = 4, Define = define });
+        OpenMatch(new() { UserSide = -1, Seed = 4, Define = define });
         GameDefines pitch = Launch.Instance!.Match!.Defines;
         foreach (string net in new[] { "GoalNetL", "GoalNetR" })
         {

@@ -75,6 +75,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
+    /// A season of matches that were left at kick-off once made the eleven as strong as one that was played.
+    [Fact]
+    public void WhoLeavesAMatchEarlyHasLearntNothing()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal([true, 1.0, 1.0], scripts.CallFunction("Tries.Lost", false)!);
+        Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();
@@ -139,11 +148,6 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
     }
 
-    static void Wait(int ticks)
-    {
-        for (int i = 0; i < ticks; i++) App.Tick();
-    }
-
     [Fact]
     public void EveryKindOfMatchFindsItsSidesWithEveryOddClub()
     {
@@ -182,15 +186,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         LuaManager scripts = OpenMenus();
         GameSettings.Instance.SetMatchDifficulty(2);
         scripts.CallFunction("Sample.Show", "Beaten", "Home");
-        Wait(70);
+        Ticks(70);
         Assert.True(CmWaitView.Instance!.IsAsking);
-        Press("Enter");
+        Press("key:Enter");
         Assert.Equal(1, GameSettings.Instance.MatchDifficulty);
         GameSettings.Instance.SetMatchDifficulty(2);
         foreach (string screen in (string[])["League", "Home"])
         {
             scripts.CallFunction("Screen.Open", screen);
-            Wait(70);
+            Ticks(70);
         }
         Assert.False(CmWaitView.Instance.IsAsking);
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
@@ -227,11 +231,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", screen);
-        Wait(60);
+        Ticks(60);
         PlayerModelManager men = AppFacade.Instance.GetManager<PlayerModelManager>("PlayerModelManager")!;
         Assert.Contains(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
         scripts.CallFunction("Screen.Close");
-        Wait(60);
+        Ticks(60);
         Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
@@ -242,7 +246,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         const int most = 9;
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Home");
-        Wait(70);
+        Ticks(70);
         foreach (string screen in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
         {
             scripts.CallFunction("Screen.Open", screen);
@@ -263,7 +267,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Squad LineUp");
-        Wait(70);
+        Ticks(70);
         (int kovarin, int adeyra) = (Place(9), Place(10));
         Drag(Middle("Kovarin"), Middle("Adeyra"));
         Assert.Equal((adeyra, kovarin), (Place(9), Place(10)));
@@ -291,7 +295,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
                 Engine.Touch.Move(Input.Pointers[0], Vector2.Lerp(from, to, part), held);
                 App.Tick();
             }
-            Wait(30);
+            Ticks(30);
         }
     }
 
@@ -302,10 +306,10 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", screen);
-        Wait(70);
+        Ticks(70);
         Widget row = App.Root.All<Widget>().First(widget => widget.Node.Path.EndsWith(place, StringComparison.Ordinal));
         row.Focused = true;
-        Wait(5);
+        Ticks(5);
         string before = Now();
         Click(row.Node.Need<Widget>("less"));
         Assert.NotEqual(before, Now());
@@ -315,15 +319,27 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
         string Now() => row.Node.Need<Text>(text).Value;
 
-        static void Click(Widget arrow)
-        {
-            Vector2 at = arrow.ToScreen(arrow.Size / 2);
-            foreach (bool held in new[] { false, true, false })
-            {
-                Engine.Touch.Move(Input.Pointers[0], at, held);
-                App.Tick();
-            }
-        }
+    }
+
+    /// Two men once changed places when somebody clicked on one after the other.
+    [Fact]
+    public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Squad Men");
+        Ticks(70);
+        ListView men = List("SquadPanel/men/list");
+        string second = men.RowAt(1)!.Title, fourth = men.RowAt(3)!.Title;
+        Click(men.RowAt(1)!);
+        Click(men.RowAt(3)!);
+        Assert.Equal((second, fourth), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
+        Click(List("/hints").RowAt(0)!);
+        Click(men.RowAt(1)!);
+        Assert.Equal((fourth, second), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+
+        static ListView List(string place) =>
+            App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
     }
 
     /// The marker once walked on behind the other screen, and the map stayed enlarged.
@@ -332,17 +348,17 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "League");
-        Wait(400);
+        Ticks(400);
         Vector3 home = Map().player!.Position;
         scripts.CallFunction("Screen.Open", "Home");
-        Wait(30);
+        Ticks(30);
         scripts.CallFunction("Screen.Open", "League", "Play");
-        Wait(40);
+        Ticks(40);
         Assert.NotEqual(home, Map().player!.Position);
         scripts.CallFunction("Screen.Open", "Squad");
-        Wait(400);
+        Ticks(400);
         scripts.CallFunction("Screen.Open", "League");
-        Wait(400);
+        Ticks(400);
         Assert.InRange(Vector3.Distance(home, Map().player!.Position), 0, 0.01);
         Assert.Equal(1, Map().map!.Scale.X);
         Assert.Single(App.Root.All<Node>(), node => node.Parent?.Name == "flags");
@@ -357,15 +373,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
-        Wait(90);
+        Ticks(90);
         string before = LineUp();
-        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key, 60);
+        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press("key:" + key, after: 60);
         string swapped = LineUp();
         Assert.NotEqual(before, swapped);
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp2"));
-        Press("Enter", 60);
+        Press("key:Enter", after: 60);
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp3"));
-        Press("Enter", 60);
+        Press("key:Enter", after: 60);
         Assert.Equal(swapped, LineUp());
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
@@ -382,12 +398,12 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", club, "Squad LineUp");
-        Wait(70);
+        Ticks(70);
         Node shirts = App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal));
         Widget[] men = [.. shirts.Children.Select(shirt => shirt.Need<Widget>())];
         men[picked].Focused = true;
-        Wait(3);
-        Press("Enter");
+        Ticks(3);
+        Press("key:Enter");
         Assert.False(men[picked].Touchable);
         HashSet<Widget> reached = [Focus.Now!];
         Queue<Widget> open = new(reached);
@@ -395,19 +411,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             foreach (string arrow in (string[])["Left", "Right", "Up", "Down"])
             {
                 from.Focused = true;
-                Wait(3);
-                Press(arrow);
+                Ticks(3);
+                Press("key:" + arrow);
                 if (reached.Add(Focus.Now!)) open.Enqueue(Focus.Now!);
             }
         Assert.Equal([men[picked]], men.Except(reached));
-    }
-
-    static void Press(string key, int after = 3)
-    {
-        Input.Set("key:" + key, 1);
-        Wait(3);
-        Input.Set("key:" + key, 0);
-        Wait(after);
     }
 
     public static TheoryData<string> Screens =>
@@ -420,11 +428,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     public void EveryScreenOpensWithEveryOddClub(string screen)
     {
         LuaManager scripts = OpenMenus();
-        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
+        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over", "Third"])
         {
             scripts.CallFunction("Sample.Show", club, screen);
             // Whatever moves has ended by then.
-            Wait(70);
+            Ticks(70);
             Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
         }
     }

@@ -17,7 +17,7 @@ public sealed class ControlTests : GameWithoutWindow
 
         // Whoever is steered: it may be another player when the ball has moved on.
         FixVector3 way = default;
-        for (int i = 0; i < 60 && match.GetTeam(0)!.GetActiveSlotPlayer() == null; i++) App.Tick();
+        Ticks(60, () => match.GetTeam(0)!.GetActiveSlotPlayer() != null);
         MatchPlayer steered = Controlled(match);
         for (int i = 0; i < 240; i++)
         {
@@ -30,10 +30,10 @@ public sealed class ControlTests : GameWithoutWindow
 
         Hold("Pause", 2);
         ulong stopped = match.GetMatchTimeMs();
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
         Assert.InRange(match.GetMatchTimeMs(), stopped, stopped + 20);
         Hold("Pause", 2);
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
         Assert.True(match.GetMatchTimeMs() > stopped + 300, "The match did not go on.");
     }
 
@@ -78,7 +78,6 @@ public sealed class ControlTests : GameWithoutWindow
             Assert.True(camera.Node.Forward.X * match.GetLocalTeam().GetAttackDirection() > 0);
         }
         Assert.True(before > 30 && after == 2 * App.Rate);
-        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
     }
 
     [Fact]
@@ -86,7 +85,7 @@ public sealed class ControlTests : GameWithoutWindow
     {
         MatchSimulation match = Start();
         GameSettings.Instance.SetAutoMode(true);
-        App.Tick();
+        for (int i = 0; i < 5; i++) App.Tick();
         Assert.True(match.GetLocalInputController().AutoMode);
     }
 
@@ -97,7 +96,7 @@ public sealed class ControlTests : GameWithoutWindow
         const int near = 240000;
         MatchSimulation match = Start();
         MatchTeam team = match.GetLocalTeam();
-        match.GetLocalInputController().AutoMode = true;
+        GameSettings.Instance.SetAutoMode(true);
         Hold("AutoPlay", 2);
         int shots = 0;
         for (int tick = 0; tick < 60 * 280 && shots == 0 && !match.IsGameOver(); tick++)
@@ -114,7 +113,7 @@ public sealed class ControlTests : GameWithoutWindow
             Assert.False(match.GetLocalInputController().IsManualControl(), "The computer did not play.");
             string way = team.GetAttackDirection() > 0 ? "key:Right" : "key:Left";
             Input.Set(way, 1);
-            for (int i = 0; i < 6; i++) App.Tick();
+            Ticks(6);
             Assert.True(match.GetLocalInputController().IsManualControl(), "The stick did not take over.");
             Hold("key:D", 6);
             for (int i = 0; i < 60 && shots == 0; i++)
@@ -153,11 +152,11 @@ public sealed class ControlTests : GameWithoutWindow
             App.Tick();
             // Whoever has the ball already, or has it to himself, means a pass.
             bool defends = !team.HasBallToPlay;
-            for (int i = 0; i < 600 && match.IsClockRunning() && team.ControlMode == ControlMode.Defence; i++) App.Tick();
+            Ticks(600, () => !match.IsClockRunning() || team.ControlMode != ControlMode.Defence);
             if (match.IsClockRunning() && defends)
             {
                 won++;
-                for (int i = 0; i < 20; i++) App.Tick();
+                Ticks(20);
                 Assert.Equal(0, team.GetActiveSlotPlayer()?.GetHumanController()?.ChargeMs ?? 0);
             }
             Input.Set("key:S", 0);
@@ -196,14 +195,14 @@ public sealed class ControlTests : GameWithoutWindow
                     App.Tick();
                     App.Tick();
                     Launch.Instance.IsPaused = false;
-                    for (int i = 0; i < 8; i++) App.Tick();
+                    Ticks(8);
                     Assert.False(skill.IsActive());
                     Input.Set("key:Space", 0);
                     App.Tick();
                     continue;
                 }
                 Hold("key:Space", 3);
-                for (int i = 0; i < 8; i++) App.Tick();
+                Ticks(8);
                 if (skill.IsActive()) fired++;
             }
             else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.Reach.CanPlayBall)
@@ -231,7 +230,7 @@ public sealed class ControlTests : GameWithoutWindow
         foreach (string key in new[] { "Left", "Right", "S", "D", "Q" }) Input.Set("key:" + key, 0);
         // The computer would play on where nobody presses anything.
         GameSettings.Instance.SetAutoMode(false);
-        PanelTests.Open(new() { UserSide = 0, Seed = 1, StartAt = 12000 });
+        OpenMatch(new() { UserSide = 0, Seed = 1, StartAt = 12000 });
         return Launch.Instance!.Match!;
     }
 
@@ -241,7 +240,7 @@ public sealed class ControlTests : GameWithoutWindow
     {
         Input.Set(key, ticks > 0 ? 1 : 0);
         if (ticks == 0) App.Tick();
-        for (int i = 0; i < ticks; i++) App.Tick();
+        Ticks(ticks);
         Input.Set(key, 0);
     }
 }

@@ -52,11 +52,6 @@ public sealed class EffectCosts
             $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
     }
 
-    static void Play(double seconds)
-    {
-        for (int i = 0; i < seconds * App.Rate; i++) App.Tick();
-    }
-
     [Fact]
     public void EveryEffectHasItsPrice()
     {
@@ -67,7 +62,7 @@ public sealed class EffectCosts
             foreach (var (mood, seed) in new[] { ("by day", 4u), ("in the evening", 5u) })
             {
                 lines.Add(mood);
-                PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
+                OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
                 Parts();
             }
             File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs.txt"), lines);
@@ -85,16 +80,16 @@ public sealed class EffectCosts
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             ScreenCommand.Open(["Home"]);
-            Play(1.5);
+            Pass(1.5);
             Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;
             man.Touched!(new() { Step = PointerStep.Enter });
-            Play(0.7);
+            Pass(0.7);
             GlowPrePass pass = App.Root.All<GlowPrePass>().Single(one => one.Enabled);
             Image light = App.Root.All<GlowComposite>().Single(one => one.Source == pass).Node.Need<Image>();
             Camera film = pass.Node.Need<Camera>();
             Compare("glow under the pointer", on => (film.Enabled, light.Visible) = (on, on));
             ScreenCommand.Open(["Card", "Talent"]);
-            Play(1.5);
+            Pass(1.5);
             Node show = App.Root.All<Node>().Single(one => one.Name == "Effect_UI_Card_P4" && one.ActiveInTree);
             // He is not filmed in every picture.
             Camera stage = App.Root.All<Camera>().Single(one => one.Only is { } only && only.All<Node>().Contains(show));
@@ -114,10 +109,10 @@ public sealed class EffectCosts
 
     void Parts()
     {
-        Play(1);
+        Pass(1);
         MatchScene scene = Launch.Instance!.Scene!;
         if (App.Find("tifo") is { Active: true } cloth) Compare("banner at the kick-off", on => cloth.Active = on);
-        Play(9);
+        Pass(9);
         Node staff = App.Find("staff")!;
         Compare("people beside the pitch", on => staff.Active = on);
         Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
@@ -131,7 +126,7 @@ public sealed class EffectCosts
         {
             MatchPlayerView[] wearers = [.. scene.Players.Where(one => one.Player.IsOnPitch()).Take(men)];
             foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Add);
-            Play(0.5);
+            Pass(0.5);
             Node[] worn = [.. App.Root.All<Node>().Where(one => one.Name == name && one.ActiveInTree)];
             Band[] trails = [.. App.Root.All<Band>().Where(one => one.Node.Name == "trail" && one.Visible)];
             Compare($"{name} of {men}", on =>

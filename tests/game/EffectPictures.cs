@@ -12,11 +12,6 @@ public sealed class EffectPictures
 
     static MatchSimulation Match => Launch.Instance!.Match!;
 
-    static void Play(double seconds)
-    {
-        for (int i = 0; i < seconds * App.Rate; i++) App.Tick();
-    }
-
     static void Send(MatchSignalKind kind, MatchPlayer player, string text, long a, int other = -1) =>
         Launch.Instance!.Signals.Show(
         new(kind, player.GetTeamIndex(), player.GetPlayerIndex(), other, A: a, Text: text) { Time = Match.GetMatchTimeMs() });
@@ -48,8 +43,8 @@ public sealed class EffectPictures
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Quality.Level = 2;
-            PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
-            Play(7);
+            OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+            Pass(7);
             MatchPlayerView Runner() =>
                 Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
                 .MaxBy(one => (float)one.Player.GetVelocity().Magnitude()
@@ -64,7 +59,7 @@ public sealed class EffectPictures
                 if (!Wants(name)) continue;
                 MatchPlayerView one = Runner();
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Add);
-                Play(seconds);
+                Pass(seconds);
                 Take(name, one.Rig.Node.WorldPosition, 14);
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
             }
@@ -78,22 +73,22 @@ public sealed class EffectPictures
                         && one.Player.IsOnPitch())
                     .MinBy(one => MathF.Abs(Vector3.Distance(one.Rig.Node.WorldPosition, from.Rig.Node.WorldPosition) - 11))!;
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
-                Play(0.9);
+                Pass(0.9);
                 Take(name, (from.Rig.Node.WorldPosition + to.Rig.Node.WorldPosition) / 2, 36);
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 0, to.Player.GetPlayerIndex());
             }
             if (Wants("ball"))
             {
-                for (int i = 0; i < 900 && Match.GetBall().GetMovementL().Magnitude() < 130000; i++) App.Tick();
+                Ticks(900, () => Match.GetBall().GetMovementL().Magnitude() >= 130000);
                 Launch.Instance!.Queue(match => match.GetBall().SetBallTouchState(1, match.GetPossessionPlayer(), 5000));
-                Play(0.4);
+                Pass(0.4);
                 Take("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
             }
             // Last: nothing else is seen behind it.
             if (Wants("pause"))
             {
                 MatchPanelView.Instance!.Pause();
-                Play(0.5);
+                Pass(0.5);
                 App.SavePicture(Path.Combine(folder, "pause.png"));
                 App.Tick();
                 Assert.Null(Camera.Main);
@@ -117,17 +112,17 @@ public sealed class EffectPictures
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             ScreenCommand.Open(["Home"]);
-            Play(1.5);
+            Pass(1.5);
             foreach (string name in (string[])["front", "left"])
             {
                 Node man =
                     App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
                 man.Touched!(new() { Step = PointerStep.Enter });
-                Play(0.7);
+                Pass(0.7);
                 App.SavePicture(Path.Combine(folder, $"glow-{name}.png"));
                 App.Tick();
                 man.Touched!(new() { Step = PointerStep.Leave });
-                Play(1);
+                Pass(1);
             }
             Assert.DoesNotContain(App.Root.All<GlowPrePass>(), one => one.Enabled);
         }

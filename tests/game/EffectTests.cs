@@ -10,7 +10,7 @@ public sealed class EffectTests : GameWithoutWindow
     [Fact]
     public void WhatAPlayerWearsComesEndsAndIsUsedAgain()
     {
-        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
         MatchPlayerView one = launch.Scene!.Players[9];
         Node root = one.Rig.GetEffectRoot()!;
@@ -43,31 +43,27 @@ public sealed class EffectTests : GameWithoutWindow
     [Fact]
     public void AReplayShowsWhatEachManWoreAtThatMoment()
     {
-        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
         MatchPlayerView one = launch.Scene.Players[9];
         void Tell(EffectAction action, string name) => launch.Signals.Show(new(MatchSignalKind.PlayerEffect,
             one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
-        void Wait(int ticks)
-        {
-            for (int i = 0; i < ticks; i++) App.Tick();
-        }
 
-        Wait(20);
+        Ticks(20);
         int before = replay.FrameCount - 5;
         Tell(EffectAction.Add, "Fx_body_buff2");
         Tell(EffectAction.Delete, "Fx_body_buff2");
         Tell(EffectAction.Add, "Fx_Tactics_Blue");
-        Wait(10);
+        Ticks(10);
         launch.Queue(match => match.EnterPlayback());
-        Wait(2);
+        Ticks(2);
         Assert.True(replay.IsShowing);
         replay.IsPaused = true;
         foreach (var (picture, worn) in new[] { (replay.FrameCount - 2, "Fx_Tactics_Blue"), (before, "") })
         {
             replay.Position = picture;
-            Wait(1);
+            Ticks(1);
             Assert.Equal(worn, string.Join(" ", one.Rig.ReplayEffectRoot.Children.Select(effect => effect.Name)));
         }
     }
@@ -76,7 +72,7 @@ public sealed class EffectTests : GameWithoutWindow
     [Fact]
     public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
     {
-        PanelTests.Open(new() { Seed = 3, UserSide = -1, StartAt = 7000 });
+        OpenMatch(new() { Seed = 3, UserSide = -1, StartAt = 7000 });
         Launch launch = Launch.Instance!;
         BallView ball = launch.Scene!.Ball.Find<BallView>()!;
         MatchTeam shooting = launch.Match!.GetTeam(0)!, saving = launch.Match.GetTeam(1)!;
@@ -103,7 +99,7 @@ public sealed class EffectTests : GameWithoutWindow
     {
         TeamData champions = GameContent.Instance.LineUp("redmoor");
         champions.ActivateClubTitle.Add(102);
-        PanelTests.Open(new() { Seed = 3, UserSide = -1, Teams = [champions, GameContent.Instance.LineUp("bluehaven")] });
+        OpenMatch(new() { Seed = 3, UserSide = -1, Teams = [champions, GameContent.Instance.LineUp("bluehaven")] });
         HashSet<int> wore = [];
         for (int i = 0; i < 40 * App.Rate; i++)
         {
@@ -124,13 +120,13 @@ public sealed class EffectTests : GameWithoutWindow
         node.Add<Model>();
         AnimatedTextureUV flame = node.Add<AnimatedTextureUV>(one => (one.totalCells, one.fps, one.loop) = (16, App.Rate, true));
         flame.Play();
-        for (int i = 0; i < 6; i++) App.Tick();
+        Ticks(6);
         Assert.True(flame.index > 3);
         Assert.Equal(new(0.25f, 0.25f), node.Find<Model>()!.Material.Tiling);
         node.Active = false;
         node.Active = true;
         flame.Play();
-        for (int i = 0; i < 6; i++) App.Tick();
+        Ticks(6);
         Assert.True(flame.index > 3);
 
         // A picture without cells would go round for ever.
@@ -174,14 +170,14 @@ public sealed class EffectTests : GameWithoutWindow
         man.Point(true);
         App.Tick();
         Assert.Equal(10 * App.Delta, body.Material.Get("_GlowColor").X, 0.001);
-        for (int i = 0; i < 90; i++) App.Tick();
+        Ticks(90);
         Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.Glows, man.Enabled));
         Assert.Equal((170, 170), (pass.blurredTexture.Width, pass.blurredTexture.Height));
         picture.Resize(1020, 1020);
         App.Tick();
         Assert.Equal(255, pass.blurredTexture.Width);
         man.Point(false);
-        for (int i = 0; i < 90; i++) App.Tick();
+        Ticks(90);
         Assert.False(man.Glows || man.Enabled);
     }
 
@@ -189,7 +185,7 @@ public sealed class EffectTests : GameWithoutWindow
     [Fact]
     public void APlayersAreaIsOutlinedOnBothWings()
     {
-        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        OpenMatch(new() { Seed = 3, UserSide = -1 });
         MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5),
             Launch.Instance.Match.GetTeam(1)!.GetPlayerAt(5)];
         DrawArea area = DrawArea.Instance!;

@@ -44,7 +44,7 @@ public sealed class FigureTests : GameWithoutWindow
         App.Tick();
         Vector3 led = ankle.WorldPosition;
         Assert.InRange(Vector3.Distance(posed, led), 0.08f, 0.13f);
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
         Assert.Equal(led, ankle.WorldPosition);
     }
 

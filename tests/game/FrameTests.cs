@@ -42,6 +42,7 @@ public sealed class FrameTests : GameWithoutWindow
         panels.ShowWait("OnSendConnect");
         Pass(5.1);
         Assert.Equal("tips", Shown);
+        Pass(0.5);
         Assert.True(Overlay.CloseTips());
         Assert.Equal("nothing", Shown);
     }
@@ -64,7 +65,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("invisible", Blocked);
     }
 
-    /// Whoever presses twice has not read the question, and answers nothing.
+    /// Whoever presses twice has not read the question, and answers nothing; nor does he who meant something else.
     [Fact]
     public void AnAnswerMayAskTheNextQuestion()
     {
@@ -76,13 +77,17 @@ public sealed class FrameTests : GameWithoutWindow
         });
         App.Tick();
         Press("key:Enter");
+        Assert.True(Overlay.CloseTips());
+        Assert.Equal(("confirm", ""), (Shown, answers));
+        Pass(0.5);
+        Press("key:Enter");
         Press("key:Enter");
         Assert.Equal("first ", answers);
         // A short sentence does not take the question away.
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
-        Pass(0.3);
+        Pass(0.5);
         Press("key:Enter");
         Assert.Equal("first second", answers);
         Pass(0.1);
@@ -138,7 +143,6 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
         Pass(2.2);
         Assert.Equal("confirm", Shown);
-        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
     }
 
     [Fact]
@@ -181,14 +185,6 @@ public sealed class FrameTests : GameWithoutWindow
         }
     }
 
-    static void Press(string key)
-    {
-        Input.Set(key, 1);
-        App.Tick();
-        Input.Set(key, 0);
-        App.Tick();
-    }
-
     [Fact]
     public void APackageStaysAsLongAsSomebodyNeedsIt()
     {
@@ -228,7 +224,7 @@ public sealed class FrameTests : GameWithoutWindow
         first.Destroy();
         Bundle? loaded = null;
         resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
-        for (int i = 0; i < 5000 && loaded == null; i++) App.Tick();
+        Ticks(5000, () => loaded != null);
         Assert.NotNull(loaded);
     }
 

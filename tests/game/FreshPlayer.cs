@@ -58,6 +58,12 @@ public abstract class FreshPlayer : IDisposable
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
     }
 
+    /// What has just come up, before he answers it.
+    protected void Read()
+    {
+        for (double end = App.Now + 0.6; App.Now < end;) Tick();
+    }
+
     /// For the game it is a sixtieth of a second: without a rest its questions would come too fast for the server.
     protected virtual void Tick()
     {

@@ -97,6 +97,7 @@ public sealed class FriendlyTests : FreshPlayer
         try
         {
             Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the server is gone.");
+            Read();
             Press("key:Enter");
             Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
             SignIn();
@@ -128,6 +129,7 @@ public sealed class FriendlyTests : FreshPlayer
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
         Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the line is gone.");
         Assert.True(Launch.Instance!.IsPaused);
+        Read();
         // To say no does not leave him before a picture that stands for ever.
         Press("Pause");
         Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
@@ -149,11 +151,4 @@ public sealed class FriendlyTests : FreshPlayer
         }, "He does not get in.");
     }
 
-    void Press(string control)
-    {
-        Input.Set(control, 1);
-        App.Tick();
-        Input.Set(control, 0);
-        for (int i = 0; i < 3; i++) App.Tick();
-    }
 }

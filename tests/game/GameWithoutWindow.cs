@@ -1,5 +1,8 @@
 using Engine;
 
+// There is one clock and one tree.
+[assembly: CollectionBehavior(DisableTestParallelization = true)]
+
 namespace Game.Tests;
 
 /// The game for tests that look at its panels and tools: it runs without a window, and all that it complains about is kept.
@@ -18,13 +21,10 @@ public abstract class GameWithoutWindow : IDisposable
         (App.Width, App.Height) = (1280, 720);
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
+        // Whatever a test before has chosen.
+        Settings.File = null;
         GameSettings.Instance.Init();
         LTLocalization.Init();
-    }
-
-    protected static void Pass(double seconds)
-    {
-        for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
     }
 
     public virtual void Dispose()

@@ -19,7 +19,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Launch.WatchesFrameRate = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+            OpenMatch(new() { UserSide = 0, Seed = 4 });
             MatchPanelView panel = MatchPanelView.Instance!;
             Widget main = panel.Node.Need<Widget>("Main");
             List<double>[] wall = [[], []], work = [[], []];
@@ -34,11 +34,11 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
                     foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "A", "E" })
                         Input.Set("key:" + key, keys.Next(4) == 0 ? 1 : 0);
                 if (Launch.Instance!.Match!.IsPlayback()) Launch.Instance.Scene!.Replay!.Close();
-                for (int k = 0; k < settles; k++) App.Tick();
+                Ticks(settles);
                 using Process own = Process.GetCurrentProcess();
                 double before = own.TotalProcessorTime.TotalMilliseconds;
                 long start = Stopwatch.GetTimestamp(), allocated = GC.GetAllocatedBytesForCurrentThread();
-                for (int k = 0; k < block; k++) App.Tick();
+                Ticks(block);
                 bytes[with] += GC.GetAllocatedBytesForCurrentThread() - allocated;
                 wall[with].Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds / block);
                 own.Refresh();

@@ -19,11 +19,6 @@ public sealed class HudPictures
     static MatchSimulation Match => Launch.Match!;
     static MatchPanelView Panel => MatchPanelView.Instance!;
 
-    static void Play(double seconds, Func<bool>? until = null)
-    {
-        for (int i = 0; i < seconds * App.Rate && until?.Invoke() != true; i++) App.Tick();
-    }
-
     static void Take(string name)
     {
         Quality.Level = 2;
@@ -64,7 +59,7 @@ public sealed class HudPictures
             Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            PanelTests.Open(
+            OpenMatch(
                 new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
             Hurry();
             Situations(wanted);
@@ -92,13 +87,13 @@ public sealed class HudPictures
             match.GetReferee()
                 .BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });
-        Play(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
-        Play(2);
+        Pass(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
+        Pass(2);
         Hold("Up", key);
-        Play(0.5);
+        Pass(0.5);
         Take(name);
         Hold();
-        Play(3);
+        Pass(3);
     }
 
     static MatchTeam Own => Match.GetLocalTeam();
@@ -117,10 +112,10 @@ public sealed class HudPictures
 
         Show(("kickoff", KickOff), ("way", () => Way(Wants("kickoff"))));
         Hold("S");
-        Play(20, () => Match.IsClockRunning());
-        Play(0.7);
+        Pass(20, () => Match.IsClockRunning());
+        Pass(0.7);
         Hold("Right");
-        Play(6);
+        Pass(6);
         Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
@@ -128,14 +123,7 @@ public sealed class HudPictures
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
     }
 
-    static void WaitForBall() => Play(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
-
-    static void PressEnter()
-    {
-        Input.Set("key:Enter", 1);
-        Play(0.1);
-        Input.Set("key:Enter", 0);
-    }
+    static void WaitForBall() => Pass(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
 
     static void ShowCard()
     {
@@ -146,22 +134,22 @@ public sealed class HudPictures
 
     static void KickOff()
     {
-        Play(2.5);
+        Pass(2.5);
         Take("kickoff1");
-        Play(2);
+        Pass(2);
         Take("kickoff2");
     }
 
     static void Way(bool late)
     {
-        Play(late ? 0.7 : 5.4);
+        Pass(late ? 0.7 : 5.4);
         Take("way");
     }
 
     static void LargeWriting()
     {
         GameSettings.Instance.SetLargeWriting(true);
-        Play(0.2);
+        Pass(0.2);
         Take("large");
         GameSettings.Instance.SetLargeWriting(false);
     }
@@ -169,14 +157,14 @@ public sealed class HudPictures
     static void Routes()
     {
         Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
-        Play(0.3);
+        Pass(0.3);
         Take("route");
         Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Mate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
-        Play(0.3);
+        Pass(0.3);
         Take("high");
         Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(),
             Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
-        Play(0.2);
+        Pass(0.2);
         Take("press");
         Send(MatchSignalKind.PassRouteHidden);
     }
@@ -186,10 +174,10 @@ public sealed class HudPictures
         WaitForBall();
         Take("ball");
         Hold("Right", "D");
-        Play(0.4);
+        Pass(0.4);
         Take("charge");
         Hold("Right", "E");
-        Play(3);
+        Pass(3);
     }
 
     static void Texts()
@@ -198,9 +186,9 @@ public sealed class HudPictures
         Send(MatchSignalKind.HeadBarText, 0, Steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
             text: "SkillVision");
         ShowCard();
-        Play(0.6);
+        Pass(0.6);
         Take("text");
-        Play(2);
+        Pass(2);
         Take("tired");
     }
 
@@ -210,9 +198,9 @@ public sealed class HudPictures
         foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
         {
             PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
-            Play(0.6);
+            Pass(0.6);
             Take("skill-" + name);
-            Play(1);
+            Pass(1);
         }
         Hold();
     }
@@ -223,26 +211,27 @@ public sealed class HudPictures
             new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
         MatchPlayer[] men = [Own.GetPlayers()[6], Own.GetPlayers()[8], Mate];
         Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
-        Play(0.6);
+        Pass(0.6);
         Take("chain");
         TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
         info.names.AddRange(men.Select(one => one.GetLastName()));
+        info.playerIds.AddRange(men.Select(one => one.GetPlayerData().DatabaseID));
         Send(MatchSignalKind.RoutineActivated, 0, record: info);
-        Play(0.25);
+        Pass(0.25);
         Take("move1");
-        Play(0.5);
+        Pass(0.5);
         Take("move2");
-        Play(3);
+        Pass(3);
     }
 
     static void Page()
     {
         Panel.FatiguePage();
-        Play(0.6);
+        Pass(0.6);
         Take("page");
-        Play(2);
+        Pass(2);
         Hold("E");
-        Play(0.5);
+        Pass(0.5);
     }
 
     static void Corners()
@@ -254,7 +243,7 @@ public sealed class HudPictures
         Panel.ShowPing(200);
         ShowCard();
         Hold("Left", "E");
-        Play(0.6);
+        Pass(0.6);
         Take("corners");
         Hold();
         Panel.FadeTasks(tasks.Length, 0);
@@ -264,7 +253,7 @@ public sealed class HudPictures
     {
         Hold();
         Panel.ShowTouchLayer();
-        Play(0.5);
+        Pass(0.5);
         Take("touch");
     }
 
@@ -275,32 +264,32 @@ public sealed class HudPictures
             match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
             match.RequestPause();
         });
-        Play(1.2);
+        Pass(1.2);
         Take("timeout");
-        PressEnter();
-        Play(1);
+        Press("key:Enter");
+        Pass(1);
     }
 
     static void Goal()
     {
         Send(MatchSignalKind.Goal, 0, Mate.GetPlayerIndex());
-        Play(1);
+        Pass(1);
         Take("goal");
         Launch.Queue(match => match.EnterPlayback());
-        Play(2);
+        Pass(2);
         Take("replay1");
         Input.Set("key:Left", 1);
-        Play(0.5);
+        Pass(0.5);
         Take("replay2");
         Input.Set("key:Left", 0);
-        PressEnter();
-        Play(2);
+        Press("key:Enter");
+        Pass(2);
     }
 
     static void HalfTime()
     {
         Send(MatchSignalKind.PeriodEnds, a: (long)MatchPeriod.FirstHalf);
-        Play(1);
+        Pass(1);
         Take("halftime");
     }
 
@@ -309,16 +298,16 @@ public sealed class HudPictures
         Panel.ShowGuideInfo(0, 2, -1);
         Panel.ShowTargetArrow(40, 0, 10);
         Panel.ShowGuideTips("Run to the ring");
-        Play(0.5);
+        Pass(0.5);
         Take("guide1");
         Panel.DeactiveGuideUI();
         Panel.ShowGuideChoice(1, -1);
-        Play(0.4);
+        Pass(0.4);
         Take("guide2");
         Panel.HideGuideChoice();
         Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
         Panel.ShowGuideFinish(true, "");
-        Play(0.4);
+        Pass(0.4);
         Take("guide3");
         Panel.HideGuideFinish();
     }

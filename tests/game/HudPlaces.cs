@@ -37,7 +37,7 @@ public sealed class HudPlaces : GameWithoutWindow
     {
         // One may still go while the next comes: so many looks, six ticks apart.
         const int looks = 5;
-        PanelTests.Open(new() { UserSide = 0, Seed = 2, IsTutorial = true });
+        OpenMatch(new() { UserSide = 0, Seed = 2, IsTutorial = true });
         Node main = MatchPanelView.Instance!.Node.Need<Node>("Main");
         MatchSimulation match = Launch.Instance!.Match!;
         Random hands = new(2);

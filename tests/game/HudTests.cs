@@ -12,31 +12,7 @@ public sealed class HudTests : GameWithoutWindow
     static MatchPanelView Panel => MatchPanelView.Instance!;
     static MatchSimulation Match => Launch.Instance!.Match!;
 
-    static void Ticks(int count, Func<bool>? until = null)
-    {
-        for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
-    }
-
-    /// With the mouse or a finger.
-    static void Touch(Widget widget)
-    {
-        Vector2 at = widget.ToScreen(widget.Size / 2);
-        foreach (bool held in (bool[])[false, true, false])
-        {
-            Engine.Touch.Move(Input.Pointers[0], at, held);
-            App.Tick();
-        }
-    }
-
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
-
-    static void Tap(string key)
-    {
-        Input.Set(key, 1);
-        Ticks(3);
-        Input.Set(key, 0);
-        Ticks(2);
-    }
 
     /// Until the ball rolls; S kicks off.
     static void PlayOn()
@@ -51,7 +27,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         object[] bodies =
         [
@@ -92,7 +68,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void TheEndOfAMatchClosesTheMenuForGood()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Panel.Pause();
         Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
@@ -106,15 +82,15 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
         Panel.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
-        Ticks(3);
-        Tap("key:Escape");
+        Ticks(40);
+        Press("key:Escape");
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
-        Tap("key:Escape");
+        Press("key:Escape");
         Assert.False(Panel.IsMenuOpen);
         Assert.Empty(complaints);
     }
@@ -137,7 +113,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void OneCaptionAtATimeAndTheImportantOneFirst()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(400);
         // Nobody scores meanwhile.
@@ -163,7 +139,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         BallRoute route = BallRoute.Instance!;
         MatchPlayer from = Match.GetTeam(0)!.GetPlayers()[10], to = Match.GetTeam(0)!.GetPlayers()[3];
@@ -309,7 +285,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void ASkillShowsAtHisFeetWhileItLasts()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(2);
         Node feet = PlayerHubMgr.Instance!.Node.Need<Node>("Root/SkillTipsRoot");
@@ -328,7 +304,7 @@ public sealed class HudTests : GameWithoutWindow
     public void APageHoldsTheMatchUntilItHasBeenRead()
     {
         // One of the first matches in the league.
-        PanelTests.Open(new() { UserSide = 0, Seed = 2, Define = 6 });
+        OpenMatch(new() { UserSide = 0, Seed = 2, Define = 6 });
         PlayOn();
         // Not while somebody is seen from near.
         bool open = false;
@@ -351,7 +327,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void LessonsFindEverythingTheyShow()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         System.Xml.XmlDocument choices = new();
         choices.LoadXml("<Choices><One Title=\"Passing\"><P Name=\"Solvane\"/></One><Two Title=\"Shooting\"/></Choices>");
@@ -391,7 +367,7 @@ public sealed class HudTests : GameWithoutWindow
     [Theory, InlineData(false), InlineData(true)]
     public void ATimeOutStopsTheMatchUntilHeIsReady(bool finger)
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Launch.Instance!.Queue(match =>
         {
@@ -406,17 +382,17 @@ public sealed class HudTests : GameWithoutWindow
         // Who looks into the menu meanwhile does not end it.
         Panel.Pause();
         Ticks(3);
-        Tap("Pause");
+        Press("Pause");
         Ticks(10);
         Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
         // Nor does the key that chooses there.
         Panel.Pause();
         Ticks(3);
-        Tap("key:Enter");
+        Press("key:Enter");
         Ticks(10);
         Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
-        if (finger) Touch(Panel.Node.Need<Widget>("Main/ready"));
-        else Tap("key:Enter");
+        if (finger) Click(Panel.Node.Need<Widget>("Main/ready"));
+        else Press("key:Enter");
         Ticks(60);
         Assert.True(Match.GetMatchTimeMs() > stands + 500);
         Assert.False(CameraFollow.Instance!.GetStop());
@@ -427,7 +403,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void AReplayRunsAlthoughSomebodyStillRuns()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(300);
         Input.Set("key:Right", 1);
@@ -444,7 +420,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void WhoHasNoKeysTouchesTheirWordsInAReplay()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(300);
         Launch.Instance!.Queue(match => match.EnterPlayback());
@@ -454,9 +430,9 @@ public sealed class HudTests : GameWithoutWindow
         // The bar comes when the mouse moves.
         Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
         Ticks(20);
-        Touch(Key("n4"));
+        Click(Key("n4"));
         Assert.True(replay.IsPaused);
-        Touch(Key("n3"));
+        Click(Key("n3"));
         Ticks(5);
         Assert.False(Match.IsPlayback());
         Assert.Empty(complaints);
@@ -511,7 +487,7 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void TheSkillAreasLieWhereTheSideAttacks()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
         MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];
         int side = player.GetTeam().GetDefendedSide();
         SkillAreaTips areas = SkillAreaTips.Instance!;

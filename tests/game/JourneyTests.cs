@@ -32,21 +32,17 @@ public sealed class JourneyTests : FreshPlayer
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
         }
         Input.Set("key:Enter", 0);
-        for (int i = 0; i < 60; i++) App.Tick();
+        Ticks(60);
         Assert.True(errors.Count == 0, $"{wanted}: {string.Join('\n', errors)}");
 
         // An Enter that comes in time takes him past the two captains before anybody has seen them.
         bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
+    /// One after another; each opens something that takes its time.
     static void Press(params string[] keys)
     {
-        foreach (string key in keys)
-            for (int i = 0; i < 40; i++)
-            {
-                Input.Set("key:" + key, i == 0 ? 1 : 0);
-                App.Tick();
-            }
+        foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
     /// From an empty folder to the first time at home.
@@ -110,6 +106,7 @@ public sealed class JourneyTests : FreshPlayer
         line.Break();
         Until(() => Asks() == "tips", "Nobody says that the line is gone.");
         Assert.False(line.IsConnected());
+        Read();
         Press("Enter");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
             "The line does not come back.");
@@ -123,7 +120,7 @@ public sealed class JourneyTests : FreshPlayer
             twin.Tick(new());
             return twin.User != 0 && !IsOnline && !line.IsConnected();
         }, "The first screen does not hear of the second.");
-        for (int i = 0; i < 300; i++) App.Tick();
+        Ticks(300);
         Assert.Equal((false, "nothing"), (line.IsConnected(), Asks()));
         Util.CallMethod("Screen", "Open", "Online");
         Until(() => Screen == "Online", "The friends do not show.");
@@ -227,8 +224,10 @@ public sealed class JourneyTests : FreshPlayer
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
             Until(() => Asks() == "tips", "Nobody says that the line is gone.");
+            Read();
             Press("Enter");
             Until(() => Asks() == "confirm", "He is asked nothing else.");
+            Read();
             Press("Escape");
             Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
         }

@@ -16,7 +16,7 @@ public sealed class KickTests : GameWithoutWindow
     [InlineData(99)]
     public void EachKickIsAskedForUntilItIsRight(int wrong)
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 4, Define = 2 });
+        OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
         Launch launch = Launch.Instance!;
         GuideManager guides = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
         Assert.True(guides.StartTimeLineByName("Kicks"));
@@ -49,7 +49,7 @@ public sealed class KickTests : GameWithoutWindow
         Assert.Equal(3, launch.ProcessNum);
         ulong time = launch.Match!.GetMatchTimeMs();
         // After a goal time runs slowly.
-        for (int i = 0; i < 180 && launch.Match.GetMatchTimeMs() <= time + 500; i++) App.Tick();
+        Ticks(180, () => launch.Match.GetMatchTimeMs() > time + 500);
         Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
         Assert.Empty(complaints);
     }

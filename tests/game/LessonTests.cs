@@ -24,6 +24,7 @@ public sealed class LessonTests
         public int Buttons { get; protected set; }
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
+        public SwipeDirection Swipe { get; protected set; }
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
         public bool Left, Learnt, SeesTips;
 
@@ -367,6 +368,22 @@ public sealed class LessonTests
         pupil.Lesson.SkipScene();
         pupil.Lesson.Process(0.03f);
         Assert.False(pupil.SeesTips || pupil.IsPointed);
+    }
+
+    sealed class Stroker(SwipeDirection way) : Pupil(1)
+    {
+        protected override void Act() => Swipe = Since > 0.5 && Words != "" ? way : SwipeDirection.None;
+    }
+
+    [Fact]
+    public void AStrokeThatIsAskedForWithoutAButtonIsEnough()
+    {
+        byte[] script = Script("<Event Name='SwipeUp' Text='Up.'/>");
+        byte[]? Files(string name) => name == "First" ? script : Read(name);
+        Stroker pupil = new(SwipeDirection.Up);
+        Assert.InRange(Play("First", pupil, 5, Files), 0.5, 3);
+        Assert.Empty(pupil.Lesson.GivenUp);
+        Assert.Equal(5, Play("First", new Stroker(SwipeDirection.Down), 5, Files), 0);
     }
 
     /// Runs over the touch line, with the ball.

@@ -75,7 +75,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.False(Launch.Instance!.IsPlaying);
         Launch.Instance.GameStart();
         Launch.Instance.Queue(match => match.QueueLuaCall("Network", "MatchGoalNotify", 0, 9));
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
         WeakReference match = new(Launch.Instance.Match);
         Go(EScene.SceneMain);
@@ -127,7 +127,7 @@ public sealed class LevelTests : GameWithoutWindow
         Go(EScene.SceneBattle_new, 0, 100, true, 7u);
         Until(() => Launch.Instance.Alive() != null);
         levels.UnLoadScene(levels.CurrentScene, EScene.SceneMain);
-        for (int i = 0; i < 5; i++) App.Tick();
+        Ticks(5);
         levels.LoadScene(EScene.SceneMain);
         Until(() => levels.InSceneMain());
         Assert.DoesNotContain(complaints, text => text.Contains("The match cannot be played"));
@@ -159,7 +159,6 @@ public sealed class LevelTests : GameWithoutWindow
         resources.Clear();
         Assert.False(man.IsAlive);
         Assert.Null(resources.GetObj("Outfield_Low"));
-        GameSettings.Instance.SetMatchDefine(0);
     }
 
     [Fact, Trait("Speed", "slow")]

@@ -141,7 +141,7 @@ public sealed class LoginTests : IDisposable
         film.Play(true);
         login.Show(true);
         Assert.False(login.Node.ActiveInTree);
-        for (int i = 0; i < 60 * 20 && !film.playFinished; i++) App.Tick();
+        Ticks(60 * 20, () => film.playFinished);
         Assert.True(login.Node.ActiveInTree);
     }
 

@@ -83,7 +83,7 @@ public sealed class MenuTests : GameWithoutWindow
         men.ShowIn(man, first);
         Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
         first.Node.Touched!(new() { Step = PointerStep.Enter });
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
         Assert.True(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
         men.RecylePlayerModel(man);
         men.ShowIn(men.GetPlayerModel(), second);
@@ -98,7 +98,7 @@ public sealed class MenuTests : GameWithoutWindow
         PlayerModelManager men = App.Root.Add<PlayerModelManager>();
         Assert.False(men.teamLogoAndShirtABLoaded);
         men.LoadTeamLogoAndShirtAB();
-        for (int i = 0; i < 5; i++) App.Tick();
+        Ticks(5);
         Assert.True(men.teamLogoAndShirtABLoaded);
         Assert.Null(men.GetTeamShirtorLogo("PlayerModel/Shirt/High_n/none", "none.tga"));
         Assert.Null(men.LoadGoFromHotFixAB("../settings.txt"));
@@ -118,9 +118,9 @@ public sealed class MenuTests : GameWithoutWindow
         MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, ways));
         List<string> arrived = [];
         map.Goto("east", "1", () => arrived.Add("east"));
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         map.Goto("north", "1", () => arrived.Add("north"));
-        for (int i = 0; i < 200; i++) App.Tick();
+        Ticks(200);
         Assert.Equal(["north"], arrived);
         Assert.Equal(new Vector3(0, 120, 0), player.Position);
     }
@@ -140,7 +140,7 @@ public sealed class MenuTests : GameWithoutWindow
         Vector3 town = table.Find("map/ways/home/town")!.WorldPosition;
         bool arrived = false;
         map.Goto("home", "1", () => arrived = true);
-        for (int i = 0; i < 300 && !arrived; i++) App.Tick();
+        Ticks(300, () => arrived);
         Assert.True(arrived);
         Assert.Equal(1.5f, map.map!.Scale.X);
         Assert.True(Vector3.Distance(town, map.player!.WorldPosition) < 0.001f, $"{town} is at {map.player.WorldPosition}");
@@ -164,7 +164,7 @@ public sealed class MenuTests : GameWithoutWindow
         MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, place));
         bool arrived = false;
         map.DOPath("way", "2", () => arrived = true);
-        for (int i = 0; i < 200 && !arrived; i++) App.Tick();
+        Ticks(200, () => arrived);
         Assert.True(arrived);
         Assert.True(Vector3.Distance(new(-46, 0, 0), image.Angles) < 0.1f, $"{image.Angles}");
     }
@@ -173,7 +173,7 @@ public sealed class MenuTests : GameWithoutWindow
     public void AValueThatHasArrivedLetsGoOfWhoWantedIt()
     {
         Tween tween = Run(out WeakReference wanted);
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         GC.Collect();
         Assert.False(wanted.IsAlive);
         Assert.False(tween.Running);

@@ -12,7 +12,7 @@ public sealed class MotionTests : GameWithoutWindow
     {
         const int ticks = 900;
         const float stands = 0.1f, msOfMatch = 15;
-        PanelTests.Open(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
+        OpenMatch(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
         MatchScene scene = Launch.Instance!.Scene!;
         var before = new (Vector3 Root, Vector3 Left, Vector3 Right)[scene.Players.Count];
         double slid = 0, lowest = 1;

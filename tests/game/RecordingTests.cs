@@ -45,21 +45,19 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// The computer has played for him meanwhile, and does so again.
+    /// The computer has played for him from then on, and does so again, whatever the settings say by now.
     [Fact]
-    public void WhoDidNothingDoesNothingAgain()
+    public void HelpThatWasSwitchedOnInAPauseComesAgainAtTheSameMoment()
     {
         const ulong half = 20000, end = 30000;
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         MatchSetup setup = new() { Seed = 5, UserSide = 0 };
-        GameSettings settings = GameSettings.Instance;
-        bool usual = settings.AutoMode;
-        settings.SetAutoMode(true);
         ulong played;
         using (MatchTape recorder = new(new IdleHands(), setup, file))
         {
             MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
-            runner.Match.GetLocalInputController().AutoMode = true;
+            runner.RunUntil(half / 2);
+            Assert.True(runner.Match.GetLocalInputController().IsManualControl());
             runner.RunUntil(end);
             Assert.False(runner.Match.GetLocalInputController().IsManualControl());
             played = runner.Match.Checksum();
@@ -67,16 +65,35 @@ public sealed class RecordingTests
         RecordedMatch record = RecordedMatch.Read(file);
         MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
         later.RunUntil(end);
-        settings.SetAutoMode(usual);
         Assert.Equal(played, later.Match.Checksum());
         File.Delete(file);
     }
 
     sealed class IdleHands : IMatchInput
     {
+        int taken;
         public int Ready => 1;
-        public InputContext Context => new(ECameraMove.TV);
-        public void Take(FrameInput side0, FrameInput side1) { }
+        public InputContext Context => new(ECameraMove.TV, HelpsIdle: taken > 400);
+        public void Take(FrameInput side0, FrameInput side1) => taken++;
+    }
+
+    /// They do not say whether the computer was to help, so the settings do; and the game may have crashed while it wrote.
+    [Fact]
+    public void OlderFilesAndThoseOfACrashAreStillPlayed()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
+        File.WriteAllText(file, "{}\n2 16 0 0 0 -1 0 0 0 0 -1 4 0 0\n1 32 0 0 0 -1 0 0 0 0 -1 4 0 0 0\n3 16 0 ");
+        GameSettings.Instance.SetAutoMode(true);
+        RecordedMatch record = RecordedMatch.Read(file);
+        List<(int, bool)> played = [];
+        for (int i = 0; i < 4; i++)
+        {
+            FrameInput side = new();
+            record.Take(side, new());
+            played.Add((side.buttons, record.Context.HelpsIdle));
+        }
+        Assert.Equal([(16, true), (16, true), (32, false), (0, false)], played);
+        File.Delete(file);
     }
 
     /// The record stands beside the match: its thread and its end must not fail with it.
@@ -94,7 +111,8 @@ public sealed class RecordingTests
     [Theory]
     [InlineData("null")]
     [InlineData("")]
-    [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14")]
+    [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14\n")]
+    [InlineData("{}\n1 2 3\n")]
     [InlineData("no match")]
     public void WhatIsNoRecordIsRefusedByName(string text)
     {

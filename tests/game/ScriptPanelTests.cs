@@ -63,15 +63,10 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         facade.RemoveManager("LuaManager");
     }
 
-    static void Tick(int times)
-    {
-        while (times-- > 0) App.Tick();
-    }
-
     void Open()
     {
         Util.CallMethod("Test", "Open", panels);
-        for (int i = 0; i < 60 && PanelManager.Parent.Find("FinishPanel") == null; i++) App.Tick();
+        Ticks(60, () => PanelManager.Parent.Find("FinishPanel") != null);
     }
 
     [Fact]
@@ -80,17 +75,17 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         // Asked for twice while its package is loaded, it stands there once.
         Util.CallMethod("Test", "Open", panels);
         Open();
-        Tick(5);
+        Ticks(5);
         Assert.Single(PanelManager.Parent.Children, one => one.Name == "FinishPanel");
         Widget panel = PanelManager.Parent.Need<Widget>("FinishPanel");
         panel.Node.Need<Widget>("list/PlayAgain").Click();
         // A fault names file and line, and the game goes on.
         panel.Node.Need<Widget>("list/Quit").Focused = true;
-        Tick(1);
+        Ticks(1);
         Input.Set("key:Enter", 1);
-        Tick(1);
+        Ticks(1);
         Input.Set("key:Enter", 0);
-        Tick(1);
+        Ticks(1);
         Assert.Contains(complaints, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
         Util.CallMethod("Test", "Close", panels);
         Assert.False(panel.IsAlive);
@@ -105,20 +100,20 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     {
         for (int i = 0; i < 3; i++) Round();
         scripts.LuaGC();
-        Tick(3);
+        Ticks(3);
         int nodes = App.Root.All<Node>().Count(), handles = scripts.Engine.Handles;
         for (int i = 0; i < 200; i++) Round();
         scripts.LuaGC();
         GC.Collect();
         GC.WaitForPendingFinalizers();
-        Tick(60);
+        Ticks(60);
         Assert.Equal(nodes, App.Root.All<Node>().Count());
         Assert.InRange(scripts.Engine.Handles, 0, handles + 5);
 
         void Round()
         {
             Open();
-            Tick(2);
+            Ticks(2);
             Util.CallMethod("Test", "Close", panels);
         }
     }
@@ -127,10 +122,10 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     public void AScriptWaitsForTheAnswerToAMessage()
     {
         Util.CallMethod("Test", "Wait", panels);
-        Tick(1);
+        Ticks(1);
         Assert.True(panels.IsBlock());
         Util.CallMethod("Test", "Answer", panels);
-        Tick(1);
+        Ticks(1);
         Assert.False(panels.IsBlock());
     }
 

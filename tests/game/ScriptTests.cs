@@ -126,7 +126,7 @@ public sealed class ScriptTests : IDisposable
         Assert.Same(page.Clicked, page.Changed);
         page.Click();
         Assert.Equal("!", page.Title);
-        for (int i = 0; i < App.Rate * 3; i++) App.Tick();
+        Ticks(App.Rate * 3);
         Assert.Equal("!!", page.Title);
         App.Find("bad")!.Need<Widget>().Click();
         App.Tick();
@@ -177,11 +177,11 @@ public sealed class ScriptTests : IDisposable
         List<string> said = [];
         engine.CallFunction("Steps.Go", task.Task, bad.Task, (Action<string>)said.Add);
         Assert.Equal(["begins"], said);
-        for (int i = 0; i < App.Rate * 3; i++) App.Tick();
+        Ticks(App.Rate * 3);
         Assert.Equal(["begins", "half a second", "faded to 1"], said);
         task.SetResult("the answer");
         bad.SetException(new IOException("no line"));
-        for (int i = 0; i < App.Rate; i++) App.Tick();
+        Ticks(App.Rate);
         Assert.Equal(["the answer", "false", "ready", "ends"], said.Skip(3));
         Assert.Contains(logged, text => text.Contains("Steps.lua:18: attempt to call local 'none'"));
     }

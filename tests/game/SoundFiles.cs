@@ -53,11 +53,11 @@ public sealed class SoundFiles : IDisposable
         GameSettings.Instance.SetMusic(true);
         float loudest = 0;
         Mixer.Recorder = heard => loudest = MathF.Max(loudest, heard.Length > 0 ? heard.Max(MathF.Abs) : 0);
-        PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+        OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
         float Listen(int ticks)
         {
             loudest = 0;
-            for (int i = 0; i < ticks; i++) App.Tick();
+            Ticks(ticks);
             return loudest;
         }
         float playing = Listen(300);
@@ -78,7 +78,7 @@ public sealed class SoundFiles : IDisposable
         GameSettings.Instance.SetMusic(true);
         List<float> heard = [];
         Mixer.Recorder = heard.AddRange;
-        PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
+        OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
         StringBuilder told = new();
         int began = heard.Count;
         Component owner = new Node("listener").Add<Speaker>();

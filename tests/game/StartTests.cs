@@ -112,6 +112,7 @@ public sealed class StartTests : FreshPlayer
         Publish("1.1", key);
         LevelManager.inst!.CheckHotFix();
         Until(() => CmWaitView.Instance!.IsAsking, "He is not told that there is something newer.");
+        Read();
         CmWaitView.Instance!.Node.Need<Widget>("n7/btn_2").Click();
         Assert.Contains("0.00MB", Answer());
         Until(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Need<Widget>("n12/n13").Visible,

@@ -27,9 +27,9 @@ public sealed class StoryTests : GameWithoutWindow
         Play("t\n  m\n    a FadeControlAsset start=0 length=0.5 mask=mask targetalpha=128\n"
             + "    b FadeControlAsset start=1 length=0 mask=mask targetalpha=64",
             node => mask = new Node("mask", node).Add<Image>());
-        for (int i = 0; i < rate * 3 / 4; i++) App.Tick();
+        Ticks(rate * 3 / 4);
         Assert.Equal(128 / 255f, mask!.Color.W, 3);
-        for (int i = 0; i < rate; i++) App.Tick();
+        Ticks(rate);
         Assert.Equal(64 / 255f, mask.Color.W, 3);
         App.Rate = before;
         Assert.Empty(complaints);
@@ -43,7 +43,7 @@ public sealed class StoryTests : GameWithoutWindow
             Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody "
                 + "clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
             node => focus = new("here", node) { Active = false });
-        for (int i = 0; i < 30; i++) App.Tick();
+        Ticks(30);
         Assert.True(focus!.Active);
         Assert.Equal(0, director.Speed);
         Assert.Empty(complaints);
@@ -54,11 +54,11 @@ public sealed class StoryTests : GameWithoutWindow
     public void AHeldTimelineDoesNotHoldTheNextOne()
     {
         Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
-        for (int i = 0; i < 10; i++) App.Tick();
+        Ticks(10);
         Assert.Equal((0, 0), (director.Speed, director.Time));
         director.Timeline = Track.Parse("t\n  m\n    a StateControlAsset start=0 length=1");
         director.Play();
-        for (int i = 0; i < 10; i++) App.Tick();
+        Ticks(10);
         Assert.True(director.Time > 0.1);
     }
 
@@ -105,7 +105,7 @@ public sealed class StoryTests : GameWithoutWindow
             {
                 if (keys == skipAt || skipAt >= 0 && keys > skipAt) talk.Skip();
                 else talk.Next();
-                for (int i = 0; i < 3; i++) App.Tick();
+                Ticks(3);
                 if (talk.IsAsking) talk.Choose(keys % 2);
             }
             Assert.True(ended, $"{title} does not end when it is skipped after {skipAt} keys.");
@@ -142,7 +142,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.True(manager.StartTimeLineByName("Welcome"));
         Assert.True(manager.StartTimeLineByName("LineUp"));
         Assert.Equal("LineUp", Assert.Single(manager.Node.All<Director>()).Node.Name);
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         Director guide = manager.GetGuide("LineUp")!;
         double held = guide.Time;
         Assert.Equal(0, guide.Speed);

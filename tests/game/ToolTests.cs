@@ -35,7 +35,7 @@ public sealed class ToolTests : GameWithoutWindow
     [Fact]
     public void AMatchEndsWithTheTypedResultOrNotAtAll()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        OpenMatch(new() { UserSide = 0, Seed = 3 });
         MatchSimulation match = Launch.Instance!.Match!;
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
@@ -63,17 +63,17 @@ public sealed class ToolTests : GameWithoutWindow
         void Click()
         {
             tool.OnClickMatchFinish();
-            for (int i = 0; i < 20; i++) App.Tick();
+            Ticks(20);
         }
     }
 
     [Fact]
     public void TheResultIsTheRealOneUntilSomebodyTypes()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        OpenMatch(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
         Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(1, 2));
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         Assert.True(tool.ReadScores(out int home, out int away));
         Assert.Equal((0, 2), (home, away));
     }
@@ -82,7 +82,7 @@ public sealed class ToolTests : GameWithoutWindow
     [Fact]
     public void InAStoryItsManScoresAsOftenAsTyped()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        OpenMatch(new() { UserSide = 0, Seed = 3 });
         PlayerData man = Launch.Instance!.Match!.GetLocalTeam().GetPlayers()[9].GetPlayerData();
         man.DatabaseID = StoryMatchDirector.OwnPlayerId;
         SceneBattleDebug tool = SceneBattleDebug.Make();
@@ -90,7 +90,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.True(tool.Node.Find<Widget>("SceneBattleDebug/own")!.Visible);
         tool.Node.All<Text>().First(one => one.Node.Name == "Socre3").Value = "2";
         tool.OnClickMatchFinish();
-        for (int i = 0; i < 20; i++) App.Tick();
+        Ticks(20);
         Assert.Equal(2, man.GoalCount);
     }
 

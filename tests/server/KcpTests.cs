@@ -146,6 +146,21 @@ public class KcpTests
         Assert.Equal(100, Pair.TakeAll(pair.B).Count);
     }
 
+    /// While a match loads nobody is answered: what is owed meanwhile must not pile up without end.
+    [Fact]
+    public void WhoeverRepeatsHimselfIsNotAnsweredEachTime()
+    {
+        byte[] datagram = [];
+        int answered = 0;
+        KcpSession one = new(7, (bytes, length) => datagram = bytes[..length]), other = new(7, (_, length) => answered += length);
+        one.NoDelay(1, 10, 2, 1);
+        one.Send([1]);
+        one.Flush(false);
+        for (int i = 0; i < 100000; i++) other.Input(datagram, false, false);
+        other.Flush(false);
+        Assert.InRange(answered, KcpSession.HeaderSize, 50000);
+    }
+
     [Fact]
     public void WhatDoesNotBelongHereIsRefused()
     {

@@ -9,6 +9,20 @@ public sealed class StoreTests : IDisposable
 
     public void Dispose() => Directory.Delete(folder, true);
 
+    /// Whoever else uses this machine could otherwise pass himself off as this server, also with a file from before.
+    [Fact]
+    public void NobodyElseMayReadTheServersKey()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        string file = Path.Combine(folder, "store.db");
+        File.WriteAllBytes(file, []);
+        File.SetUnixFileMode(file, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.OtherRead);
+        using Store store = new(file);
+        store.Own("certificate", () => [1]);
+        foreach (string written in Directory.GetFiles(folder))
+            Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(written));
+    }
+
     /// A server runs for months, and is asked for clubs and friends all the time.
     [Fact]
     public void AskingTheStoreLeavesNothingBehind()

@@ -26,6 +26,17 @@ static class TestContent
     public static AnimationLibrary Animations => animations.Value;
     public static IReadOnlyDictionary<string, string> SkillFiles => skillFiles.Value;
 
+    /// The game's tables and what a test adds to them.
+    public static Config.Table TablesWith(Action<Config.Table> change)
+    {
+        Config.Table tables = new();
+        foreach (Config.TableSchema schema in Config.TableSchema.Tables)
+            foreach (object row in schema.RowsOf(Tables)) schema.RowsOf(tables).Add(row);
+        change(tables);
+        tables.Index();
+        return tables;
+    }
+
     /// A match with the usual rules.
     public static MatchOptions Options(uint seed = 1) =>
         new() { Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed };

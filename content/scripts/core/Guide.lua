@@ -69,7 +69,7 @@ function Guide.Talks() return alive(panel) end
 
 -- Enter goes on, too, and opens nothing meanwhile. A click is meant for what it hits.
 function Guide.GoesOn()
-    return (name ~= nil and not deed or used) and (Input.Held("key:Enter") or Input.Held("key:Space") or Input.Held("pad:A"))
+    return (name ~= nil and not deed or used) and Screen.ByKey()
 end
 
 -- True when somebody was still talking.

@@ -151,14 +151,9 @@ end
 -- Captain and takers are always on the pitch.
 function LineUp.Takers()
     local eleven, men = Club.now.eleven, LineUp.Men()
-    local function Task(task, worth)
+    for task, worth in pairs(Man.Tasks) do
         if not LineUp.Place(eleven[task]) then eleven[task] = Best(men, men[1], worth) end
     end
-    Task("captain", function(man) return man.a[7] + man.age end)
-    Task("penalty", function(man) return man.a[2] end)
-    Task("free", function(man) return man.a[2] + man.a[1] end)
-    Task("left", function(man) return man.a[1] end)
-    Task("right", function(man) return man.a[1] end)
 end
 
 function LineUp.Strength()
@@ -246,16 +241,14 @@ function LineUp.Other(id, strength)
     for _, man in ipairs(eleven) do sum = sum + Man.Strength(man) end
     local by = math.floor((strength or Season.Strength(id)) - sum / #eleven + 0.5)
     for _, man in ipairs(eleven) do Man.Bring(man, Man.Strength(man) + by) end
-    local function Task(worth) return Best(eleven, eleven[2], worth) end
-    local corner = Task(function(man) return man.a[1] end)
-    return {
+    local side = {
         name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts,
         men = eleven, slots = slots, style = id % #Styles + 1,
-        captain = Task(function(man) return man.a[7] end), penalty = Task(function(man) return man.a[2] end),
-        free = Task(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
         -- In the first league everybody has practised something.
         moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
     }
+    for task, worth in pairs(Man.Tasks) do side[task] = Best(eleven, eleven[2], worth) end
+    return side
 end
 
 return LineUp

@@ -11,6 +11,12 @@ local least, slowest = 15, 55
 
 -- What makes a man strong: keepers, backs, midfielders, forwards.
 local strong = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
+-- How good he would be at each task of a side: to lead it, and to take its penalties, free kicks and corners.
+local function Corners(man) return man.a[pass] end
+Man.Tasks = {
+    captain = function(man) return man.a[mind] + man.age end, penalty = function(man) return man.a[shoot] end,
+    free = function(man) return man.a[shoot] + man.a[pass] end, left = Corners, right = Corners,
+}
 -- What men of each line can do in percent, before they are moved to the wanted strength.
 local usual = {
     { 52, 38, 48, 63, 55, 62, 70, 78 },

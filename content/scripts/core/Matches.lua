@@ -4,13 +4,15 @@ local Matches = {}
 -- Yellow cards that cost the next league match.
 local yellows = 3
 
--- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. Who gives up has done no task.
-function Matches.Count(kind, own, other, men, given)
+-- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
+-- then no task is done, and nobody has learnt anything.
+function Matches.Count(kind, own, other, men, left)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
     local news = { won = own > other, learnt = {}, banned = {} }
-    if kind == "moment" then news.tasks = given and 0 or Matches.CountTasks(own, other) end
+    if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
+    news.left = left
     for _, man in ipairs(now.men) do
         local did = men[man.id]
         if kind == "league" and man.out > 0 and not did then man.out = man.out - 1 end
@@ -21,11 +23,11 @@ function Matches.Count(kind, own, other, men, given)
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
-            local ability = Man.Learn(man, draw)
+            local ability = not left and Man.Learn(man, draw)
             if ability then table.insert(news.learnt, { id = man.id, ability = ability }) end
         end
     end
-    now.sessions = math.min(Club.Sessions, now.sessions + 1)
+    if not left then now.sessions = math.min(Club.Sessions, now.sessions + 1) end
     if kind == "league" then
         table.insert(now.season.results, { own, other })
         if news.won then news.scouted = Club.Scout(draw) end
@@ -229,6 +231,7 @@ local function Learnt(kind, news)
         for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
+    if news.left then return Words.Of("LeftEarly") end
     if news.scouted then return Words.Of("ScoutFound") end
     local count = #news.learnt
     local function Name(i) return Club.Man(news.learnt[i].id).name end
@@ -260,15 +263,18 @@ function Matches.Ended(given, reason)
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Who has tried his line-up for long enough has lost nothing.
     if kind == "practice" and given then return Matches.Leave(backs.practice) end
+    local left = false
     if kind == "friend" then Friendly.Given(own, other)
     elseif given then
         local lost, won = Matches.Conceded(own.goals, other.goals)
+        -- Who is far behind may go with a clear conscience; a moment wants to be played to its end.
+        left = lost ~= own.goals or won ~= other.goals or kind == "moment"
         -- Nobody has scored what the tables say.
         if lost ~= own.goals or won ~= other.goals then own.scorers, other.scorers = "", "" end
         own.goals, other.goals = lost, won
     end
     if kind == "drill" then return Academy.Drilled(given) end
-    local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
+    local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = own.men[Club.Boy]
@@ -276,8 +282,8 @@ function Matches.Ended(given, reason)
         Matches.after = { Matches.number, Evening.After(Matches.number, won) }
     end
     Club.Save()
-    local best = Club.Man(own.best)
-    Home.best = own.best
+    local best = Club.Man(not left and own.best or 0)
+    if best then Home.best = best.id end
     local team = Matches.sides[2]
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),

@@ -14,7 +14,7 @@ local function Usual()
     return now
 end
 
-local function Season_(own, other)
+local function Played(own, other)
     local now = Usual()
     for round = 1, 7 do now.season.results[round] = { own, other } end
     return now
@@ -25,6 +25,18 @@ local function Fill()
     while #Club.now.men < Club.Most do
         Club.TakeScouted()
         Club.Scout(Draw.New(#Club.now.men))
+    end
+end
+
+-- So many league matches, each with the luck of those that nobody plays; whoever a scout finds may come.
+local function Play(matches)
+    local draw = Draw.New(Club.now.season.seed, matches)
+    for _ = 1, matches do
+        local won, lost = Season.Score(draw, math.floor(LineUp.Strength()), Season.Strength(Season.Fixture().other))
+        local men = {}
+        for place, id in ipairs(Club.now.eleven.men) do men[id] = { goals = place == 11 and won or 0 } end
+        Matches.Count("league", won, lost, men)
+        Club.TakeScouted()
     end
 end
 
@@ -55,7 +67,7 @@ local clubs = {
         LineUp.Mend(true)
     end,
     Lost = function()
-        local now = Season_(0, 5)
+        local now = Played(0, 5)
         now.cup.out = true
     end,
     -- Twice in a row, and he has not been asked yet whether that is enough.
@@ -64,13 +76,27 @@ local clubs = {
         now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil
     end,
     Won = function()
-        local now = Season_(4, 0)
+        local now = Played(4, 0)
         now.season.league, now.season.titles, now.cup.round = 1, 3, 4
         now.honours = { { 101, 1 }, { 201, 1 }, { 102, 2 } }
         for i = 1, 12 do now.moments[tostring(i)] = 3 end
     end,
+    -- In its third season, with the longest name that fits and as many men as may come.
+    Third = function()
+        Usual()
+        Club.Found {
+            slot = 9, name = "Wanderers Bluehavn", short = "WAN", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 12,
+        }
+        Club.now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
+        for _ = 1, 2 do
+            Play(Season.Matches)
+            Club.NextSeason()
+        end
+        Play(4)
+        Club.Scout(Draw.New(10))
+    end,
     Over = function()
-        Season_(1, 1)
+        Played(1, 1)
         Club.NextSeason()
         Club.Scout(Draw.New(9))
     end,

@@ -95,6 +95,11 @@ local function ShowPages()
     list.Count = #pages + 1
 end
 
+-- Enter clicks whatever is in focus; so does a click on its cap.
+local function Choose()
+    if Focus.Now then Focus.Now:Click() end
+end
+
 -- Caps of the keys with what they do; a click on one does it, too.
 function Screen.Hints()
     local list = menu:Find(ListView, "hints")
@@ -107,7 +112,7 @@ function Screen.Hints()
         cap.Size, name.Size = Vector2(wide, 28), Vector2(wide, 28)
         title.At = Vector2(wide + 8, 0)
         row.Size = Vector2(wide + 8 + title.Extent.X, 32)
-        row.Clicked = hint.call
+        row.Clicked = hint.call or hint.key == "Enter" and Choose or nil
     end
     list.Count = #hints
 end
@@ -220,7 +225,7 @@ end
 
 -- A question; `yes` or `no` is called when it is answered so.
 function Screen.Ask(title, text, yes, no)
-    LuaHelper.GetPanelManager():OpenWindow(title, text, yes, no)
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)
 end
 
 -- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".
@@ -262,6 +267,11 @@ end
 function Screen.Uncover(name)
     if alive(panels[name]) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
     panels[name] = nil
+end
+
+-- Whether a key has just chosen something, and not the mouse.
+function Screen.ByKey()
+    return Input.Held("key:Enter") or Input.Held("key:KpEnter") or Input.Held("key:Space") or Input.Held("pad:A")
 end
 
 -- What most screens say about Esc.

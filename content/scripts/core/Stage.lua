@@ -8,8 +8,9 @@ local tall = 1.8
 local cardTop, talent = 0.26, 3
 local models = {}
 
--- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. The same picture keeps its model.
-function Stage.Show(image, man, pose, shirt)
+-- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. `back`: so many times further away than others.
+-- The same picture keeps its model.
+function Stage.Show(image, man, pose, shirt, back)
     local manager, now = LuaHelper.GetPlayerModelManager(), Club.now
     local model = models[image]
     if not model then
@@ -19,7 +20,8 @@ function Stage.Show(image, man, pose, shirt)
     manager:ShowPlayerModel(model, LineUp.Player(man), shirt or now.shirts[1], now.crest, now.eleven.captain == man.id)
     model.renderCamera.Fov = lens
     -- Heads are at one height, however tall the men are.
-    model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
+    back = back or 1
+    model.rollGO.Position = Vector3(0, top * back - tall * model.humanoidInfo.Node.Scale.Y, far * back)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
     manager:ShowIn(model, image)
     image.Visible = true

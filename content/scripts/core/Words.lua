@@ -26,7 +26,7 @@ function Words.Role(role)
     return Words.Of("Role" .. Roles[role].name)
 end
 
--- "4-3-3" and "+5", "−4": with a real minus.
+-- "+5" and "−4", with a real minus.
 function Words.Signed(number)
     return number > 0 and "+" .. number or number < 0 and "−" .. -number or "0"
 end

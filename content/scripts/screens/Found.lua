@@ -112,9 +112,8 @@ function Found:Shirts(list)
 end
 
 function Found:Captain(list)
-    local men = {}
-    for _, man in ipairs(LineUp.Men()) do table.insert(men, man) end
-    table.sort(men, function(a, b) return a.a[7] + a.age > b.a[7] + b.age or a.a[7] + a.age == b.a[7] + b.age and a.no < b.no end)
+    local men, worth = LineUp.Men(), Man.Tasks.captain
+    table.sort(men, function(a, b) return worth(a) > worth(b) or worth(a) == worth(b) and a.no < b.no end)
     local three = {}
     for i = 1, 3 do three[i] = men[i].no end
     local about = {}

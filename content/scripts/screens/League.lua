@@ -254,7 +254,7 @@ function League:Signs()
         for round, other in ipairs(Club.now.season.order) do
             local score = Club.now.season.results[round]
             if other == id and score then
-                ended.Value = score[1] .. "-" .. score[2]
+                ended.Value = score[1] .. "–" .. score[2]
                 -- Beside the name: below it the road goes on.
                 local gap = 7
                 ended.At = Vector2((name.Extent.X + gap) / 2, 18)

@@ -21,7 +21,7 @@ function Online:Draw(answer)
     self.answer = answer
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
-    ui:Find(Text, "answer/how").Value = Words.Of(answer.code and "CodeHow" or "CodeNone")
+    ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- A new friend's code is typed where the others stand.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds

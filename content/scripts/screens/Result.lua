@@ -33,15 +33,10 @@ function Result:Show(ui, report)
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
     later.Visible = report.scouted
-    -- Who still passed at the last whistle has not read it yet.
-    local fresh = true
-    ui:After(0.5, function() fresh = false end)
-    go.Clicked = function()
-        if not fresh then Matches.Leave(report.scouted and "Card" or report.back) end
-    end
-    later.Clicked = function()
-        if not fresh then Matches.Leave("Home") end
-    end
+    self.fresh = true
+    ui:After(0.5, function() self.fresh = false end)
+    go.Clicked = function() self:Leave(report.scouted and "Card" or report.back) end
+    later.Clicked = function() self:Leave("Home") end
     go.Focused = true
 end
 
@@ -74,8 +69,13 @@ function Result:Hide()
     Stage.Clear(self.ui:Find(Image, "side/man"))
 end
 
+-- Who still passed or shot at the last whistle has not read it yet.
+function Result:Leave(screen)
+    if not self.fresh then Matches.Leave(screen) end
+end
+
 function Result:Back()
-    Matches.Leave(self.report.back)
+    self:Leave(self.report.back)
     return true
 end
 

@@ -93,6 +93,12 @@ function Settings:Show(ui)
 end
 
 function Settings:Back()
+    -- What is read closes first.
+    local reading = self.ui:Find(Widget, "reading")
+    if reading.Visible then
+        reading.Visible = false
+        return true
+    end
     if not self.inMatch then return false end
     Screen.Close()
     return true

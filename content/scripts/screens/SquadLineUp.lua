@@ -9,7 +9,7 @@ local function Spot(slot)
     return Vector3(slot.x > 0.5 and ahead + 6 or ahead, 0, slot.y * 37)
 end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
-local bench = { right = 100, y = 160, step = 76, most = 7, column = 84, size = 0.87 }
+local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
 -- Where his feet are in the picture of a shirt.
 local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
 -- Picked up it is larger and higher, and hangs beside the man whose place it might take.
@@ -109,9 +109,10 @@ function SquadLineUp:Places()
         local spot = Spot(slots[i])
         table.insert(places, { man = man, slot = slots[i], at = MenuStage.At(spot), size = Wide(spot) })
     end
+    local rows = math.floor((self.size.Y - bench.y) / bench.step)
     for i, man in ipairs(LineUp.Bench()) do
-        local column, row = math.floor((i - 1) / bench.most), (i - 1) % bench.most
-        local at = Vector2(self.wide - bench.right - column * bench.column, bench.y + row * bench.step)
+        local column, row = math.floor((i - 1) / rows), (i - 1) % rows
+        local at = Vector2(self.size.X - bench.right - column * bench.column, bench.y + row * bench.step)
         table.insert(places, { man = man, at = at, size = bench.size })
     end
     -- Those in front are drawn over those behind.
@@ -123,7 +124,7 @@ end
 function SquadLineUp:Draw()
     local ui, holder = self.ui, self.ui:Find(Widget, "shirts")
     if self.holder ~= holder then self.holder, self.shirts = holder, {} end
-    self.wide = ui.Size.X
+    self.size = ui.Size
     holder.Hit = function() return self.dragged ~= nil end
     holder.Node.Touched = function() end
     holder.Dropped = function(id) self:Drop(id) end
@@ -343,7 +344,7 @@ function SquadLineUp:Update()
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
         local other = self:Nearest(self.dragged)
         if other and not other.shirt.Focused then other.shirt.Focused = true end
-    elseif self.wide ~= self.ui.Size.X then self:Draw() end
+    elseif self.size ~= self.ui.Size then self:Draw() end
 end
 
 function SquadLineUp:Hide()

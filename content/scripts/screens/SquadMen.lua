@@ -5,6 +5,8 @@ local SquadMen = {}
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
 local clear = "#0b111c00"
+-- Keepers stand further back: padded as they are they would cover the figures beside them.
+local padded = 1.2
 
 function SquadMen.Web(radar, man, colour)
     local shares = {}
@@ -55,7 +57,10 @@ function SquadMen:Show(ui, fresh)
         mark.Visible, mark.Color = man == self.picked, Club.Colour()
     end
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
-    list.Chosen = function() self:Choose(self.men[list.Selected + 1]) end
+    list.Chosen = function()
+        -- Who clicks on one man after the other wants to look at them, not to swap them.
+        if self.picked or Screen.ByKey() then self:Choose(self.men[list.Selected + 1]) end
+    end
     list.Count = #self.men
     if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1
     elseif list.Selected < 0 then list.Selected = 0 end
@@ -66,7 +71,7 @@ end
 function SquadMen:ShowMan(man)
     local ui = self.ui
     self.man = man
-    Stage.Show(ui:Find(Image, "man"), man, "crossed")
+    Stage.Show(ui:Find(Image, "man"), man, "crossed", nil, man.role == 1 and padded or 1)
     ui:Find(Text, "who/name").Value = man.name
     ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age),
         man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))
@@ -105,7 +110,8 @@ function SquadMen:Back()
 end
 
 function SquadMen:Hints()
-    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap" } }
+    local function Choose() self:Choose(self.man) end
+    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap", call = Choose } }
     if self.picked then table.insert(hints, Screen.HintBack)
     else
         local function Train() Screen.Open("Academy", self.man.id) end

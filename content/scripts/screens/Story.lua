@@ -46,7 +46,10 @@ function Story:Show(ui)
         local open, when = When(list.Selected + 1)
         if open then Game.TellStory(list.Selected + 1) else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
     end
-    list.Changed = function() self:Meet(list.Selected + 1) end
+    list.Changed = function()
+        self:Meet(list.Selected + 1)
+        Screen.Hints()
+    end
     list.Count = #Story.After
     local first = math.min(Club.now.story.next, #Story.After)
     list.Selected = first - 1
@@ -57,7 +60,8 @@ end
 function Story:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
 
 function Story:Hints()
-    return { { key = "Enter", pad = "A", text = "HintWatch" } }
+    local open = When(math.max(0, self.ui:Find(ListView, "list").Selected) + 1)
+    return open and { { key = "Enter", pad = "A", text = "HintWatch" } } or {}
 end
 
 return Story

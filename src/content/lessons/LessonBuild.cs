@@ -15,16 +15,17 @@ static class LessonBuild
     /// Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.
     const double aside = 10, farthest = 40;
 
-    public static IEnumerable<string> Sources(string content) =>
+    public static IEnumerable<string> Sources(string content, string build) =>
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
-            SearchOption.AllDirectories)).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
+            SearchOption.AllDirectories)).Concat([Tables(build), Shape(content), typeof(InputRecord).Assembly.Location]);
 
+    static string Tables(string build) => Path.Combine(build, "ConfigData.bin");
     static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        using FileStream file = File.OpenRead(Path.Combine(build, "ConfigData.bin"));
+        using FileStream file = File.OpenRead(Tables(build));
         Config.Table tables = Config.Table.Read(file);
         FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
         // Behind the name of a moment's script stands for whom it is.

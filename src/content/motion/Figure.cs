@@ -72,7 +72,7 @@ sealed class Figure
         "right_shoulder", "right_elbow", "right_thigh", "right_knee", "right_ankle",
     ];
 
-    static readonly int[] Parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
+    public static readonly int[] Parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
 
     readonly Point[] offsets = new Point[Pose.Joints];
     public readonly List<HitBox> Boxes = [];

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// What is printed on kits beside their own look: numbers and crests; and the faces under the hair.
+/// What is printed on kits beside their own look: numbers and crests.
 static class Badges
 {
     /// White: the material gives the colour.
@@ -19,7 +19,7 @@ static class Badges
     public static void Alphabet(Letters letters, string file) =>
         Picture.Write(file, 512, 320, canvas =>
         {
-            const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
+            const string all = Simulation.PlayerData.ShirtLetters;
             for (int i = 0; i < all.Length; i++)
                 letters.Draw(canvas, all[i] == 'I' ? "Ī" : all[i].ToString(),
                     (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
@@ -67,70 +67,4 @@ static class Badges
             letters.Draw(canvas, sign, 0.51f, 0.49f, 0.44f, new SKColor(0, 0, 0, 120), 1.5f);
             letters.Draw(canvas, sign, 0.5f, 0.48f, 0.44f, line, 1.5f);
         });
-
-    /// Not colours but what there is: red how much of the skin's light is left, green how much hair covers it,
-    /// blue up to a half lips, above it the white of an eye.
-    public static void Face(string name, string look, int kind, string folder, int size) =>
-        Picture.Write(Path.Combine(folder, name), size, size, canvas =>
-        {
-            canvas.Scale(size / 256f);
-            Patch patch = Head.FacePatch;
-            float sx = (patch.Right - patch.Left) * 256 / (patch.X1 - patch.X0), sy = 256 / (patch.Y1 - patch.Y0);
-            canvas.Concat(new SKMatrix(sx, 0, patch.Left * 256 - patch.X0 * sx, 0, sy, -patch.Y0 * sy, 0, 0, 1));
-            SKPaint Soft(byte r, byte g, byte b, byte a, float blur) => new()
-            {
-                Color = new(r, g, b, a), IsAntialias = true,
-                MaskFilter = blur > 0 ? SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur) : null,
-            };
-            void Egg(float x, float y, float w, float h, SKPaint paint, bool pair = true)
-            {
-                canvas.DrawOval(x, y, w, h, paint);
-                if (pair) canvas.DrawOval(-x, y, w, h, paint);
-                paint.Dispose();
-            }
-            bool woman = look == "woman";
-            // Stubble or a beard, from the ears around the mouth.
-            byte thick = look == "beard" ? (byte)225 : (byte)(10 + kind * 9 % 22);
-            if (!woman)
-            {
-                using SKPath jaw = new();
-                jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
-                jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
-                jaw.QuadTo(0.062f, 1.608f, 0.0715f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
-                jaw.LineTo(-0.11f, 1.55f); jaw.Close();
-                using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
-                canvas.DrawPath(jaw, hair);
-            }
-            Egg(0, 1.599f, 0.02f, 0.006f, Soft(255, 0, 0, 255, 0.002f), false);
-            // The lips: hers are fuller, her brows thinner and higher, her lashes longer.
-            float full = woman ? 1.25f : 1;
-            Egg(0, 1.6015f, 0.0215f, 0.0042f * full, Soft((byte)(woman ? 190 : 220), 0, 118, 255, 0.0008f), false);
-            Egg(0, 1.5955f, 0.0185f, 0.0048f * full, Soft((byte)(woman ? 205 : 240), 0, 118, 255, 0.0008f), false);
-            using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f))
-            {
-                mouth.StrokeWidth = 0.0022f;
-                canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, mouth);
-            }
-            Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(185, 0, 0, 200, 0.004f));
-            Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));
-            Egg(0.031f, 1.6605f, 0.0056f, 0.0058f, Soft((byte)(28 + kind * 17 % 30), 0, 255, 255, 0));
-            foreach (int side in (int[])[-1, 1])
-            {
-                using SKPath lid = new();
-                lid.MoveTo(side * 0.0175f, 1.6605f);
-                lid.QuadTo(side * 0.03f, 1.6705f, side * (woman ? 0.047f : 0.0445f), woman ? 1.6625f : 1.6605f);
-                using SKPaint lash = Soft(60, 120, 0, 255, 0.0003f);
-                (lash.Style, lash.StrokeWidth) = (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0028f);
-                canvas.DrawPath(lid, lash);
-                using SKPath brow = new();
-                float higher = woman ? 0.003f : 0;
-                brow.MoveTo(side * 0.014f, 1.6765f + higher);
-                brow.QuadTo(side * 0.034f, 1.686f + higher, side * 0.051f, 1.675f + higher);
-                using SKPaint hair = Soft(255, 235, 0, 235, 0.0008f);
-                (hair.Style, hair.StrokeWidth, hair.StrokeCap) =
-                    (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0062f, SKStrokeCap.Round);
-                canvas.DrawPath(brow, hair);
-                canvas.DrawOval(side * 0.0085f, 1.6255f, 0.0042f, 0.0028f, Soft(110, 0, 0, 220, 0.0008f));
-            }
-        }, new SKColor(255, 0, 0));
 }

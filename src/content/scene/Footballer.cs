@@ -28,7 +28,7 @@ sealed class Footballer
         upperArm = UpperArm();
         arm = Join(0.02f, upperArm, Forearm(), Hand(keeper ? 0.007f : 0));
         thigh = Join(0.04f,
-            Limb(At(Thigh, -0.008f, -0.01f, 0.003f), 0.083f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
+            Limb(At(Thigh, -0.013f, -0.01f, 0.003f), 0.08f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
             Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
             Egg(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.Facing(Thigh)));
         Solid shin = Shin();
@@ -49,7 +49,7 @@ sealed class Footballer
         Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
         Both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f)), 0.03f),
         Both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f)), 0.03f),
-        Both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f), 0.03f),
+        Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f, new(0.15f, 1.462f, 0.015f), 0.045f), 0.03f),
         Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
 
     Solid UpperArm() => Join(0.03f,
@@ -98,7 +98,7 @@ sealed class Footballer
     Solid Shorts()
     {
         Solid trouser = Cut(Join(0.05f,
-            Limb(At(Thigh, -0.01f, 0, 0.003f), 0.091f, At(Thigh, 0.002f, -0.34f, 0), 0.097f),
+            Limb(At(Thigh, -0.014f, 0, 0.003f), 0.086f, At(Thigh, 0, -0.34f, 0), 0.097f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
@@ -106,10 +106,11 @@ sealed class Footballer
     /// Cloth hangs from chest and shoulders, and over the shorts, whatever they are.
     Solid Shirt()
     {
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.17f, 0.122f, 1.34f, 0.172f, 0.113f));
-        Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
-        Solid skirt =
-            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.023f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+        Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.187f, 0.13f, 1.34f, 0.181f, 0.118f)),
+            hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
+        Solid collar = Cut(Grow(neck, 0.011f), new(0, 1.545f, 0), Vector.Normalize(new(0, 1, -0.4f)));
+        // Above the hips it hangs free: no belt shows through.
+        Solid skirt = at => hips(at) + 0.08f * Ramp(0.92f, 1.1f, at.Y);
         return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
             Both(sleeves, 0.005f));
     }

@@ -13,7 +13,7 @@ sealed class Head
     public readonly string Name;
     readonly bool grey;
     readonly Skeleton rig;
-    readonly Solid face, hair, both;
+    readonly Solid skull, face, hair, both;
 
     const int Face = 0, Skin = 1, Hair = 2;
     /// The picture of the face ends before the ears.
@@ -27,7 +27,7 @@ sealed class Head
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2);
         grey = line.Length > 7 && line[7] == "grey";
-        Solid skull = Skull(wide, jaw);
+        skull = Skull(wide, jaw);
         face = Features(skull, wide, N(3), N(4));
         Solid? cut = Cut(line[5], skull, wide);
         hair = cut ?? (_ => 1);
@@ -56,8 +56,8 @@ sealed class Head
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)),
             Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
         return Join(0.008f, front,
-            Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f),
-                Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
+            Pair(Egg(new(0.0745f * wide, 1.654f, 0.009f), new(0.0075f, 0.029f, 0.018f),
+                Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12))),
             Limb(new(0, 1.6f, 0.008f), 0.0535f, new(0, 1.535f, 0.0145f), 0.0535f));
     }
 
@@ -68,13 +68,13 @@ sealed class Head
         {
             "short" => Cap(0.0045f, 0.012f),
             "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
-            "side" => Join(0.015f, Cap(0.006f, 0.014f, 1.605f),
-                Egg(new(0.016f, 1.768f, -0.055f), new(0.048f, 0.016f, 0.036f), Skeleton.About(Vector.UnitZ, -14))),
+            "side" => Join(0.03f, Cap(0.004f, 0.012f, 1.612f),
+                Egg(new(0.014f, 1.757f, -0.053f), new(0.046f, 0.02f, 0.034f), Skeleton.About(Vector.UnitZ, -14))),
             "curls" => Cap(0.013f, 0.026f, 1.605f, 1.73f, 0.0045f),
             "afro" => Above(
                 Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))),
                 1.615f, 1.735f),
-            "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f),
+            "long" => Join(0.02f, Cap(0.006f, 0.01f, 1.59f, 1.735f),
                 Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
             // Over the ears down to the jaw.
@@ -85,23 +85,26 @@ sealed class Head
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
 
+        // At its edge it comes out of the skin: no helmet.
         Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
         {
-            float high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1);
-            float cap = skull(at) - thick - (top - thick) * high - (waves > 0 ? waves * Wave(at, 230) : 0);
-            return -Join(-cap, -HairLine(at, low, forehead), 0.008f);
+            const float under = -0.002f, full = 0.035f, hidden = 0.006f;
+            float below = HairLine(at, low, forehead), high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1),
+                length = thick + (top - thick) * high + (waves > 0 ? waves * Wave(at, 230) : 0);
+            float cap = skull(at) - under - (length - under) * Footballer.Ramp(0, full, -below);
+            return -Join(-cap, hidden - below, 0.003f);
         };
         static Solid Above(Solid all, float low, float forehead) =>
             at => -Join(-all(at), -HairLine(at, low, forehead), 0.01f);
         static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
-    /// It runs from the forehead over the temples and behind the ears to the neck. Above 0: below it.
+    /// It runs from the forehead over the temples, above and behind the ears to the neck. Above 0: below it.
     static float HairLine(Vector p, float low, float forehead)
     {
-        float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.012f, 0.04f, p.Z);
+        float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.018f, 0.045f, p.Z);
         float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
-        height += (1.668f - height) * temple;
+        height += (1.686f - height) * temple;
         return height + (low - height) * behind - p.Y;
     }
 
@@ -111,7 +114,7 @@ sealed class Head
 
     Surface HairSurface(float cell) =>
         HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), cell)
-            .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
+            .Sort(p => face(p) < -0.003f ? -1 : Hair) : new();
 
     /// Without a picture of the face, for those whom nobody looks at for long.
     public (Surface Skin, Surface Hair, Surface Eyes) Rough() =>
@@ -149,6 +152,20 @@ sealed class Head
         }
     }
 
+    /// Hair lies from the crown outward.
+    static Vector2 Strand(Vector p)
+    {
+        const float crown = 0.02f, high = 1.8f, length = 0.25f;
+        return FacePicture.Strand(MathF.Atan2(MathF.Abs(p.X), crown - p.Z) / MathF.PI, (high - p.Y) / length);
+    }
+
+    /// On the sides and in the neck the barber cuts it shorter and shorter. Nothing grows on ears.
+    Vector2 Fade(Vector p)
+    {
+        const float length = 0.028f, onSkull = 0.003f;
+        return FacePicture.Fade(HasHair && skull(p) < onSkull ? hair(p) / length : 1);
+    }
+
     Mesh Make(Surface surface)
     {
         List<Vector> points = [], normals = [];
@@ -160,13 +177,13 @@ sealed class Head
             Vector p = surface.Points[corner];
             points.Add(p);
             normals.Add(smooth[corner]);
-            uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? new(0.9f, 0.75f) : new(0.9f, 0.25f));
+            uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? Strand(p) : Fade(p));
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
             float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
             // A beard thins out towards the neck, but meets the hair before the ear.
-            float bare = region == Hair ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
+            float bare = region != Face ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, bare, 1));
         });
         Footballer.Frame(points, normals, uvs, tints);

@@ -69,8 +69,8 @@ static class SceneBuild
                 head.WriteLayouts(Path.Combine(models, "Head"));
             });
             int kind = count++;
-            yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "Face"), 256);
-            yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "FaceHigh"), 768);
+            foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
+                yield return () => new FacePicture(line[6], kind).Write(Path.Combine(models, "Head", folder, line[0]), size);
         }
     }
 

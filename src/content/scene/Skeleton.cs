@@ -9,16 +9,10 @@ namespace Content;
 /// Scene axes: y up, the face looks along -z, left is +x.
 sealed class Skeleton
 {
-    public static readonly string[] Names =
-    [
-        "body", "middle", "neck",
-        "left_shoulder", "left_elbow", "left_thigh", "left_knee", "left_ankle",
-        "right_shoulder", "right_elbow", "right_thigh", "right_knee", "right_ankle",
-    ];
+    /// In the order of the joints that clips are made of.
+    public static string[] Names => Figure.Nodes;
 
     public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, Right = 5;
-
-    static readonly int[] parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
 
     public readonly (string Name, string Parent, Vector Offset)[] Nodes;
     readonly Matrix4x4[] places = new Matrix4x4[Names.Length];
@@ -38,7 +32,7 @@ sealed class Skeleton
             // The spine never turns, so the neck hangs from the waist.
             if (i == Neck) offset += offsets["spine"];
             places[i] = Matrix4x4.CreateFromQuaternion(Turn(i)) * Matrix4x4.CreateTranslation(offset);
-            if (parents[i] >= 0) places[i] *= places[parents[i]];
+            if (Figure.Parents[i] >= 0) places[i] *= places[Figure.Parents[i]];
             Matrix4x4.Invert(places[i], out BindPoses[i]);
         }
     }

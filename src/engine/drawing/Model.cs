@@ -34,20 +34,6 @@ public class Model : Component
 
     internal Matrix4x4 Pose(int bone) => held?[bone] ?? Bones[bone].World;
 
-    /// Finds the mesh's bones by their names below a node.
-    public void BindBones(Node root)
-    {
-        var found = new Dictionary<string, Node>();
-        foreach (Node node in root.All<Node>()) found.TryAdd(node.Name, node);
-        Bones = [.. (Mesh?.BoneNames ?? []).Select(name => found.TryGetValue(name, out Node? bone) ? bone : Lost(name))];
-
-        Node Lost(string name)
-        {
-            Log.Missing($"{root.Path} has no bone \"{name}\".");
-            return root;
-        }
-    }
-
     /// Draws it in this tick's picture, without a node.
     public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.Once(mesh, at, with, layer);
 

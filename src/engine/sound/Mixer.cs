@@ -20,6 +20,9 @@ sealed class Voice
 /// The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0 effects=-6`.
 public static unsafe class Mixer
 {
+    /// In dB: nobody hears it.
+    public const float Silence = -80;
+
     internal const int Rate = 44100;
     /// More at once is noise: then the oldest ends.
     const int most = 40;

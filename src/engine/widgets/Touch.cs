@@ -16,6 +16,9 @@ public sealed class Pointer
     /// Touch screens that speak as a mouse are known by it, too: their pointer is suddenly elsewhere, and down.
     public bool IsFinger { get; internal set; }
     internal int Rest;
+    /// How far it has moved since the last tick, and whether it has come onto something that does not know it yet.
+    internal float Way;
+    internal bool Arrives;
     /// In pixels of the window, from the top left corner.
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
@@ -31,6 +34,8 @@ static class Touch
     const float dragFrom = 8, notch = 90;
     /// Seconds after which a mouse that rests is out of the picture.
     const int seen = 3;
+    /// Pixels a second from which on the mouse flies over things on its way to another one.
+    const float flies = 350;
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
@@ -128,9 +133,10 @@ static class Touch
             pointer.Under = under;
             if (under != null) Tell(under, pointer, PointerStep.Enter);
             // What comes under a mouse that rests does not take the focus from the keys.
-            if (moved) Focus.Point(under);
+            pointer.Arrives = moved;
         }
         pointer.Under = under;
+        Arrive(pointer, Vector2.Distance(last, screen), held);
         if (held && !pointer.Held)
         {
             (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) = (true, screen, App.Now, under, null);
@@ -163,6 +169,16 @@ static class Touch
             if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
                 Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
         }
+    }
+
+    /// On the way from a row to what can be done with it lie other rows: only a mouse that slows down takes the focus along.
+    static void Arrive(Pointer pointer, float way, bool held)
+    {
+        float fast = MathF.Max(way, pointer.Way) / App.Delta / Canvas.PixelScale;
+        pointer.Way = way;
+        if (!pointer.Arrives || pointer.Id == 0 && !held && fast >= flies) return;
+        pointer.Arrives = false;
+        Focus.Point(pointer.Under);
     }
 
     /// The nearest one here or above that somebody waits for a click on.

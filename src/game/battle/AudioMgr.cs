@@ -12,7 +12,6 @@ enum AudioSlot
 /// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
 public sealed partial class AudioMgr : Component
 {
-    const float silence = -80;
     /// No two sound alike.
     const float varies = 0.05f;
 
@@ -56,7 +55,7 @@ public sealed partial class AudioMgr : Component
     void ApplySwitch(bool mute)
     {
         muted = mute;
-        Mixer.Master = mute ? silence : 0;
+        Mixer.Master = mute ? Mixer.Silence : 0;
     }
 
     protected override void OnLateUpdate()

@@ -168,8 +168,6 @@ public sealed partial class Launch : Component
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {
-            // As he was helped when he played it.
-            if (setup.Again != null) match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
             MatchRunner ahead = new(match, setup.Again == null ? null : input);
             ahead.RunUntil(setup.StartAt);
             while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();

@@ -394,18 +394,20 @@ public sealed class MatchDirector : Component
         foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
     }
 
-    /// Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too. They are left out until
-    /// the picture changes: nobody vanishes while he is looked at.
+    /// Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a period is
+    /// over those who do not embrace him. They are left out until the picture changes: nobody vanishes while he is looked at.
     void FindWhoSpoils(Vector3 body)
     {
+        const float embrace = 2.5f;
         // A long lens brings those far behind him to his side.
         float beside = IsPortrait ? 15 : 1.5f;
         spoiling.Clear();
-        if (!cheers && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
+        if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
         float far = Vector3.Distance(place, body) + beside;
         foreach (MatchPlayerView other in scene.Players)
-            if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex())
+            if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
+                    || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
                 && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
     }
 

@@ -6,6 +6,7 @@ namespace Game;
 public sealed class MatchPlayerView : BodyView
 {
     bool isKeeper;
+    Material? face;
 
     public MatchPlayer Player { get; private set; } = null!;
     public override MatchPlayerBase Figure => Player;
@@ -38,7 +39,7 @@ public sealed class MatchPlayerView : BodyView
         Rig.ReplayEffectRoot.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
 
-        PlayerKit.Dress(model, Player, isKeeper);
+        face = PlayerKit.Dress(model, Player, isKeeper);
         bool captain = data.DatabaseID == Player.GetTeamData().LeaderDatabaseID;
         model.Find<SkinnedMeshCombiner>()?.CombineMeshes(model, captain);
     }
@@ -55,9 +56,12 @@ public sealed class MatchPlayerView : BodyView
         // Who has been sent off stands before the referee until play goes on.
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         if (!Rig.Node.Active || !Pose(now)) return;
+        if (face != null) PlayerKit.Shout(face, Rejoices);
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
     }
+
+    bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
 
     /// Feet stand where they came down, and meet the ball.
     void UpdatePoseIK(ClipPlayback playback)

@@ -41,10 +41,15 @@ sealed class MatchTape : IMatchInput, IDisposable
         }
     }
 
+    /// At once: what came before a crash is what one wants to see.
     void WriteLine()
     {
-        if (times == 0 || isLost) return;
-        try { file.WriteLine($"{times} {line}"); }
+        if (isLost) return;
+        try
+        {
+            if (times > 0) file.WriteLine($"{times} {line}");
+            file.Flush();
+        }
         catch (IOException fault) { Lose(fault); }
     }
 
@@ -61,9 +66,6 @@ sealed class MatchTape : IMatchInput, IDisposable
         WriteLine();
         times = 0;
         line = "";
-        if (isLost) return;
-        try { file.Flush(); }
-        catch (IOException fault) { Lose(fault); }
     }
 
     public void Dispose()
@@ -86,7 +88,8 @@ sealed class RecordedMatch : IMatchInput
 
     public static RecordedMatch Read(string path)
     {
-        string[] lines = File.ReadAllLines(path);
+        // The program may have ended in the middle of the last line: what is behind the last end of a line does not count.
+        string[] lines = File.ReadAllText(path).ReplaceLineEndings("\n").Split('\n')[..^1];
         try
         {
             if (lines.Length == 0) throw new FormatException("it is empty");
@@ -105,12 +108,14 @@ sealed class RecordedMatch : IMatchInput
         foreach (string line in lines)
         {
             int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
-            // The program may have ended in the middle of a line.
-            if (numbers.Length == kNumbers && numbers[0] > 0) pieces.Add(numbers);
+            if (numbers.Length is < kFirstNumbers or > kNumbers || numbers[0] <= 0)
+                throw new FormatException($"\"{line}\" is nothing that somebody played");
+            pieces.Add(numbers);
         }
     }
 
-    const int kNumbers = 1 + 5 + 5 + 3;
+    /// Older files do not say whether the computer was to help.
+    const int kNumbers = 1 + 5 + 5 + 4, kFirstNumbers = kNumbers - 1;
 
     public int Ready => place < pieces.Count ? 1 : Then.Ready;
 
@@ -126,7 +131,8 @@ sealed class RecordedMatch : IMatchInput
         if (left == 0) left = piece[0];
         Read(piece.AsSpan(1), side0);
         Read(piece.AsSpan(6), side1);
-        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0);
+        bool helps = piece.Length < kNumbers ? GameSettings.Instance.AutoMode : piece[14] != 0;
+        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, HelpsIdle: helps);
         if (--left == 0) place++;
     }
 
@@ -134,7 +140,7 @@ sealed class RecordedMatch : IMatchInput
         $"{input.buttons} {input.joystickX} {input.joystickY} {(int)input.swipe} {input.modeSwitch}";
 
     internal static string Write(in InputContext context) =>
-        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)}";
+        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)} {(context.HelpsIdle ? 1 : 0)}";
 
     static void Read(ReadOnlySpan<int> numbers, FrameInput input)
     {

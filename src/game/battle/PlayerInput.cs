@@ -49,7 +49,6 @@ public sealed class PlayerInput : IHands
     /// Buttons whose keys are held, whatever they mean now, and those that were meant when the keys went down.
     int held, meant;
     int modeSwitch = -1;
-    SwipeDirection swipe;
     readonly SkillKey skillKey = new();
     /// Through and high pass are one kick until both keys are up.
     bool chips, chipOver;
@@ -58,6 +57,7 @@ public sealed class PlayerInput : IHands
     public int Ready => 1;
     public int Buttons => now.buttons;
     public bool IsSteering => (now.joystickX, now.joystickY) != (0, 0);
+    public SwipeDirection Swipe { get; private set; }
     public InputContext Context { get; private set; }
 
     /// A recording or a lesson steers in place of the devices.
@@ -76,7 +76,7 @@ public sealed class PlayerInput : IHands
     /// Hands the side to the person or to the computer.
     public void SwitchMode(bool manual) => modeSwitch = manual ? 1 : 0;
 
-    void OnSwipe(Vector2 way) => swipe = Math.Abs(way.X) > Math.Abs(way.Y)
+    void OnSwipe(Vector2 way) => Swipe = Math.Abs(way.X) > Math.Abs(way.Y)
         ? way.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
         : way.Y > 0 ? SwipeDirection.Up : SwipeDirection.Down;
 
@@ -99,7 +99,9 @@ public sealed class PlayerInput : IHands
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
         Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
-            IsRecorderOn: TutorialTimeline.Instance.Alive() != null);
+            IsRecorderOn: TutorialTimeline.Instance.Alive() != null,
+            // The other machine knows nothing of this one's settings.
+            HelpsIdle: !match.Options.IsOnline && GameSettings.Instance.AutoMode);
     }
 
     /// What is held now must not begin anything, like the button that ended the pause.
@@ -110,7 +112,7 @@ public sealed class PlayerInput : IHands
     }
 
     /// What is pressed while a page is read does nothing; the key that closes it counts.
-    internal void ForgetPresses() => (pressed, swipe, whileReading) = (0, SwipeDirection.None, now.buttons);
+    internal void ForgetPresses() => (pressed, Swipe, whileReading) = (0, SwipeDirection.None, now.buttons);
 
     internal bool IsAnythingPressed
     {
@@ -158,12 +160,12 @@ public sealed class PlayerInput : IHands
         FrameInput record = match?.GetUserSide() == 1 ? side1 : side0;
         record.buttons = pressed;
         (record.joystickX, record.joystickY) = (now.joystickX, now.joystickY);
-        record.swipe = swipe;
+        record.swipe = Swipe;
         record.modeSwitch = modeSwitch;
         if (match != null) skillKey.Apply(record, match);
         pressed = now.buttons;
         fetched = true;
-        swipe = SwipeDirection.None;
+        Swipe = SwipeDirection.None;
         // Before the kick-off nobody reads it.
         if (match?.IsInputEnabled() == true) modeSwitch = -1;
     }

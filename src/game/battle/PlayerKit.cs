@@ -7,11 +7,12 @@ static class PlayerKit
 {
     const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/", number = "PlayerModel/Number/Low/number_";
 
-    public static void Dress(Node model, MatchPlayer player, bool keeper)
+    /// Returns his face, if he has one.
+    public static Material? Dress(Node model, MatchPlayer player, bool keeper)
     {
         PlayerData data = player.GetPlayerData();
         TeamData team = player.GetTeamData();
-        PutHeadOn(model, data.Headnum, data);
+        Material? face = PutHeadOn(model, data.Headnum, data);
         if (Part(model, "body") is { } skin) skin.Color = Colour(data.Skincolor);
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
         if (Part(model, "shirt") is { } cloth)
@@ -32,6 +33,7 @@ static class PlayerKit
             writing.Set("length", length);
         }
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
+        return face;
     }
 
     /// Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two sides.
@@ -93,17 +95,21 @@ static class PlayerKit
         return "default";
     }
 
-    static void PutHeadOn(Node model, int head, PlayerData data)
+    static Material? PutHeadOn(Node model, int head, PlayerData data)
     {
-        if (model.Find<Node>("Position") is not { } place) return;
+        if (model.Find<Node>("Position") is not { } place) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
         string address = $"PlayerModel/Head/Low/{head}/Prefab/{head}";
         if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
-        if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return;
+        if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return null;
         model.Find<SHumanoidInfo>()?.Bind(made);
         Paint(face, data, Colour(data.Skincolor));
+        return face.Material;
     }
+
+    /// With an open mouth, or as he always looks.
+    internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
 
     internal static void Paint(Model face, PlayerData data, Color skin)
     {
@@ -129,11 +135,10 @@ static class PlayerKit
     /// Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.
     internal static Vector4 Letters(string name, out int length)
     {
-        const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
         Vector4 packed = default;
         length = Math.Min(name.Length, 16);
         for (int i = length - 1; i >= 0; i--)
-            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, all.IndexOf(char.ToUpperInvariant(name[i])));
+            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, PlayerData.ShirtLetters.IndexOf(char.ToUpperInvariant(name[i])));
         return packed;
     }
 }

@@ -5,6 +5,8 @@ sealed partial class Evening(Guest guest, string? meet)
 {
     /// The scout's man comes after a good one. Who has a friend to meet does not keep him waiting.
     const int mostMatches = 21, mostBeforeFriend = 3;
+    /// Seconds that a friend may be behind: his last matches may have brought him nobody, on a busy machine.
+    const double friendIsBehind = 900;
 
     public void Play()
     {
@@ -136,7 +138,10 @@ sealed partial class Evening(Guest guest, string? meet)
             other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
         File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
         File.Move(own + ".part", own, true);
+        double usual = guest.Patience;
+        guest.Patience = friendIsBehind;
         guest.Until(() => File.Exists(other), "The friend");
+        guest.Patience = usual;
         if (!guest.UsesMouse)
         {
             guest.Press("N");
@@ -147,7 +152,13 @@ sealed partial class Evening(Guest guest, string? meet)
             guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "A friend in the list");
             guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "Invitation");
         }
-        else guest.Choose("CmWait", "n7/btn_2", "Yes");
+        else
+        {
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The invitation");
+            // Nobody answers before he has read.
+            Guest.Wait(60);
+            guest.Choose("CmWait", "n7/btn_2", "Yes");
+        }
         PlayMatch("The match against the friend");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         // Both are on the server of whoever came first: he stays until the other is through.

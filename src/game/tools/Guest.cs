@@ -6,8 +6,11 @@ namespace Game;
 /// Somebody who sees what is on the screen and has two hands.
 sealed partial class Guest(bool usesMouse, string? pictures)
 {
-    /// How many seconds he waits for something: of his own time and of the game's. On a busy machine that runs slowly.
+    /// How many seconds he waits for something. On a busy machine the game runs slowly.
     public double Patience { get; set; } = pictures == null ? 150 : 900;
+
+    /// Seconds of the game's time in which everything has come, even the end of the first match with its lesson.
+    const double longest = 600;
 
     static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
     int taken;
@@ -25,7 +28,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         double begun = App.Now;
         for (long start = Stopwatch.GetTimestamp(); !comes();)
         {
-            if (App.Now - begun > Patience && Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
+            if (App.Now - begun > longest && Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
                 throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
             meanwhile?.Invoke();
             Tick();

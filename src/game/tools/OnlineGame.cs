@@ -6,9 +6,9 @@ namespace Game;
 /// Two programmed players in one match over the real server, and what there is to say of their line.
 sealed class OnlineGame : IDisposable
 {
-    const double kTick = 1000.0 / 30;
+    const double tickTime = 1000.0 / 30;
     /// Each holds his stick for so many ticks.
-    const int kOrder = 20;
+    const int ticksAnOrder = 20;
 
     readonly OnlinePlayer[] players;
     readonly BadLine[] lines;
@@ -54,7 +54,7 @@ sealed class OnlineGame : IDisposable
                 Happens?.Invoke(this, side);
                 Tick(side);
                 // The other machine ticks at other moments.
-                due += kTick / 2;
+                due += tickTime / 2;
                 double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
                 if (rest > 0) Thread.Sleep((int)Math.Ceiling(rest));
                 else if (rest < -500) due -= rest;
@@ -93,7 +93,7 @@ sealed class OnlineGame : IDisposable
     {
         Random random = orders[side];
         FrameInput hands = held[side];
-        if (ticks[side]++ % kOrder == 0)
+        if (ticks[side]++ % ticksAnOrder == 0)
         {
             int before = hands.joystickX != 0 ? hands.joystickX > 0 ? 0 : 8 : hands.joystickY > 0 ? 4 : 12,
                 now = (before + 4 * random.Next(1, 4)) % 16;

@@ -1,3 +1,4 @@
+using System.Runtime.Versioning;
 using Microsoft.Data.Sqlite;
 
 namespace Server;
@@ -10,10 +11,10 @@ sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, 
 /// Everything that outlives the process, in one file.
 public sealed class Store : IDisposable
 {
-    const int kKeptMatches = 200;
+    const int keptMatches = 200;
     /// Without letters that are easily taken for others.
-    const string kCodeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
-    const string kTables = """
+    const string codeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
         PRAGMA foreign_keys = ON;
@@ -38,11 +39,12 @@ public sealed class Store : IDisposable
     public Store(string file)
     {
         if (Path.GetDirectoryName(file) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
+        if (!OperatingSystem.IsWindows()) KeepPrivate(file);
         connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ToString());
         try
         {
             connection.Open();
-            Run(kTables);
+            Run(tables);
         }
         // The file is none of ours, or damaged.
         catch
@@ -50,6 +52,19 @@ public sealed class Store : IDisposable
             connection.Dispose();
             throw;
         }
+    }
+
+    /// The server's own key lies in it: no other user of this machine may read it. What the database writes beside it is as
+    /// private as the file.
+    [UnsupportedOSPlatform("windows")]
+    static void KeepPrivate(string file)
+    {
+        const UnixFileMode own = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        new FileStream(file, new FileStreamOptions
+        {
+            Mode = FileMode.OpenOrCreate, Access = FileAccess.ReadWrite, Share = FileShare.ReadWrite, UnixCreateMode = own,
+        }).Dispose();
+        if (File.GetUnixFileMode(file) != own) File.SetUnixFileMode(file, own);
     }
 
     public void Dispose()
@@ -72,7 +87,7 @@ public sealed class Store : IDisposable
                     RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
-                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(kCodeLetters, 6);
+                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(codeLetters, 6);
                 Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
                     ("$secret", secret), ("$code", code), ("$now", now));
             }
@@ -139,7 +154,7 @@ public sealed class Store : IDisposable
             ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
             ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]),
             ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]), ("$kind", match.Kind),
-            ("$record", match.Record), ("$kept", kKeptMatches));
+            ("$record", match.Record), ("$kept", keptMatches));
     }
 
     /// The message that says how his match has ended, for when he signs in again.

@@ -10,7 +10,7 @@ namespace Server;
 /// All matches that run: one socket that a thread of its own reads, and one clock. Both sleep when nobody plays.
 sealed class MatchLink : IDisposable
 {
-    const int kLeast = 10, kMost = 1400;
+    const int least = 10, most = 1400;
 
     readonly ServerOptions options;
     readonly Socket socket;
@@ -95,7 +95,7 @@ sealed class MatchLink : IDisposable
             try
             {
                 int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
-                if (length is >= kLeast and <= kMost) Receive(datagram.AsSpan(0, length), from);
+                if (length is >= least and <= most) Receive(datagram.AsSpan(0, length), from);
             }
             catch (SocketException) when (!stops) { }
             catch (Exception) when (stops) { return; }

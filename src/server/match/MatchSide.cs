@@ -7,7 +7,6 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
 {
     /// What a game that is played can want to say; more is not heard.
     public const int OrdersASecond = 70;
-    const int kButtons = 0x007FFFFF, kSwipe = 0x60000000;
 
     public Player Player { get; } = player;
     public string LineUp { get; } = lineUp;
@@ -65,8 +64,8 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         // What piled up while the line was gone is not pressed all at once.
         if (now - backAt > 100)
         {
-            pressed |= word & kButtons;
-            swiped |= word & kSwipe;
+            pressed |= word & OrderWord.Buttons;
+            swiped |= word & OrderWord.Swipe;
         }
         if (step >= Step) (Step, newest) = (step, word);
         if (mode is not (0 or 1)) return;
@@ -97,9 +96,8 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
 
     public (int Word, short Mode) TakeOrders()
     {
-        int word = newest & ~kSwipe | pressed | swiped;
-        // A swipe travels without a direction.
-        if (swiped != 0) word &= kButtons | kSwipe;
+        int word = newest & ~OrderWord.Swipe | pressed | swiped;
+        if (swiped != 0) word &= OrderWord.Buttons | OrderWord.Swipe;
         short mode = modeSwitch;
         (pressed, swiped, modeSwitch) = (0, 0, -1);
         return (word, mode);

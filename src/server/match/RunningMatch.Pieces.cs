@@ -103,7 +103,7 @@ sealed partial class RunningMatch
             link.PiecesMade++;
             if (time - nextPiece > 20) link.PiecesLate++;
             // After a hiccup of the machine nothing is made up for: the two would only have to run.
-            nextPiece = time - nextPiece > 200 ? time + kPiece : nextPiece + kPiece;
+            nextPiece = time - nextPiece > 200 ? time + pieceTime : nextPiece + pieceTime;
             WatchSides();
             if (phase == Phase.Over) return time;
             if (!Stands()) MakePiece();
@@ -138,7 +138,7 @@ sealed partial class RunningMatch
         for (int i = 0; i < 2; i++)
         {
             var (word, mode) = Sides[i].TakeOrders();
-            BinaryPrimitives.WriteInt32LittleEndian(message[(2 + 6 * i)..], word & 0x6FFFFFFF);
+            BinaryPrimitives.WriteInt32LittleEndian(message[(2 + 6 * i)..], word & OrderWord.All);
             BinaryPrimitives.WriteInt16LittleEndian(message[(6 + 6 * i)..], mode);
         }
         Put(message, message[2..]);
@@ -159,7 +159,7 @@ sealed partial class RunningMatch
     void Flush(MatchSide side)
     {
         if (side.Kcp == null) return;
-        if (side.Kcp.Waiting > kMostWaiting)
+        if (side.Kcp.Waiting > mostWaiting)
         {
             // He hears nothing. If his other line still stands, he loads the match again and may come by another way.
             Call(side, true);
@@ -174,19 +174,19 @@ sealed partial class RunningMatch
         long now = MatchLink.Now;
         if (togetherSince != 0)
         {
-            if (now - togetherSince < kTogetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered))
+            if (now - togetherSince < togetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered))
                 return true;
             togetherSince = 0;
         }
         if (!stands)
         {
-            if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > kReplayAtMost) GoOn();
+            if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > replayAtMost) GoOn();
             else if (replaySince == 0 && All(side => side.ReplayBegan)) replaySince = now;
             if (!All(side => side.PauseBegan)) return false;
             stands = true;
             standsSince = now;
         }
-        if (now - standsSince < kTimeOutAtMost && !All(side => side.PauseOver)) return true;
+        if (now - standsSince < timeOutAtMost && !All(side => side.PauseOver)) return true;
         stands = false;
         foreach (MatchSide side in Sides) side.ForgetPresses();
         GoOn();
@@ -221,7 +221,7 @@ sealed partial class RunningMatch
         for (int i = 0; i < 2; i++)
         {
             MatchSide side = Sides[i];
-            if (!side.IsAway && now - side.HeardAt > kAwayAfter && togetherSince == 0 && !stands) side.Away();
+            if (!side.IsAway && now - side.HeardAt > awayAfter && togetherSince == 0 && !stands) side.Away();
             if (side.IsAway == toldAway[i]) continue;
             toldAway[i] = side.IsAway;
             Send(Other(side), MessageId.Rival, new() { ["state"] = side.IsAway ? 1 : 0, ["wait"] = 0 });
@@ -229,7 +229,7 @@ sealed partial class RunningMatch
         if (!Array.TrueForAll(Sides, side => side.IsAway)) goneSince = 0;
         else if (goneSince == 0) goneSince = now;
         if (resultSince != 0) Book();
-        else if (goneSince != 0 && now - goneSince > kBothGone || now - begun > link.Options.LongestMatch * 1000) CallOff("gone");
+        else if (goneSince != 0 && now - goneSince > bothGone || now - begun > link.Options.LongestMatch * 1000) CallOff("gone");
     }
 
     // Do the two still play the same match?
@@ -248,8 +248,8 @@ sealed partial class RunningMatch
     /// Each second a sum for every player and the ball: it says who.
     void Report(MatchSide side, ReadOnlySpan<byte> message)
     {
-        const int sums = 23, kept = 64;
-        if (message.Length != 6 + 4 * sums) throw new InvalidDataException("A report has 23 sums.");
+        const int sums = ServerMessage.SumsInReport, kept = 64;
+        if (message.Length != 6 + 4 * sums) throw new InvalidDataException($"A report has {sums} sums.");
         int step = BinaryPrimitives.ReadInt32LittleEndian(message[2..]);
         uint[] report = new uint[sums];
         for (int i = 0; i < sums; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);

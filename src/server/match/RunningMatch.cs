@@ -9,13 +9,13 @@ namespace Server;
 sealed partial class RunningMatch
 {
     public const int PiecesASecond = 30;
-    const double kPiece = 1000.0 / PiecesASecond;
+    const double pieceTime = 1000.0 / PiecesASecond;
     /// Times in ms.
-    const int kAwayAfter = 1000, kReplayAtMost = 15000, kTimeOutAtMost = 60000, kBothGone = 60000, kSecondResult = 60000,
-        kTogetherAgain = 15000;
+    const int awayAfter = 1000, replayAtMost = 15000, timeOutAtMost = 60000, bothGone = 60000, secondResult = 60000,
+        togetherAgain = 15000;
     /// Pieces that wait for a player before his way counts as closed: 20 seconds.
-    const int kMostWaiting = 600;
-    const int kTimeOuts = 3;
+    const int mostWaiting = 600;
+    const int timeOuts = 3;
 
     enum Phase { Loading, Playing, Over }
 
@@ -154,7 +154,7 @@ sealed partial class RunningMatch
 
     void AskTimeOut(MatchSide side)
     {
-        if (!runs || stands || ++side.TimeOuts > kTimeOuts) return;
+        if (!runs || stands || ++side.TimeOuts > timeOuts) return;
         int number = Sides[0] == side ? 0 : 1;
         // Late enough that nobody has played so far yet.
         int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
@@ -166,9 +166,10 @@ sealed partial class RunningMatch
         Put(ServerMessage.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
     }
 
+    /// Few of the things that happen in a match matter here. Their numbers are those of the game's `MatchEventCode`.
     void Hear(MatchSide side, JsonElement json)
     {
-        const int pauseBegins = 1, givesUp = 7, replayBegins = 8;
+        const int pauseBegins = 1, givenUp = 7, replayBegins = 8;
         switch (json.Int("code", 0, 1000))
         {
             case pauseBegins:
@@ -177,7 +178,7 @@ sealed partial class RunningMatch
             case replayBegins:
                 side.ReplayBegan = true;
                 break;
-            case givesUp:
+            case givenUp:
                 int loser = Sides[0] == side ? 0 : 1;
                 End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up",
                     Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3), Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
@@ -211,7 +212,7 @@ sealed partial class RunningMatch
         if (first == null) return;
         MatchSide second = Other(first);
         long waited = MatchLink.Now - resultSince;
-        if (second.Goals == null && waited < kSecondResult && !(second.IsAway && waited > 3000)) return;
+        if (second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
         int[] goals = first.Goals!;
         bool counts = second.Goals == null || second.Goals.AsSpan().SequenceEqual(goals);
         if (!counts)

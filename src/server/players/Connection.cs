@@ -13,12 +13,12 @@ namespace Server;
 /// One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.
 sealed class Connection
 {
-    const int kMostUnread = 512, kFirstFrame = 2000;
+    const int mostUnread = 512, firstFrame = 2000;
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
     readonly Channel<byte[]> outgoing =
-        Channel.CreateBounded<byte[]>(new BoundedChannelOptions(kMostUnread) { SingleReader = true });
+        Channel.CreateBounded<byte[]>(new BoundedChannelOptions(mostUnread) { SingleReader = true });
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
@@ -94,7 +94,7 @@ sealed class Connection
 
     async Task Read(Action<Connection, byte[]> receive)
     {
-        FrameReader frames = new() { Limit = kFirstFrame };
+        FrameReader frames = new() { Limit = firstFrame };
         using var patience = CancellationTokenSource.CreateLinkedTokenSource(context.ConnectionClosed);
         patience.CancelAfter(TimeSpan.FromSeconds(options.FirstMessageWithin));
         while (true)

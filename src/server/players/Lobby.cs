@@ -12,10 +12,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
 {
     sealed record Ticket(Account Account, string Key, long Until);
 
-    const int kMostClub = 30000, kMostLineUp = 8000, kMostFriends = 100;
+    const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100;
     /// In bytes: the line-ups of both sides go into one message.
-    const int kMostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
-    const int kTicketLasts = 60000, kMostTickets = 10000;
+    const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
+    const int ticketLasts = 60000, mostTickets = 10000;
 
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
@@ -101,8 +101,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         {
             foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
-            if (tickets.Count >= kMostTickets) throw new InvalidOperationException("Too many sign in at once.");
-            tickets[ticket] = new(account, key, Now + kTicketLasts);
+            if (tickets.Count >= mostTickets) throw new InvalidOperationException("Too many sign in at once.");
+            tickets[ticket] = new(account, key, Now + ticketLasts);
         }
         return new()
         {
@@ -189,7 +189,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object)
             throw new InvalidDataException("There is no club.");
         string data = club.GetRawText();
-        if (Encoding.UTF8.GetByteCount(data) > kMostClub) throw new InvalidDataException("The club is too large.");
+        if (Encoding.UTF8.GetByteCount(data) > mostClub) throw new InvalidDataException("The club is too large.");
         string name = club.TryGetProperty("name", out _) ? club.Text("name", 40) : "";
         int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, int.MaxValue) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
@@ -219,7 +219,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
 
         // All friends of somebody go into one message.
-        bool HasRoom(int account) => store.Friends(account).Count < kMostFriends;
+        bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
     }
 
     void TellFriends(Player player)
@@ -278,8 +278,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
 
     static string LineUp(JsonElement json)
     {
-        string lineUp = json.Text("lineup", kMostLineUp);
-        return ServerMessage.SizeOf(lineUp) <= kMostLineUpBytes ? lineUp
+        string lineUp = json.Text("lineup", mostLineUp);
+        return ServerMessage.SizeOf(lineUp) <= mostLineUpBytes ? lineUp
             : throw new InvalidDataException("The line-up is too large.");
     }
 

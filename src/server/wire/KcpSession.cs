@@ -10,11 +10,13 @@ public sealed class KcpSession
     public const int HeaderSize = 24;
     public const int MostFragments = 255;
 
-    const byte kPush = 81, kAck = 82, kAskWindow = 83, kTellWindow = 84;
-    const int kMtu = 1400, kMss = kMtu - HeaderSize;
-    const int kFastestRto = 30, kNormalRto = 100, kFirstRto = 200, kSlowestRto = 60000;
-    const int kFewestWindow = 2, kDeadAfter = 20;
-    const int kFirstProbe = 7000, kLastProbe = 120000;
+    const byte commandPush = 81, commandAck = 82, commandAskWindow = 83, commandTellWindow = 84;
+    const int mtu = 1400, mss = mtu - HeaderSize;
+    const int fastestRto = 30, normalRto = 100, firstRto = 200, slowestRto = 60000;
+    const int fewestWindow = 2, deadAfter = 20;
+    const int firstProbe = 7000, lastProbe = 120000;
+    /// Until the next flush. Whoever sends the same again and again gets no more; what was honest comes again.
+    const int mostAcknowledgements = 1024;
 
     sealed class Segment
     {
@@ -33,7 +35,7 @@ public sealed class KcpSession
 
     readonly uint conv;
     readonly DatagramSink output;
-    readonly byte[] datagram = new byte[kMtu];
+    readonly byte[] datagram = new byte[mtu];
     int written;
 
     // Sending
@@ -52,7 +54,7 @@ public sealed class KcpSession
 
     // Time
     int roundTrip, roundTripVariation;
-    int rto = kFirstRto, fewestRto = kNormalRto;
+    int rto = firstRto, fewestRto = normalRto;
     int interval = 100;
     bool updated;
     uint flushAt;
@@ -61,7 +63,7 @@ public sealed class KcpSession
     // Congestion
     int fastResend;
     bool noCongestionWindow;
-    int congestionWindow, slowStartThreshold = kFewestWindow, increase;
+    int congestionWindow, slowStartThreshold = fewestWindow, increase;
 
     // What to do when the other side can take nothing more
     bool askWindow, tellWindow;
@@ -88,7 +90,7 @@ public sealed class KcpSession
 
     public int NoDelay(int nodelay, int interval, int resend, int nc)
     {
-        if (nodelay > 0) (noDelay, fewestRto) = (true, kFastestRto);
+        if (nodelay > 0) (noDelay, fewestRto) = (true, fastestRto);
         if (interval >= 0) this.interval = Math.Clamp(interval, 10, 5000);
         if (resend >= 0) fastResend = resend;
         if (nc >= 0) noCongestionWindow = nc != 0;
@@ -108,11 +110,11 @@ public sealed class KcpSession
 
     public int Send(ReadOnlySpan<byte> message)
     {
-        int count = Math.Max(1, (message.Length + kMss - 1) / kMss);
+        int count = Math.Max(1, (message.Length + mss - 1) / mss);
         if (count > MostFragments) return -2;
         for (int i = count - 1; i >= 0; i--)
         {
-            int size = Math.Min(message.Length, kMss);
+            int size = Math.Min(message.Length, mss);
             Segment segment = NewSegment(message[..size]);
             segment.fragment = (byte)i;
             sendQueue.Enqueue(segment);
@@ -178,21 +180,21 @@ public sealed class KcpSession
             uint length = BinaryPrimitives.ReadUInt32LittleEndian(data[20..]);
             data = data[HeaderSize..];
             if (length > data.Length) return -2;
-            if (command is < kPush or > kTellWindow) return -3;
+            if (command is < commandPush or > commandTellWindow) return -3;
 
             if (regular) remoteWindow = window;
             ForgetBefore(una);
             switch (command)
             {
-                case kAck:
+                case commandAck:
                     Acknowledge(number, timestamp);
                     acknowledged = true;
                     latestAck = timestamp;
                     break;
-                case kPush:
+                case commandPush:
                     Push(number, timestamp, fragment, data[..(int)length]);
                     break;
-                case kAskWindow:
+                case commandAskWindow:
                     tellWindow = true;
                     break;
             }
@@ -232,7 +234,7 @@ public sealed class KcpSession
     void Push(uint number, uint timestamp, byte fragment, ReadOnlySpan<byte> data)
     {
         if (Difference(number, receiveNext + (uint)receiveWindow) >= 0) return;
-        acknowledgements.Add((number, timestamp));
+        if (acknowledgements.Count < mostAcknowledgements) acknowledgements.Add((number, timestamp));
         if (Difference(number, receiveNext) < 0) return;
         int place = receiveBuffer.Count;
         while (place > 0 && Difference(receiveBuffer[place - 1].number, number) > 0) place--;
@@ -267,7 +269,7 @@ public sealed class KcpSession
             roundTripVariation = (3 * roundTripVariation + Math.Abs(took - roundTrip)) / 4;
             roundTrip = Math.Max(1, (7 * roundTrip + took) / 8);
         }
-        rto = Math.Clamp(roundTrip + Math.Max(interval, 4 * roundTripVariation), fewestRto, kSlowestRto);
+        rto = Math.Clamp(roundTrip + Math.Max(interval, 4 * roundTripVariation), fewestRto, slowestRto);
     }
 
     void GrowCongestionWindow()
@@ -276,15 +278,15 @@ public sealed class KcpSession
         if (congestionWindow < slowStartThreshold)
         {
             congestionWindow++;
-            increase += kMss;
+            increase += mss;
         }
         else
         {
-            increase = Math.Max(increase, kMss);
-            increase += kMss * kMss / increase + kMss / 16;
-            if ((congestionWindow + 1) * kMss <= increase) congestionWindow++;
+            increase = Math.Max(increase, mss);
+            increase += mss * mss / increase + mss / 16;
+            if ((congestionWindow + 1) * mss <= increase) congestionWindow++;
         }
-        if (congestionWindow > remoteWindow) (congestionWindow, increase) = (remoteWindow, remoteWindow * kMss);
+        if (congestionWindow > remoteWindow) (congestionWindow, increase) = (remoteWindow, remoteWindow * mss);
     }
 
     // Time, and datagrams out
@@ -318,13 +320,13 @@ public sealed class KcpSession
     public void Flush(bool ackOnly)
     {
         uint now = Clock();
-        foreach (var (number, timestamp) in acknowledgements) Write(kAck, 0, timestamp, number, default);
+        foreach (var (number, timestamp) in acknowledgements) Write(commandAck, 0, timestamp, number, default);
         acknowledgements.Clear();
         if (!ackOnly)
         {
             Probe(now);
-            if (askWindow) Write(kAskWindow, 0, 0, 0, default);
-            if (tellWindow) Write(kTellWindow, 0, 0, 0, default);
+            if (askWindow) Write(commandAskWindow, 0, 0, 0, default);
+            if (tellWindow) Write(commandTellWindow, 0, 0, 0, default);
             askWindow = tellWindow = false;
             SendData(now);
         }
@@ -340,12 +342,12 @@ public sealed class KcpSession
         }
         else if (probeWait == 0)
         {
-            probeWait = kFirstProbe;
-            probeAt = now + kFirstProbe;
+            probeWait = firstProbe;
+            probeAt = now + firstProbe;
         }
         else if (Difference(now, probeAt) >= 0)
         {
-            probeWait = Math.Min(Math.Max(probeWait, kFirstProbe) * 3 / 2, kLastProbe);
+            probeWait = Math.Min(Math.Max(probeWait, firstProbe) * 3 / 2, lastProbe);
             probeAt = now + (uint)probeWait;
             askWindow = true;
         }
@@ -387,26 +389,26 @@ public sealed class KcpSession
             else
             {
                 if (Difference(segment.number, firstNew) >= repeatFrom)
-                    Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
+                    Write(commandPush, segment.fragment, now, segment.number, segment.data.Readable);
                 continue;
             }
             segment.timestamp = now;
-            if (++segment.transmissions >= kDeadAfter) IsDead = true;
-            Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
+            if (++segment.transmissions >= deadAfter) IsDead = true;
+            Write(commandPush, segment.fragment, now, segment.number, segment.data.Readable);
         }
         if (skipped)
         {
-            slowStartThreshold = Math.Max((int)(sendNext - sendUna) / 2, kFewestWindow);
+            slowStartThreshold = Math.Max((int)(sendNext - sendUna) / 2, fewestWindow);
             congestionWindow = slowStartThreshold + fastResend;
-            increase = congestionWindow * kMss;
+            increase = congestionWindow * mss;
         }
-        if (lost) slowStartThreshold = Math.Max(congestionWindow / 2, kFewestWindow);
-        if (lost || congestionWindow < 1) (congestionWindow, increase) = (1, kMss);
+        if (lost) slowStartThreshold = Math.Max(congestionWindow / 2, fewestWindow);
+        if (lost || congestionWindow < 1) (congestionWindow, increase) = (1, mss);
     }
 
     void Write(byte command, byte fragment, uint timestamp, uint number, ReadOnlySpan<byte> data)
     {
-        if (written + HeaderSize + data.Length > kMtu) HandOver();
+        if (written + HeaderSize + data.Length > mtu) HandOver();
         Span<byte> place = datagram.AsSpan(written);
         BinaryPrimitives.WriteUInt32LittleEndian(place, conv);
         place[4] = command;

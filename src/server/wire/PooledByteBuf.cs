@@ -7,8 +7,8 @@ namespace Server;
 /// released ones are used again, so that a match allocates nothing for them.
 public sealed class PooledByteBuf
 {
-    const int kMostIdle = 200;
-    static readonly List<PooledByteBuf> pool = new(kMostIdle);
+    const int mostIdle = 200;
+    static readonly List<PooledByteBuf> pool = new(mostIdle);
 
     byte[] array;
     int readerIndex, writerIndex;
@@ -43,7 +43,7 @@ public sealed class PooledByteBuf
             if (released) return;
             released = true;
             Clear();
-            if (pooled && pool.Count < kMostIdle) pool.Add(this);
+            if (pooled && pool.Count < mostIdle) pool.Add(this);
             else array = [];
         }
     }

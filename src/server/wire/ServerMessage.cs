@@ -9,6 +9,9 @@ namespace Server;
 /// A message: its number, then what belongs to it; most carry one JSON text behind its length.
 public static class ServerMessage
 {
+    /// What `MessageId.Verify` carries when a game sends it: one for each of 22 men, then the ball's.
+    public const int SumsInReport = 23;
+
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
     /// Names in any language travel as they are: escaped they would take twice the room, and a frame has little.
     static readonly JavaScriptEncoder plain = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;

@@ -152,12 +152,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
         void Apply(int side, int[] scorers, int[] minutes)
         {
-            const int avatarSlot = 99, avatarId = 1000;
+            const int avatarSlot = 99;
             for (int i = 0; i < story.InitScore[side]; i++)
             {
                 statistics.AddGoalCount(side);
                 int slot = i < scorers.Length ? scorers[i] : 0;
-                var player = slot == avatarSlot ? teams[side].GetPlayerByDatabaseId(avatarId)
+                var player = slot == avatarSlot ? teams[side].GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)
                     : slot >= 1 && slot <= teams[side].GetPlayers().Count ? teams[side].GetPlayerAt(slot - 1)
                     : null;
                 if (player == null)

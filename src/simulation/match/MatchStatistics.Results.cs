@@ -7,9 +7,6 @@ public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore
 
 public sealed partial class MatchStatistics
 {
-    /// The user's own footballer.
-    const int kAvatarID = 1000;
-
     const int kWin = 0;
     const int kLoss = 1;
     const int kDraw = 2;
@@ -39,7 +36,7 @@ public sealed partial class MatchStatistics
 
     public MatchResultReport GetResultReport(int localSide, bool task1, bool task2, bool task3)
     {
-        PlayerData? avatar = teams[localSide].GetPlayerDataByDatabaseID(kAvatarID, false);
+        PlayerData? avatar = teams[localSide].GetPlayerDataByDatabaseID(StoryMatchDirector.OwnPlayerId, false);
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
@@ -50,7 +47,7 @@ public sealed partial class MatchStatistics
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetRunningClock()));
         match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
             Record: new object[] { minute, skipType }));
-        if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
+        match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
     /// Before kick-off. How the last match ended stays known.

@@ -15,4 +15,13 @@ function Tries.After(...)
     return table.concat(after, " ")
 end
 
+-- A league match that was lost: how many have learnt something, the sessions it brings, and whether it counts.
+function Tries.Lost(left)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local men = {}
+    for _, id in ipairs(Club.now.eleven.men) do men[id] = {} end
+    local news = Matches.Count("league", 0, 3, men, left)
+    return #news.learnt > 0, Club.now.sessions, Season.Round()
+end
+
 return Tries

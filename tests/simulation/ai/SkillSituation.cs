@@ -30,11 +30,8 @@ sealed class SkillSituation
     public PlayerSkillHub Hub => Owner.Skills.Hub!;
 
     /// The game's own, with what the test adds.
-    public static Table Tables(Action<Table>? change)
+    public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>
     {
-        var tables = new Table();
-        foreach (TableSchema schema in TableSchema.Tables)
-            foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(tables).Add(row);
         for (int id = kTechnique; id <= kTechnique + 1; id++)
             tables.PlayerTechList.Add(new()
             {
@@ -43,9 +40,7 @@ sealed class SkillSituation
             });
         tables.TeamStrategySkill.Add(new() { ID = kTechnique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
         change?.Invoke(tables);
-        tables.Index();
-        return tables;
-    }
+    });
 
     public void Step(int steps = 1)
     {

@@ -234,16 +234,6 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
-    /// Ratings go by them.
-    [Fact]
-    public void MinutesOfExtraTimeCount()
-    {
-        var match = TestMatch.New(o => o with { MatchTime = 8, MatchTimeNormal = 6, MatchRule = o.MatchRule | MatchRuleFlags.Overtime });
-        new MatchRunner(match).RunUntil(300000);
-        Assert.Equal((0, 0), (match.GetTeamStat(0), match.GetTeamStat(1)));
-        Assert.InRange(match.GetTeam(0)!.GetPlayerAt(3).GetPlayerData().Minutes / 60, 120u, 125u);
-    }
-
     [Fact]
     public void AnOrdinaryMatchCanBePlayedAgain()
     {
@@ -265,6 +255,21 @@ public class MatchRunnerTests
         new MatchRunner(match).RunUntil(120000);
         Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
         Assert.InRange(match.Defines.GetShowTimemin(match.GetMatchClock()), 20, 30);
+        Assert.InRange(match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes, 600u, 1200u);
+    }
+
+    [Fact]
+    public void ExtraTimeCountsForThoseWhoPlayedIt()
+    {
+        var match = TestMatch.New(o => o with
+        {
+            MatchTime = 20,
+            MatchTimeNormal = 15,
+            MatchRule = o.MatchRule | MatchRuleFlags.Overtime,
+        });
+        new MatchRunner(match).RunUntil(200000);
+        Assert.Equal((MatchEndType.MatchEnd, 0), (match.AnnouncedEnd, match.GetTeamStat(0) - match.GetTeamStat(1)));
+        Assert.Equal(120u * 60, match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes);
     }
 
     /// From a goal down in the last minutes, as often as it takes.

@@ -269,12 +269,11 @@ public class SidesTests
         var match = Match(userSide: 0);
         var own = match.GetInputController(0);
         var remote = match.GetInputController(1);
-        own.AutoMode = true;
         own.RequestManualMode(true);
         remote.RequestManualMode(true);
         for (int i = 0; i < 90; i++)
         {
-            own.Sample(new InputContext(IsPageOpen: true));
+            own.Sample(new InputContext(IsPageOpen: true, HelpsIdle: true));
             remote.Sample(new InputContext(IsPageOpen: true, IsRecorderOn: true));
         }
         Assert.True(own.IsManualControl());

@@ -109,19 +109,18 @@ public class UndoTests
         Assert.True(match.IsPredictionAllowed);
     }
 
-    /// Whoever takes the ball after him spoils his last pass: once, however often that step is played.
+    /// The ball that he had is lost a moment later: that counts once.
     [Fact]
-    public void WhatIsPutDownToAManWhoHasLeftIsUndoneToo()
+    public void WhoeverWasSentOffIsTakenBackToo()
     {
-        var match = TestMatch.InPlay();
-        var player = match.GetTeam(0)!.GetPlayerAt(6);
-        match.GetTeam(0)!.TakeBall(player, null, BallTouchKind.IntentionalKicked);
-        player.LeaveMatch();
-        match.TakeSnapshot();
-        match.GetTeam(1)!.TakeBall(match.GetTeam(1)!.GetPlayerAt(6), null, BallTouchKind.IntentionalNonkicked);
-        Assert.Equal(1, player.GetPlayerData().PassFails);
-        match.RestoreSnapshot(true);
-        Assert.Equal(0, player.GetPlayerData().PassFails);
+        var undo = new UndoCheck { Depth = 6, Every = 3 };
+        var runner = Runner(undo: undo);
+        for (ulong time = 5000; time < 15000; time += 3000)
+        {
+            runner.RunUntil(time);
+            runner.Match.GetPossessionPlayer()!.GiveRedCard(time);
+        }
+        Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
     [Fact]

@@ -9,8 +9,8 @@ public enum UdpAuthState { None, ToAuth, Success, Failed }
 /// The line of a match: plain datagrams until the server has accepted it, then whole messages in their order.
 public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 {
-    const int kRoundTrips = 6;
-    const float kPingEvery = 5;
+    const int roundTrips = 6;
+    const float pingEvery = 5;
 
     /// For tests: changes what goes out and comes in, like a bad line.
     internal interface ILine
@@ -20,7 +20,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     }
 
     readonly Lock gate = new();
-    readonly float[] rtt = new float[kRoundTrips];
+    readonly float[] rtt = new float[roundTrips];
     Socket? udp;
     EndPoint? endpoint;
     KcpSession? kcp;
@@ -33,7 +33,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     internal ILine? Line { get; set; }
 
     /// Mean time there and back, in seconds.
-    public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, kRoundTrips);
+    public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, roundTrips);
 
     public void Connect(string host, int port)
     {
@@ -146,7 +146,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     public void Tick(float now)
     {
         if (kcp == null) return;
-        if (now - lastPingTime > kPingEvery) SendPing(now);
+        if (now - lastPingTime > pingEvery) SendPing(now);
         lock (gate)
         {
             kcp.Tick();
@@ -175,7 +175,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 
     public void AddPingSample(float now, float sent)
     {
-        rtt[answers % kRoundTrips] = now - sent;
+        rtt[answers % roundTrips] = now - sent;
         answers++;
     }
 

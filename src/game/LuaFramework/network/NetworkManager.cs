@@ -74,6 +74,10 @@ public sealed class NetworkManager : Manager
 
     // For scripts
 
+    /// What may become of a line: they hear it like a message.
+    public const int Connected = TcpSocketClient.Connected, Failed = TcpSocketClient.Failed, Ended = TcpSocketClient.Ended,
+        ConnectedAgain = TcpSocketClient.ConnectedAgain;
+
     public bool IsConnected() => Line.IsConnected();
     /// Why a line has failed: the server is not the one from last time. Who tries again means it.
     public bool ServerHasChanged() => ServerTrust.HasChanged();

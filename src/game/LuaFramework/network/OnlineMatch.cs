@@ -16,10 +16,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// What 30 ms of match bring, as both machines get it.
     readonly record struct Piece(int Word0, short Mode0, int Word1, short Mode1, bool GoesOn);
 
-    const int kTakes = 1 << 23, kSwipeUp = 1 << 29, kSwipeDown = 1 << 30, kButtons = kTakes - 1;
-    const int kGivesUp = 7, kReplayBegins = 8;
     /// News that is older than this in match time was caught up with: nobody wants to hear it all at once. In ms.
-    const ulong kOldNews = 1000;
+    const ulong oldNews = 1000;
 
     readonly ServerLine line;
     readonly Queue<Piece> pieces = new();
@@ -238,7 +236,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteUShort(MessageId.Verify);
         message.WriteInt(report.Step);
         foreach (uint sum in report.Sums) message.WriteUInt(sum);
-        for (int i = report.Sums.Length; i < 23; i++) message.WriteUInt(0);
+        for (int i = report.Sums.Length; i < ServerMessage.SumsInReport; i++) message.WriteUInt(0);
         line.Send(message.Readable);
         message.Release();
     }
@@ -252,9 +250,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
-    public void GiveUp() => Tell(kGivesUp);
+    public void GiveUp() => Tell(MatchEventCode.GivenUp);
 
-    void Tell(int code) => Send(MessageId.Event, new() { ["code"] = code, ["ms"] = Match.GetMatchTimeMs() });
+    void Tell(MatchEventCode code) => Send(MessageId.Event, new() { ["code"] = (int)code, ["ms"] = Match.GetMatchTimeMs() });
 
     void Send(int id, JsonObject json)
     {
@@ -268,10 +266,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         switch (signal.Kind)
         {
             case MatchSignalKind.ReplayBegins when Match.IsPlayback():
-                Tell(kReplayBegins);
+                Tell(MatchEventCode.ReplayBegins);
                 break;
             case MatchSignalKind.PauseWindow when Match.IsSetting():
-                Tell(1);
+                Tell(MatchEventCode.PauseBegins);
                 break;
             case MatchSignalKind.ScriptCall when signal.Text2 == "MatchPauseRequest":
                 Send(MessageId.TimeOut, []);
@@ -285,7 +283,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 });
                 break;
         }
-        if (Match.GetMatchTimeMs() <= signal.Time + kOldNews || Matters(signal.Kind)) View?.Show(signal);
+        if (Match.GetMatchTimeMs() <= signal.Time + oldNews || Matters(signal.Kind)) View?.Show(signal);
     }
 
     /// Also when it comes late: the picture would be wrong without it.
@@ -302,23 +300,24 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     internal static int Pack(FrameInput input)
     {
-        int word = input.buttons & kButtons;
-        if (input.swipe == SwipeDirection.Up) return word | kSwipeUp;
-        if (input.swipe == SwipeDirection.Down) return word | kSwipeDown;
+        int word = input.buttons & OrderWord.Buttons;
+        if (input.swipe == SwipeDirection.Up) return word | OrderWord.SwipeUp;
+        if (input.swipe == SwipeDirection.Down) return word | OrderWord.SwipeDown;
         if (input.joystickX == 0 && input.joystickY == 0) return word;
-        return word | kTakes | GameplayTuning.DirectionToSectorIndex(new FixVector3(input.joystickX, input.joystickY, 0)) << 24;
+        int sector = GameplayTuning.DirectionToSectorIndex(new FixVector3(input.joystickX, input.joystickY, 0));
+        return word | OrderWord.Steers | sector << OrderWord.Direction;
     }
 
     internal static void Unpack(int word, short mode, FrameInput input)
     {
-        input.buttons = word & kButtons;
-        if ((word & kTakes) != 0)
+        input.buttons = word & OrderWord.Buttons;
+        if ((word & OrderWord.Steers) != 0)
         {
-            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> 24 & 15);
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> OrderWord.Direction & 15);
             (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
         }
-        input.swipe = (word & kSwipeUp) != 0
-            ? SwipeDirection.Up : (word & kSwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
+        input.swipe = (word & OrderWord.SwipeUp) != 0
+            ? SwipeDirection.Up : (word & OrderWord.SwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
         input.modeSwitch = mode is 0 or 1 ? mode : -1;
     }
 }

@@ -11,7 +11,7 @@ public enum ServerType { kLoginServer, kGameServer }
 public sealed class ServerLine : IDisposable
 {
     /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
-    const float kPatience = 4;
+    const float patience = 4;
 
     static readonly long start = Stopwatch.GetTimestamp();
 
@@ -99,7 +99,7 @@ public sealed class ServerLine : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
-        if (!HasLetIn) answerUntil = Now + kPatience;
+        if (!HasLetIn) answerUntil = Now + patience;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }

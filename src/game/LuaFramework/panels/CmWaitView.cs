@@ -6,8 +6,8 @@ namespace LuaFramework;
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
-    /// Seconds in which nobody has read what he has just asked for: who presses twice does not say yes, too.
-    const double unread = 0.3;
+    /// Seconds in which nobody has read what has just come up: a key that was meant for something else is no answer to it.
+    const double unread = 0.5;
 
     /// The positions of "CmTips" and "Block".
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
@@ -118,18 +118,23 @@ public sealed partial class CmWaitView : View
         Cancel(OnCountdownTick);
     }
 
+    Action Answer(Action? answer) => () =>
+    {
+        if (App.Now >= readFrom) CloseWith(answer);
+    };
+
     /// Closes first: what the answer opens then stays open.
-    Action ThenClose(Action? answer) => () =>
+    void CloseWith(Action? answer)
     {
         ShowNothing();
         answer?.Invoke();
-    };
+    }
 
     void Open(Page page, Widget choice)
     {
         // An open countdown was about something else.
         ShowNothing();
-        readFrom = Input.AnyHeld ? App.Now + unread : 0;
+        readFrom = App.Now + unread;
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -172,7 +177,7 @@ public sealed partial class CmWaitView : View
     public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
     {
         Open(Page.Tips, tipsButton);
-        tipsButton.Clicked = ThenClose(clicked);
+        tipsButton.Clicked = Answer(clicked);
         (tipsTitle.Value, tipsContent.Value) = (title, content);
         tipsButton.Title = buttonText ?? LTLocalization.GetText("Confirm");
     }
@@ -187,12 +192,8 @@ public sealed partial class CmWaitView : View
         (confirmTitle.Value, confirmContent.Value) = (title, content);
         confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");
         cancelButton.Title = cancelText != "" ? cancelText : LTLocalization.GetText("Cancle");
-        Action yes = ThenClose(confirmed);
-        confirmButton.Clicked = () =>
-        {
-            if (App.Now >= readFrom) yes();
-        };
-        cancelButton.Clicked = ThenClose(cancelled);
+        confirmButton.Clicked = Answer(confirmed);
+        cancelButton.Clicked = Answer(cancelled);
         confirmStyle.Index = 0;
     }
 
@@ -210,13 +211,13 @@ public sealed partial class CmWaitView : View
     {
         countdownText.Value = Math.Max(0, --countdownSeconds).ToString("D2");
         if (countdownSeconds >= 0) return;
-        ThenClose(countdownExpired)();
+        CloseWith(countdownExpired);
     }
 
     public void OpenSpecial(Simulation.MatchEndType reason, Action? confirmed)
     {
         Open(Page.GameOver, gameOverButton);
-        gameOverButton.Clicked = ThenClose(confirmed);
+        gameOverButton.Clicked = Answer(confirmed);
         gameOverTitle.Value = LTLocalization.GetText("GameOver");
         if (reason switch
         {
@@ -228,7 +229,7 @@ public sealed partial class CmWaitView : View
         } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
     }
 
-    /// As if the player had said no. False when nothing is open.
+    /// The player presses what goes back: he says no. False when nothing is open.
     public bool CloseTips()
     {
         if (Shown is not (Page.Tips or Page.Confirm)) return false;

@@ -66,6 +66,8 @@ public sealed class UIManager : Manager
     public bool IsBlock() => waitView?.IsBlock() ?? false;
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
         Wait()?.OpenWindow(title, content, confirmed, cancelled);
+    public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
+        Action? cancelled = null) => Wait()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);

@@ -14,7 +14,7 @@ static class ScriptClasses
     static readonly Type[] all =
     [
         // The engine
-        typeof(Input), typeof(Maths),
+        typeof(Input), typeof(Focus), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
         typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages),
         typeof(Engine.Pointer), typeof(PointerStep),

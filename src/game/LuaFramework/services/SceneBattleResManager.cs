@@ -4,7 +4,7 @@ namespace LuaFramework;
 /// and lets it go with the match.
 public sealed class SceneBattleResManager : Manager
 {
-    const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = "SceneFirstMatchPrefab";
+    const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
 
     readonly Dictionary<string, Bundle> Assetbundles = [];
     readonly Dictionary<string, Node> GameObjects = [];

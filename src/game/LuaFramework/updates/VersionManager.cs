@@ -8,7 +8,7 @@ public enum VersionDiffType { None, Same, HotVersion, BigVersion }
 /// Knows three versions, "1.12": the program's, that of the files it plays with, and the newest that the server has.
 public sealed class VersionManager : Manager
 {
-    const string fileDirectory = "Version.txt", noVersion = "0.0";
+    const string fileDirectory = Engine.Releases.Version, noVersion = "0.0";
     /// Who says nothing for so long is not there.
     static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
 

@@ -47,4 +47,6 @@ public interface IHands : IMatchInput
 {
     int Buttons { get; }
     bool IsSteering { get; }
+    /// The last stroke, until the match has heard of it.
+    SwipeDirection Swipe { get; }
 }

@@ -101,6 +101,12 @@ sealed class LessonEvent(XmlElement node)
     public ButtonFunction Button => LessonScript.BtnToFunction(ButtonName);
     public int Slot => node.HasAttribute("Button") ? LessonScript.BtnToIndex(ButtonName) : -1;
     public string Text => node.GetAttribute("Text").Replace("\\n", "\n");
+    public SwipeDirection Stroke => Type switch
+    {
+        GuideEventType.SwipeUp => SwipeDirection.Up,
+        GuideEventType.SwipeDown => SwipeDirection.Down,
+        _ => SwipeDirection.None,
+    };
     /// Said in place of `Text` near the goal.
     public string Near => node.GetAttribute("Near");
     /// Quarters of a turn; below 0: any.

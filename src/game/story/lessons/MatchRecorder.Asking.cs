@@ -5,10 +5,8 @@ namespace Game;
 // What a scene asks for. Done is what the match shows, never the key alone.
 partial class MatchRecorder
 {
-    /// With the sentence the match slows down for so many ms of its time, then it waits for the key. Once somebody has touched
-    /// anything it waits no longer than `patience` seconds.
+    /// With the sentence the match slows down for so many ms of its time, then it waits for the key.
     const ulong slowsFor = 300;
-    const float patience = 8;
     /// From here on it is time to shoot: 20 m from the goal.
     const long nearGoal = 200000;
     const float pagePatience = 1;
@@ -85,6 +83,8 @@ partial class MatchRecorder
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
         if (Current is not { } wanted) return;
+        // A stroke that belongs to no button leaves no trace in the match.
+        happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
         if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count)
@@ -193,7 +193,7 @@ partial class MatchRecorder
         PointAt(wanted.Mate);
         if (!held) return true;
         if (touched) heldFor += delta;
-        if (!IsAnswered(wanted) && heldFor < patience) return false;
+        if (!IsAnswered(wanted) && heldFor < LessonRules.Patience) return false;
         held = false;
         queue(match => match.Pace.StopSlowMotion());
         // Whoever plays as he likes needs no words any more.
@@ -287,10 +287,7 @@ partial class MatchRecorder
     {
         if (!match.IsBallInPlay()) return true;
         if (scene!.IsTheirs && eventIndex == 0) return false;
-        int other = 1 - Side;
-        return match.GetPossessionTeamIndex() == other && !IsOurs
-            && match.GetTeam(other)!.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs()
-            && match.GetTeam(other)!.CanPlayBall();
+        return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }
 
     // What happens without being asked for

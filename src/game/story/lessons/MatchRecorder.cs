@@ -9,12 +9,10 @@ namespace Game;
 /// Training: drills to choose from. Recording: hands that were recorded.
 sealed partial class MatchRecorder : IMatchInput
 {
-    public const string Folder = "SceneFirstMatchPrefab/";
+    public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";
 
-    /// Seconds: from one scene to the next, from a failure to the next try, and how long the others may have the ball.
+    /// Seconds: from one scene to the next, and from a failure to the next try.
     const float betweenScenes = 0.4f, beforeAgain = 0.8f;
-    const ulong lostAfter = 900;
-    const int tries = 3;
     /// Raw units: who is to score begins so much nearer to the goal each time that he did not.
     const long nearer = 70000;
 
@@ -240,8 +238,8 @@ sealed partial class MatchRecorder : IMatchInput
         isUp = false;
         ForgetSentence();
         if (touched) tried++;
-        if (tried >= tries) GivenUp.Add($"{Scene}, event {eventIndex + 1}");
-        After(beforeAgain, tried >= tries ? EndScene : ShowNext);
+        if (tried >= LessonRules.Tries) GivenUp.Add($"{Scene}, event {eventIndex + 1}");
+        After(beforeAgain, tried >= LessonRules.Tries ? EndScene : ShowNext);
     }
 
     /// The lesson is over: everything is the person's own again.

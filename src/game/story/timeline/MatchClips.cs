@@ -26,10 +26,6 @@ public sealed class ResetPosControlAsset : ClipAsset
 sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, Director? pd) : ClipBehaviour
 {
     const int holds = -1, watchesNothing = -2;
-    /// ms for which the others may have the ball.
-    const ulong lostAfter = 900;
-    /// Then the next step comes all the same.
-    const int tries = 3;
     bool checkDone;
     int tried;
     MatchFade? matchFade;
@@ -87,7 +83,7 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     void Fail()
     {
         if (matchFade.Alive() is not { } fader || pd.Alive() is not { } director) return;
-        if (++tried >= tries)
+        if (++tried >= LessonRules.Tries)
         {
             GoOn();
             return;
@@ -97,13 +93,8 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     }
 
     /// The others have taken the ball, or it is out. What they do with it is no answer of his.
-    static bool IsLost(MatchSimulation match)
-    {
-        if (!match.IsBallInPlay()) return true;
-        MatchTeam other = match.GetOpponentTeam();
-        return match.GetPossessionTeamIndex() == other.GetIndex() && other.CanPlayBall()
-            && other.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
-    }
+    static bool IsLost(MatchSimulation match) =>
+        !match.IsBallInPlay() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
     /// Null: he has not acted yet. Stopping the ball and going for it is no answer.
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
@@ -162,8 +153,6 @@ public sealed class AskControlAsset : ClipAsset
 
 sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 {
-    /// Seconds: who has touched anything is not waited for any longer.
-    const float patience = 8;
     bool waits;
     float touched;
 
@@ -183,7 +172,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         IHands hands = launch.Controls;
         bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.Kicks) != 0;
         if (runs || hands.Buttons != 0) touched += App.Delta;
-        if (kicks || clip.button == "" && runs || touched > patience) GoOn();
+        if (kicks || clip.button == "" && runs || touched > LessonRules.Patience) GoOn();
     }
 
     void GoOn()

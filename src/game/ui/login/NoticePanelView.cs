@@ -33,7 +33,12 @@ public sealed class NoticePanelView : View
         closeButton.Clicked = confirmButton.Clicked = CloseView;
         noticeList = window.Need<ListView>("n15");
         noticeList.Render = RenderNoticeItem;
-        noticeList.Chosen = OnClickNoticeItem;
+        noticeList.Chosen = item =>
+        {
+            OnClickNoticeItem(item);
+            // Enter alone goes on from here, too.
+            confirmButton.Focused = true;
+        };
         // To walk over them is to read them.
         noticeList.Changed = () => OnClickNoticeItem(noticeList.RowAt(noticeList.Selected)!);
         Run(LoadNotices());

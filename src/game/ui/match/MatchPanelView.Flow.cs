@@ -184,7 +184,8 @@ public sealed partial class MatchPanelView
         bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
         if (counts && CmWaitView.Instance.Alive() is { } asks)
             asks.OpenWindow(LTLocalization.GetText("GiveUp"),
-                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp);
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"),
+                LTLocalization.GetText("GiveUpHere"), GiveUp, LTLocalization.GetText("Continue"), null);
         else GiveUp();
     }
 

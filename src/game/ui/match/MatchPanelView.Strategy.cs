@@ -64,14 +64,15 @@ public sealed partial class MatchPanelView
     /// A trained move has come off.
     void ShowRoutine(TacticRoutineInfo move)
     {
-        tacticLines[move.teamId].Fire(move.names);
+        tacticLines[move.teamId].Fire(move.playerIds);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match!.GetUserSide())
         {
             preCanActiveType = 0;
             Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name,
-                string.Join(LTLocalization.GetText("Comma"), move.names.Distinct()), look.Color);
+                string.Join(LTLocalization.GetText("Comma"),
+                    move.playerIds.Zip(move.names).DistinctBy(man => man.First).Select(man => man.Second)), look.Color);
             // First he sees what it is about.
             After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) RoutinePage(move); });
         }

@@ -107,8 +107,6 @@ public sealed partial class MatchPanelView : LuaFramework.View
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
         if (match.GetUserSide() < 0) return;
-        // The other machine knows nothing of this one's settings.
-        if (!match.Options.IsOnline) match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
         ballRoute = BallRoute.Make(scene, chalk);
         playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
         ballRoute.MakeFlight();

@@ -70,12 +70,10 @@ public sealed class TacticLineView : Component
     }
 
     /// It has come off, through these men.
-    public void Fire(IReadOnlyList<string> names)
+    public void Fire(IReadOnlyList<int> playerIds)
     {
         men.Clear();
-        foreach (string name in names)
-            if (men.Count < TacticLinkCount && team.GetPlayers().Find(one => one.GetLastName() == name) is { } player
-                && !men.Contains(player)) men.Add(player);
+        foreach (int id in playerIds) Add(id);
         (firedFor, stage) = (0, 0);
     }
 

@@ -16,6 +16,12 @@ public sealed class TouchLayer
         ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
         ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
     ];
+    /// All that one plays with on keyboard and pad, sticks too.
+    readonly string[] keys =
+    [
+        .. Input.Names.SelectMany(name => Input.Sources(name).Split(' ')).Select(source => source.TrimStart('-'))
+            .Where(source => source.StartsWith("key:") || source.StartsWith("pad:")).Distinct(),
+    ];
     readonly Widget root;
     readonly ETCJoystick stick;
     readonly Widget[] buttons = new Widget[slots.Length];
@@ -117,10 +123,9 @@ public sealed class TouchLayer
     /// At once, for tests and for screens that say nothing of fingers.
     internal void Show() => sinceTouch = 0;
 
-    static bool UsesKeys()
+    bool UsesKeys()
     {
-        foreach (string name in (string[])["key:Up", "key:Down", "key:Left", "key:Right", "key:S", "key:D", "key:A", "key:W",
-            "pad:A", "pad:B", "pad:X", "pad:Y"])
+        foreach (string name in keys)
             if (Input.Held(name)) return true;
         return false;
     }

@@ -1,11 +1,11 @@
 namespace Simulation;
 
+/// What clips call these, as `specialvar1`.
+public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
+
 // After a goal: the picture that everybody remembers.
 public sealed partial class AiPlayerController
 {
-    /// What clips call these, as `specialvar1`.
-    enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
-
     void MoveAfterGoal(PlayerCommandList commands)
     {
         if (match.GetEventSide() != Team.GetIndex()) Regret(commands);
@@ -68,7 +68,7 @@ public sealed partial class AiPlayerController
     {
         const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
         // Who still runs is carried on by his embrace, or until he stands.
-        const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000;
+        const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000, there = 3500;
         FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetRunDirection();
         long distance = way.Magnitude();
         bool runs = Me.GetVelocity().Magnitude() > slow;
@@ -77,11 +77,9 @@ public sealed partial class AiPlayerController
         // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
         if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
         else if (distance > near) Run(commands, ahead, Joy.Wings, false);
-        else if (IsBehindMate(way, scorer, runs ? carried : elbow))
-        {
-            if (!runs) Show(commands, Joy.Fist, way.NormalizedOr(heading), GameDefines.kIdleVelocity);
-            Wait();
-        }
+        else if ((IsBefore(scorer) || IsBehindMate(way, scorer, runs ? carried : elbow)) && WayToRing(scorer) is var round
+            && round.Magnitude() > there)
+            AddMovement(commands, round.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
         // Who looks elsewhere, or comes while the scorer still slides on, would embrace the air.
         else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > carried && distance < reach : distance < arm)
             && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
@@ -90,6 +88,27 @@ public sealed partial class AiPlayerController
 
         void Wait() =>
             AddMovement(commands, way.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
+    }
+
+    /// Between the scorer's face and those who want to see it.
+    bool IsBefore(MatchPlayer scorer) =>
+        SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetRunDirection())) < SFix.kOne;
+
+    /// To his place in the ring that stands around the scorer: on either side the nearest beside him, the next behind that one.
+    FixVector3 WayToRing(MatchPlayer scorer)
+    {
+        const long radius = 10500;
+        SFix beside = new SFix(12, 10), next = new SFix(8, 10);
+        FixVector3 look = scorer.GetRunDirection(), from = Me.GetPosition() - scorer.GetPosition();
+        bool left = from.LiesLeftOf(look);
+        SFix angle = beside;
+        foreach (MatchPlayer mate in Team.GetPlayers())
+        {
+            FixVector3 other = mate.GetPosition() - scorer.GetPosition();
+            if (mate != owner && mate != scorer && mate.IsOnPitch() && other.LiesLeftOf(look) == left
+                && other.Magnitude() < from.Magnitude()) angle += next;
+        }
+        return look.RotateXY(left ? angle : -angle).NormalizedTo(radius) - from;
     }
 
     /// On the way to the scorer somebody else is so near.

@@ -9,8 +9,7 @@ public sealed partial class AiPlayerController
         var position = Me.GetPosition();
         if (decision.isKeeperRun || !match.IsClockRunning())
         {
-            const uint perceivedMs = 40;
-            var ball = evaluator.GetPredictedPosition(perceivedMs, Me).FlattenZ();
+            var ball = evaluator.GetPredictedPosition(kPerceivedMs, Me).FlattenZ();
             AddMovement(commands, decision.keeperDirection, ToSpeed(decision.keeperSpeed),
                 position + (ball - position).NormalizedOr(default) * 10);
             return;

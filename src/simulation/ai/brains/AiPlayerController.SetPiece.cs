@@ -59,8 +59,9 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        // Whoever is alone plays it into the middle.
-        kick.aimDirection = receiver == null ? (-Me.GetPosition()).NormalizedOr(Me.GetRunDirection()) : Me.GetRunDirection();
+        // The last man of a side plays it into the pitch: with his own run for an aim he would turn after it for ever.
+        kick.aimDirection = receiver != null ? Me.GetRunDirection()
+            : (-Me.GetPosition()).FlattenZ().NormalizedOr(Me.GetRunDirection());
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;

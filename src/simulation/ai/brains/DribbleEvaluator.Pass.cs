@@ -24,14 +24,6 @@ public static partial class DribbleEvaluator
         var players = match.Scratch.receivers;
         players.Clear();
         passer.GetTeam().AddActivePlayers(players);
-        bool isAlone = players.Count <= 1;
-        if (isAlone)
-        {
-            motion.kickDirection = passer.GetRunDirection();
-            motion.kickPower = SFix.kOne;
-            motion.receiver = passer;
-            autoDirection = autoPower = default;
-        }
 
         FixVector3 target;
         if (action == PlayerActionType.ChipShot) target = goal;
@@ -50,7 +42,7 @@ public static partial class DribbleEvaluator
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
         if (isLob) autoDirection = autoPower = SFix.kOne;
-        else if (!isAlone) AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
+        else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
             var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
@@ -106,11 +98,11 @@ public static partial class DribbleEvaluator
     };
 
     /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
-    /// first wins among equals.
+    /// first wins among equals. The last man of a side has nobody: he plays it where he aims.
     static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
-        target = origin;
+        target = aim;
         MatchPlayer? best = null;
         SFix bestScore = 10000;
         bool hasSpot = GetSkillSpot(passer, command, origin, out var spot);

@@ -5,7 +5,8 @@ public partial class PlayerController
 {
     /// Long ago, whatever the clock says.
     const ulong NoTakeOver = unchecked((ulong)-1000);
-    const uint kPerceivedMs = 40;
+    /// He looks to where the ball will be so many ms later.
+    protected const uint kPerceivedMs = 40;
     /// After taking the ball a player runs on towards it for so long.
     const int kRecentTakeMs = 2000;
     const long kAirborne = 9999;

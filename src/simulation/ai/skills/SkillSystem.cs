@@ -126,7 +126,9 @@ public abstract partial class SkillSystem : ISnapshots
     {
         ulong now = match.GetMatchClock();
         if (cooldownEnd <= now) return 0;
-        return (cooldownEnd - now) / (now < initialCooldownMs ? (float)initialCooldownMs : cooldownMs);
+        // In a match played again nothing rests at its start: it may fire at once.
+        bool hasFired = activeStart != 0 || initialCooldownMs == 0;
+        return (cooldownEnd - now) / (hasFired ? cooldownMs : (float)initialCooldownMs);
     }
 
     /// For the panels: what is left while it is at work, 1 just fired.

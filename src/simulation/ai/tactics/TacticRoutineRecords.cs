@@ -20,6 +20,8 @@ public sealed class TacticRoutineInfo
     public SFix power;
     public readonly List<string> portraits = [];
     public readonly List<string> names = [];
+    /// By the id that no other man of his side has.
+    public readonly List<int> playerIds = [];
     public readonly List<SFix> energies = [];
 
     /// For each player a row of the skill list, 0 for none.
@@ -34,6 +36,7 @@ public sealed class TacticRoutineInfo
     {
         portraits.Clear();
         names.Clear();
+        playerIds.Clear();
         energies.Clear();
         skills.Clear();
         activationTime = 0;

@@ -85,6 +85,7 @@ public sealed partial class TeamTacticRoutineManager
         MatchPlayer? AddParticipant(KeyStepInfo step, SFix energy)
         {
             info.names.Add(step.playerName);
+            info.playerIds.Add(step.playerId);
             info.portraits.Add(step.headIcon);
             info.energies.Add(energy);
             info.skills.Add(step.skillId);

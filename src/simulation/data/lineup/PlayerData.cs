@@ -3,6 +3,9 @@ namespace Simulation;
 /// One player of a line-up: who he is, what he can do, and what he did in this match.
 public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<PlayerData>
 {
+    /// The letters that a shirt can show, in the order in which they stand in their picture.
+    public const string ShirtLetters = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
+
     readonly SnapshotRing<PlayerDataSnapshot> snaps = new();
     [Scratch] readonly Config.Table tables;
     [Scratch] string? IconUrl;

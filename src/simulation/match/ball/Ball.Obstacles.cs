@@ -3,7 +3,7 @@ namespace Simulation;
 // Goal frame, boards and nets. Only the real step meets them; the path ahead does not know them.
 public sealed partial class Ball
 {
-    static readonly SFix kReach = kPostRadius + kBallRadius;
+    static readonly SFix kReach = kPostRadius + GameDefines.kBallRadius;
     static readonly SFix kAwayFromFrame = new(11, 10);
 
     /// Where the boards around the pitch stand and how high they are, in m.
@@ -17,7 +17,7 @@ public sealed partial class Ball
         SFix reach = kReach * 10000;
         int sideX = SFixMath.SignLong(workPosition.x);
 
-        if (SFix.FromInt(workPosition.z) < (defines.goalHeight + kBallRadius + kPostRadius) * 10000)
+        if (SFix.FromInt(workPosition.z) < (defines.goalHeight + GameDefines.kBallRadius + kPostRadius) * 10000)
         {
             FixVector3 onGround = workPosition.FlattenZ();
             FixVector3 corner = new(defines.pitchHalfWL, defines.goalHalfWidthL, 0);
@@ -54,9 +54,9 @@ public sealed partial class Ball
 
     bool CollideBoards()
     {
-        if (SFix.FromInt(workPosition.z) / 10000 > kBoardHeight + kBallRadius) return false;
-        SFix edgeX = SFix.FromInt(Math.Abs(workPosition.x)) / 10000 + kBallRadius;
-        SFix edgeY = SFix.FromInt(Math.Abs(workPosition.y)) / 10000 + kBallRadius;
+        if (SFix.FromInt(workPosition.z) / 10000 > kBoardHeight + GameDefines.kBallRadius) return false;
+        SFix edgeX = SFix.FromInt(Math.Abs(workPosition.x)) / 10000 + GameDefines.kBallRadius;
+        SFix edgeY = SFix.FromInt(Math.Abs(workPosition.y)) / 10000 + GameDefines.kBallRadius;
         if (edgeX < kBoardX - SFix.kHalf && edgeY < kBoardY - SFix.kHalf) return false;
 
         if (SFix.Abs(edgeX - kBoardX) <= SFix.kDotOne && workPosition.x * workVelocity.x > 0)

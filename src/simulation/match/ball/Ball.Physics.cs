@@ -4,8 +4,8 @@ namespace Simulation;
 public sealed partial class Ball
 {
     /// Height of the ball's middle when it lies on the grass, and where the ground lets go of it.
-    static readonly long kRestHeight = (long)(kBallRadius * 10000);
-    static readonly long kBandTop = (long)((kBallRadius + kGroundBand) * 10000);
+    static readonly long kRestHeight = (long)(GameDefines.kBallRadius * 10000);
+    static readonly long kBandTop = (long)((GameDefines.kBallRadius + kGroundBand) * 10000);
     static readonly long kBounceLossRaw = (long)(kBounceLoss * 10000);
     static readonly SFix kGravityStep = SFix.FromRaw(kGravity.rawValue * kStepMs / 1000 * 10000);
     /// Not quite half a turn in a step: more could not be told from a turn the other way.
@@ -55,7 +55,7 @@ public sealed partial class Ball
         SFix bounce = GroundContact();
         if (real && bounce > SFix.kDot01) Sound(BallObstacle.Grass, bounce);
 
-        SFix height = SFix.Clamp((SFix.FromInt(workPosition.z) / 10000 - kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
+        SFix height = SFix.Clamp((SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
 

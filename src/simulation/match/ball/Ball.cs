@@ -19,7 +19,6 @@ public sealed partial class Ball : Undoable
     static readonly SFix kGravity = new(-981, 100);
     /// Up to this height above the grass the ground still holds the ball back, in m.
     static readonly SFix kGroundBand = new(25, 1000);
-    public static readonly SFix kBallRadius = new(16, 100);
     static readonly SFix kPostRadius = new(7, 100);
     /// What a net leaves of the speed into it, and how hard it pushes back.
     static readonly SFix kNetDamping = new(85, 100);
@@ -111,7 +110,7 @@ public sealed partial class Ball : Undoable
         tailVelocity = default;
         tailSpin = FixQuaternion.identity;
         spin = FixQuaternion.identity;
-        position = FixVector3.FromSVector3(spot + new SVector3(0, 0, kBallRadius));
+        position = FixVector3.FromSVector3(spot + new SVector3(0, 0, GameDefines.kBallRadius));
         Array.Fill(predictedPoints, position);
         measuredStepsLeft = 0;
         ResetHistory(position);

@@ -8,7 +8,9 @@ public readonly record struct InputContext(
     /// A page of a lesson covers the pitch: time for reading does not count as idle.
     bool IsPageOpen = false,
     /// A recording steers.
-    bool IsRecorderOn = false);
+    bool IsRecorderOn = false,
+    /// He wants the computer to play for him while he touches nothing.
+    bool HelpsIdle = false);
 
 /// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
 /// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
@@ -55,7 +57,7 @@ public class InputController : Undoable
     public ControllerKind Kind { get; }
     public string Name { get; }
     public bool IsMoving { get; private set; }
-    /// The stored wish to let the computer play when nobody touches anything.
+    /// The wish to let the computer play when nobody touches anything.
     [Scratch] public bool AutoMode { get; set; }
     /// What the match last did about `IsManualControl`.
     public bool AppliedManualControl { get; set; } = true;
@@ -132,6 +134,7 @@ public class InputController : Undoable
     /// After the new buttons and the stick have been set.
     public virtual void Sample(in InputContext context)
     {
+        AutoMode = context.HelpsIdle;
         HoldForcedButtons();
         ForgetOldSwipe();
         UpdateAutoMode(context);

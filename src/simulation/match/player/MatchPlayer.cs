@@ -198,6 +198,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
+    /// Off the pitch, too: what he did before he left may still be counted.
+    protected override void AddParts(List<ISnapshots> parts)
+    {
+        if (GetAiController() is { } brain) parts.Add(brain);
+        parts.Add(body);
+    }
+
     public override void LeaveMatch()
     {
         active = false;

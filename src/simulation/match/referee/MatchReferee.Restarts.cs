@@ -167,14 +167,15 @@ public sealed partial class MatchReferee
         if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
         // What the person has ordered himself he plays as soon as he has turned.
-        else if (IsDue(keeperHoldDeadline, now))
-            return holder.GetActiveController().IsKickDue
-                ? ButtonFunction.e_ButtonFunction_Size
-                : ButtonFunction.e_ButtonFunction_ShortPass;
-        // He could not, for whatever reason: once more.
-        else if (keeperHoldDeadline + 2600 < now) keeperHoldDeadline = now;
+        else if (IsDue(keeperHoldDeadline, now) && !holder.GetActiveController().IsKickDue)
+            return ButtonFunction.e_ButtonFunction_ShortPass;
         return ButtonFunction.e_ButtonFunction_Size;
     }
 
-    static bool IsDue(ulong deadline, ulong now) => deadline != 0 && deadline <= now && now <= deadline + 600;
+    /// For a moment, and again after a while: he may not have been able to, or somebody else stands there now.
+    static bool IsDue(ulong deadline, ulong now)
+    {
+        const ulong press = 600, again = 2600;
+        return deadline != 0 && deadline <= now && (now - deadline) % again <= press;
+    }
 }

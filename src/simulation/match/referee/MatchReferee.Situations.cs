@@ -21,6 +21,8 @@ public sealed partial class MatchReferee
         };
         restart.active = true;
         restart.afterGoal = false;
+        // Play is in the middle of a period, also where only an even score would have led to it.
+        restart.periodStart = false;
 
         int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();
         switch (config.StartRestartType)
@@ -39,6 +41,7 @@ public sealed partial class MatchReferee
                 break;
             case 5 when config.FreeKickSpot is [int column, int row]:
                 Place(SetPieceType.FreeKick, GridX(column), GridY(row));
+                restart.position = InsideLines(restart.position);
                 break;
             case 5:
                 Place(SetPieceType.FreeKick, 0, 0);

@@ -54,7 +54,7 @@ public sealed partial class MatchReferee
     bool StepRestart(ulong now)
     {
         if (MustWait()) return false;
-        if (now == restart.awardTime + 300 && !restart.periodStart && restart.kind != SetPieceType.KickOff)
+        if (now == restart.awardTime + 300 && !periodKickOffPending && restart.kind != SetPieceType.KickOff)
             Show(MatchSignalKind.Whistle, 1);
         ShowPendingCards();
         if (restart.pauseCheckTime != 0 && now == restart.pauseCheckTime) RunPauseWindow(true, true, false, false);
@@ -84,17 +84,13 @@ public sealed partial class MatchReferee
     /// The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
-        MatchPeriod period = match.GetPeriod();
-        bool even = IsScoreEven();
-        if (applyPause && period != MatchPeriod.Penalties && (even || period != MatchPeriod.FirstExtraTime)
-            && !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
+        if (IsOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
+        if (applyPause && !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
         {
             restart.pauseCheckTime = 0;
             return;
         }
-        if (suppressMask || IsLesson || restart.kind != SetPieceType.KickOff) return;
-        if (period == MatchPeriod.FirstExtraTime && !(match.Options.HasRule(MatchRuleFlags.Overtime) && even)) return;
-        if (period != MatchPeriod.Penalties) Notify("ShowMatchMask", maskValue ? 1 : 0);
+        if (!suppressMask && restart.kind == SetPieceType.KickOff && !IsLesson) Notify("ShowMatchMask", maskValue ? 1 : 0);
     }
 
     bool IsScoreEven() => match.GetStatistics().GetGoalCount(0) == match.GetStatistics().GetGoalCount(1);

@@ -206,7 +206,7 @@ public sealed partial class MatchReferee : Undoable
     {
         MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
         MatchPeriod.Penalties => true,
-        _ => false,
+        _ => IsCutOff(),
     };
 
     // Signals

@@ -11,11 +11,8 @@ public class TeamTacticRoutineTests : IMatchView
     void IMatchView.Show(in MatchSignal signal) => signals.Add(signal);
 
     /// The game's own tables and a few routines.
-    static Table Tables(Action<Table>? change = null)
+    static Table Tables(Action<Table>? change = null) => TestContent.TablesWith(table =>
     {
-        var table = new Table();
-        foreach (TableSchema schema in TableSchema.Tables)
-            foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(table).Add(row);
         AddRoutine(table, 1101, 1, (int)SkillPlayKind.Shot);
         AddRoutine(table, 1201, 2, 0);
         table.TeamTacticRoutineGroup.Add(new()
@@ -28,9 +25,7 @@ public class TeamTacticRoutineTests : IMatchView
         });
         table.TeamTacticRoutineBuff.Add(new() { ID = 7, TeamTacticRoutineStep = 1, AddMax = 2 });
         change?.Invoke(table);
-        table.Index();
-        return table;
-    }
+    });
 
     static void AddRoutine(Table table, int id, int type, int playKind) => table.TeamTacticRoutine.Add(new()
     {

@@ -387,6 +387,26 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
+    /// Only what follows a half hangs on an even score.
+    [Fact]
+    public void ASceneFromExtraTimeIsPlayedWhateverTheScore()
+    {
+        StoryMatchConfig story = new() { StartMinute = 100, InitScore = [1, 2] };
+        var game = new Game(options => options with { UserSide = 0, MatchBG = story });
+        game.StepUntil(() => game.match.IsPlayStopped(), 400);
+        Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
+    }
+
+    /// He has nobody to throw to.
+    [Fact]
+    public void TheLastManOfASideThrowsTheBallIn()
+    {
+        Game game = new Game(options => options with { MatchPlayer1 = [9], MatchPlayer2 = [9] }).Play();
+        game.PutBall(0, 340000);
+        game.StepUntil(() => game.match.IsPlayStopped(), 800);
+        game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
+    }
+
     [Fact]
     public void ASideThatAsksForAPauseGetsItAtTheNextStop()
     {

@@ -1,0 +1,186 @@
+using Use = Engine.ShaderFile.Use;
+
+namespace Engine;
+
+// Equal models as one call to the card: their rows in the table, and what the call needs beside them.
+static unsafe partial class Renderer
+{
+    struct Batch
+    {
+        internal Item First;
+        internal int Count, Row;
+        internal Use Use;
+    }
+
+    static readonly List<Batch> batches = [];
+    static Vector4[] table = new Vector4[4096];
+    static int used;
+    static uint tableBuffer, tableTexture;
+    static ShaderProgram? current;
+
+    /// Joins equal neighbours and writes their rows into the table.
+    static void Collect(List<Item> items, Use use)
+    {
+        for (int i = 0; i < items.Count;)
+        {
+            Item first = items[i];
+            int end = i + 1;
+            while (end < items.Count && items[end].Group == first.Group && items[end].MeshId == first.MeshId
+                && items[end].Material.Queue == first.Material.Queue && Skinned(items[end]) == Skinned(first)) end++;
+            bool skinned = Skinned(first), many = skinned || end - i > 1 || first.File.IsForMany;
+            Batch batch = new() { First = first, Count = end - i, Row = -1, Use = use };
+            if (first.Material.Blend == Blend.Cutout && use == 0) batch.Use |= Use.Cutout;
+            if (many)
+            {
+                batch.Use |= skinned ? Use.Many | Use.Skinned : Use.Many;
+                int rows = first.File.Rows;
+                // Bones first, then the rows of all in one piece.
+                if (skinned)
+                    for (int k = i; k < end; k++) Bones(items[k]);
+                batch.Row = used;
+                used += rows * batch.Count;
+                Grow();
+                for (int k = i, row = batch.Row; k < end; k++, row += rows) Write(items[k], row, skinned);
+            }
+            batches.Add(batch);
+            i = end;
+        }
+
+        static bool Skinned(in Item item) => item.Model is { Bones.Length: > 0 };
+    }
+
+    static void Grow()
+    {
+        if (used > table.Length) Array.Resize(ref table, Math.Max(used, table.Length * 2));
+    }
+
+    static void Bones(in Item item)
+    {
+        Model model = item.Model!;
+        if (model.TableView == view && model.TableBinds == item.Mesh.BindPoses) return;
+        (model.TableView, model.TableBinds, model.TableRow) = (view, item.Mesh.BindPoses, used);
+        Node[] bones = model.Bones;
+        Matrix4x4[] binds = item.Mesh.BindPoses;
+        used += bones.Length * 3;
+        Grow();
+        for (int i = 0, row = model.TableRow; i < bones.Length; i++, row += 3)
+            Put(row, i < binds.Length ? binds[i] * model.Pose(i) : model.Pose(i));
+    }
+
+    static void Put(int row, in Matrix4x4 m)
+    {
+        table[row] = new(m.M11, m.M21, m.M31, m.M41);
+        table[row + 1] = new(m.M12, m.M22, m.M32, m.M42);
+        table[row + 2] = new(m.M13, m.M23, m.M33, m.M43);
+    }
+
+    static void Write(in Item item, int row, bool skinned)
+    {
+        if (skinned) table[row] = new(item.Model!.TableRow, 0, 0, 0);
+        else Put(row, item.Place);
+        Material with = item.Material;
+        table[row + 3] = with.Color;
+        table[row + 4] = new(with.Tiling, with.Offset.X, with.Offset.Y);
+        row += 5;
+        foreach (ref readonly ShaderFile.Value value in item.File.Values.AsSpan())
+            if (value.Each) table[row++] = Find(with, value);
+    }
+
+    static Vector4 Find(Material with, in ShaderFile.Value value) =>
+        with.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
+            ? own : value.Usual;
+
+    static void Upload()
+    {
+        if (used == 0) return;
+        // Without a graphics card a table of about a power of two has programs of its own. Making them halted play for 0.3 s.
+        used = used / 512 * 512 + 768;
+        Grow();
+        Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
+        fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, Gl.StreamDraw);
+    }
+
+    static void Draw(in Batch batch, in View seen)
+    {
+        Item item = batch.First;
+        if (item.File.Program(batch.Use) is not { } program) return;
+        Material with = item.Material;
+        if (current != program) Gl.UseProgram(program.Id);
+        current = program;
+        if (program.View != view) Common(program, seen);
+        if (batch.Row >= 0) Gl.Uniform1I(program.First, batch.Row);
+        else
+        {
+            Gl.UniformMatrix(program.Place, 1, 0, &item.Place.M11);
+            Vector4 color = with.Color, tiles = new(with.Tiling, with.Offset.X, with.Offset.Y);
+            Gl.Uniform4(program.Color, 1, &color.X);
+            Gl.Uniform4(program.Tiles, 1, &tiles.X);
+        }
+        foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
+        if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
+        Gl.Set(Gl.CullFace, !with.TwoSided);
+        if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
+        else if (with.Blend == Blend.Light) Gl.BlendFunc(Gl.DestinationColor, Gl.One);
+
+        Mesh mesh = item.Mesh;
+        if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
+        if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
+        mesh.Gpu.Bind();
+        int from = item.Part < 0 ? 0 : mesh.Parts[item.Part];
+        int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
+        if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
+        else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
+        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
+    }
+
+    static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
+
+    static void Common(ShaderProgram program, in View seen)
+    {
+        program.View = view;
+        Matrix4x4 sight = seen.Sight;
+        Gl.UniformMatrix(program.Sight, 1, 0, &sight.M11);
+        Put3(program.Eye, seen.Eye);
+        float time = (float)(App.Now % 3600), ground = sun?.GroundHeight ?? 0;
+        Gl.Uniform1(program.Time, 1, &time);
+        Gl.Uniform1(program.Ground, 1, &ground);
+        Put3(program.Sun, toSun);
+        Put3(program.Shade, sun?.Shade ?? new(0, 0, -1));
+        Vector4 from = lamp;
+        Gl.Uniform4(program.Lamp, 1, &from.X);
+        Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
+        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)) + further);
+        Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));
+
+        static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
+    }
+
+    static void Set(Material with, in ShaderFile.Value value, int at, int slot)
+    {
+        if (slot >= 0)
+        {
+            Texture? texture = with.Textures.GetValueOrDefault(value.Name)
+                ?? Material.Global.Textures.GetValueOrDefault(value.Name);
+            Gl.ActiveTexture(Gl.Texture0 + slot);
+            Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).Ready().Id);
+            Gl.ActiveTexture(Gl.Texture0);
+            return;
+        }
+        if (value.Count > 0)
+        {
+            if (!with.Lists.TryGetValue(value.Name, out Vector4[]? list)
+                && !Material.Global.Lists.TryGetValue(value.Name, out list)) return;
+            fixed (Vector4* start = list) Gl.Uniform4(at, Math.Min(value.Count, list.Length), (float*)start);
+            return;
+        }
+        Vector4 one = Find(with, value);
+        switch (value.Type)
+        {
+            case "float": Gl.Uniform1(at, 1, &one.X); break;
+            case "vec2": Gl.Uniform2(at, 1, &one.X); break;
+            case "vec3": Gl.Uniform3(at, 1, &one.X); break;
+            case "vec4": Gl.Uniform4(at, 1, &one.X); break;
+            default: Gl.Uniform1I(at, (int)one.X); break;
+        }
+    }
+}

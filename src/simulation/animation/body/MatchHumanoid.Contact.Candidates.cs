@@ -1,0 +1,90 @@
+namespace Simulation;
+
+// Where the limb and the ball are at each moment of touch that the clip offers. Seen from the body, as in the search.
+public partial class MatchHumanoid
+{
+    void CollectContactCandidates(AnimClip clip, AnimationExtensionTable table, PlayerActionType action, int entry)
+    {
+        MatchPlayer owner = GetPlayer();
+        SFix pace = owner.GetInverseAgilityFactor();
+        SFix tallness = owner.GetPlayerData().Height / GameDefines.kDefaultPlayerHeight;
+        bool holdsBall = match.GetHolder() == owner;
+        touchCandidates.Clear();
+
+        FixVector3 startRoot = clip.GetRootPoints()[entry];
+        foreach (int order in scratchClipIndices)
+        {
+            table.TryGetEntryAt(order, out FixVector3 point, out int frame);
+            long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
+            if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
+            long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;
+
+            FixVector3 root = clip.GetRootPoints()[frame];
+            FixVector3 limb = point - root;
+            FixVector3 contactPoint = root * pace + limb;
+            contactPoint = contactPoint.WithZ((long)((SFix)contactPoint.z / 10000 * tallness * 10000));
+            FixVector3 travel = (root - startRoot).FlattenZ() * pace;
+
+            var contact = new ContactCandidate
+            {
+                ballPosAtContact = BallFromBody(contactMs, out FixVector3 ballVelocity),
+                ballVelAtContact = ballVelocity,
+                ballPosAtPlayTime = BallFromBody(playMs, out FixVector3 earlyVelocity),
+                ballVelAtPlayTime = earlyVelocity,
+                contactPoint = contactPoint,
+                rootAtContact = root.FlattenZ() * pace,
+                rootTravelToContact = travel,
+                contactFrame = frame,
+                contactYaw = clip.GetRootYaw(frame),
+            };
+            if (action == PlayerActionType.Deflect && clip.GetStartSpeedRaw() <= 17998
+                && (contact.ballPosAtContact - contactPoint).SqrMagnitude() > 1600000000
+                && (contact.ballPosAtPlayTime - contactPoint).SqrMagnitude() > 1600000000) return;
+
+            contact.heightOkAtContact = IsContactHeightOk(contact.ballPosAtContact, contactPoint, action, clip);
+            contact.heightOkAtPlayTime = IsContactHeightOk(contact.ballPosAtPlayTime, contactPoint, action, clip);
+            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1) touchCandidates.Add(contact);
+        }
+    }
+
+    FixVector3 BallFromBody(long ms, out FixVector3 velocity)
+    {
+        FixVector3 ball = PredictBall((uint)ms);
+        velocity = ToBodyFrame((PredictBall((uint)ms + 10) - ball) * 100);
+        return ToBodyFrame(ball - motion.position);
+    }
+
+    bool IsBallOutAt(int frames)
+    {
+        FixVector3 ball = match.GetBall().PredictL(frames * 10);
+        return Math.Abs(ball.x) > match.Defines.pitchHalfWL + 599 || Math.Abs(ball.y) > match.Defines.pitchHalfHL + 599;
+    }
+
+    bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)
+    {
+        if (clip.Is(ClipWords.Header) && contact.z - ball.z > 2000) return false;
+        SFix ballHeight = (SFix)ball.z / 10000, contactHeight = (SFix)contact.z / 10000;
+        SFix gap = SFix.Abs(ballHeight - contactHeight);
+        gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);
+        gap *= 1 - SFix.Clamp((ballHeight - new SFix(11, 100)) * SFix.kDotFour, 0, SFix.kDotThree);
+        if (action == PlayerActionType.Deflect) gap *= SFix.kDotEight;
+        if (match.GetHolder() == GetPlayer()) gap = 0;
+        if (ball.z <= 4999 && clip.Info.baseAnim) gap = SFix.Max(gap - new SFix(15, 100), 0);
+        return gap < new SFix(22, 100);
+    }
+
+    /// Where the limb is at the touch when the body enters the clip at its own speed.
+    FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
+    {
+        ContactCandidate first = touchCandidates[0];
+        FixVector3 travel = first.rootTravelToContact;
+        if (travel != FixVector3.Zero)
+        {
+            long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
+            long bodySpeed = (long)(motion.speed * 10000);
+            int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * GetPlayer().GetInverseAgilityFactor());
+            travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
+        }
+        return first.contactPoint - first.rootAtContact + travel;
+    }
+}

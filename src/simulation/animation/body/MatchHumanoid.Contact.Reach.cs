@@ -1,0 +1,129 @@
+namespace Simulation;
+
+// Does the body reach the ball with this clip? Seen from the body, as in the search.
+public partial class MatchHumanoid
+{
+    /// The point of the ball's short way around a moment that lies nearest to the limb.
+    FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
+    {
+        FixVector3 before = ball - velocity * 6 / 1000;
+        FixVector3 after = ball + velocity * 3 / 1000;
+        scratchSegment.SetPoint(0, before);
+        scratchSegment.SetPoint(1, after);
+        SFix t = SFix.Clamp(scratchSegment.ProjectionParameter(limb), 0, 1);
+        return before + (after - before) * t;
+    }
+
+    static FixVector3 IdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
+    {
+        SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
+        FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));
+        if (AnimationLibrary.GetSpeedClassA(speed) == 0) return offset;
+        SFix heading = AnimClip.ToHeading(rootVelocity.NormalizedOr(FixVector3.NegUnitY).HeadingAngle(), true);
+        return offset.RotateXY(heading);
+    }
+
+    void AdjustContactTolerance(PlayerCommand command, PlayerActionType action, ref SFix reach, ref SFix slack, long ballHeight,
+        bool reducedReach, int contactFrame)
+    {
+        MatchPlayer owner = GetPlayer();
+        switch (action)
+        {
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
+                reach *= new SFix(13, 10);
+                slack += new SFix(15, 100);
+                if (owner.GetActiveController().IsKickDue) slack += new SFix(15, 100);
+                break;
+            case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
+                reach *= new SFix(14, 10);
+                slack += SFix.kDotTwo;
+                break;
+            case PlayerActionType.Deflect:
+                {
+                    SFix skill = 1 + (owner.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
+                    reach *= new SFix(12, 10) * skill;
+                    slack = (slack + SFix.kDotTwo) * skill;
+                    break;
+                }
+        }
+        if (action != PlayerActionType.Deflect && ballHeight > 15000)
+        {
+            reach *= new SFix(13, 10);
+            slack += SFix.kOneFourth;
+        }
+        if (command.specialMoves != SpecialMoveCommand.None)
+        {
+            reach *= new SFix(15, 10);
+            slack += new SFix(15, 10);
+        }
+        if (reducedReach && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
+
+        // Fresh from his last touch he has less time for the next.
+        SFix hurry = SFixMath.SineEaseBlend(
+            owner.GetTimerRemainingFraction(600, false, match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
+        if (hurry <= 0) return;
+        SFix calm = 1 - hurry * new SFix(97, 100) * (1 - owner.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
+        reach *= calm;
+        slack *= calm;
+    }
+
+    /// 1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1 and 0.2
+    /// when it is too early.
+    internal SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
+        FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
+        FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
+    {
+        SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
+            * reachRadiusFactor + reachRadiusBase;
+        if (clip.Is(ClipWords.Walk) && clip.Is(ClipWords.BallControl) && !clip.Is(ClipWords.Straight)) radius *= new SFix(23, 10);
+        if (action == PlayerActionType.BallControl && clip.Is(ClipWords.StraightFar)) radius *= SFix.kHalf;
+
+        // A running body cannot outrun the ball but can wait for it: balls behind the limb count as nearer.
+        FixVector3 way = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
+        FixVector3 back = way.NormalizedOr(FixVector3.Zero);
+        SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
+        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(way.Magnitude(), 0, 80000))
+            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
+        FixVector3 lag = back * length;
+        if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
+        rejectedTouchCount++;
+
+        if (clip.GetActionType() == AnimActionType.ballcontrol
+            && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)
+            && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
+            return 1;
+        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight))
+            return SFix.kZero;
+        return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
+    }
+
+    /// `reach`, larger the better ball, limb and pace suit each other.
+    static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
+        FixVector3 ball, FixVector3 contact, FixVector3 ideal)
+    {
+        FixVector3 point = contact + ballVelocity.NormalizedOr(FixVector3.Zero) / 10;
+        SFix nearBall = 1 - SFixMath.SineEaseBlend(
+            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ball) / 10000, 0, SFix.kDotSeven), SFix.kDotSeven);
+        SFix nearIdeal = 1 - SFixMath.SineEaseBlend(
+            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ideal) / 10000, 0, SFix.kDotSeven), SFix.kDotFour);
+        SFix meanSpeed = (SFix)((entryVelocity + contactVelocity).Magnitude() / 2) / 10000;
+        SFix slowness = 1 - SFixMath.InverseLerp(meanSpeed, GameDefines.kIdleVelocity, GameDefines.kSprintVelocity);
+        return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
+    }
+
+    static SFix ClassifyMissedControl(FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact, SFix endHeading)
+    {
+        bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == 0;
+        FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(endHeading) : entryVelocity.NormalizedOr(FixVector3.NegUnitY);
+        if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, contact))) return SFix.kZero;
+
+        bool late = FixVector3.Dot(course, ball) < 0 && FixVector3.Dot(course, contact) > 0;
+        bool far = ball.Magnitude() > 20000;
+        if (!late) return far ? SFix.kDotTwo : SFix.kDotOne;
+        if (FixVector3.Distance(ball, contact) <= (far ? 20000 : 3000)) return SFix.kDotFive;
+        return far ? SFix.kDotFour : SFix.kDotThree;
+    }
+
+    static long GroundCross(FixVector3 a, FixVector3 b) => a.x * b.y - a.y * b.x;
+}

@@ -1,0 +1,84 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+/// What the engine writes it reads again.
+public class FileTests
+{
+    [Fact]
+    public void SettingsComeBackFromTheirFile()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            Settings.File = file;
+            Settings.Set("rate", 30);
+            Settings.Set("text", "a=b\r\nc\\n");
+            Settings.Set("ease", Ease.InBack);
+            Settings.Save();
+            Settings.File = file;
+            Assert.Equal((30, "a=b\r\nc\\n", Ease.InBack),
+                (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
+            Assert.Equal(7, Settings.Get("text", 7));
+
+            // Another program may hold the file for a moment: what cannot be read must not be written over.
+            string kept = File.ReadAllText(file);
+            using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
+            Settings.Set("rate", 60);
+            Settings.Save();
+            Assert.Equal(kept, File.ReadAllText(file));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+        }
+    }
+
+    /// Whoever changes something and is thrown out a little later has not lost it.
+    [Fact]
+    public void SettingsAreKeptAMomentAfterTheyWereChanged()
+    {
+        using Stage stage = new();
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            Settings.File = file;
+            Settings.Set("rate", 30);
+            for (int i = 0; i < 2 * App.Rate; i++) App.Tick();
+            // Reads what is in the file.
+            Settings.File = file;
+            Assert.Equal(30, Settings.Get("rate", 60));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+        }
+    }
+
+    [Fact]
+    public void MeshesAndSoundsComeBackFromTheirFiles()
+    {
+        Mesh mesh = new()
+        {
+            Points = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)],
+            Bones = [(1, 2, 3, 4), default, default],
+            Weights = [new(1, 0, 0, 0), default, default], BindPoses = [Matrix4x4.CreateTranslation(1, 2, 3)],
+            BoneNames = ["hips"],
+        };
+        MemoryStream stream = new();
+        mesh.Write(stream);
+        stream.Position = 0;
+        Mesh back = Mesh.Read(stream);
+        Assert.Equal(mesh.Points, back.Points);
+        Assert.Equal(mesh.Bones, back.Bones);
+        Assert.Equal(mesh.BindPoses, back.BindPoses);
+        Assert.Equal(mesh.BoneNames, back.BoneNames);
+
+        MemoryStream wave = new();
+        Sound.From([0, 0.5f, -0.5f, 1], 8000).Write(wave);
+        Sound heard = Sound.Read(wave.ToArray());
+        Assert.Equal((4, 8000, short.MaxValue), (heard.Frames, heard.Rate, heard.Samples[3]));
+    }
+}
