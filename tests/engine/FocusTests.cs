@@ -54,6 +54,26 @@ public class FocusTests
         Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
     }
 
+    /// In the pause a row that was hidden lay where the first one is: down led nowhere from the last.
+    [Fact]
+    public void BehindTheLastRowComesTheFirstThatShows()
+    {
+        using Stage stage = new();
+        Node menu = Layout.Parse("""
+            menu      Canvas
+              first   Widget size=300,50
+              hidden  Widget size=300,50 visible=false
+              last    Widget at=0,60 size=300,50
+            """).Make();
+        foreach (string row in new[] { "first", "hidden", "last" }) menu.Find<Widget>(row)!.Clicked = () => { };
+        menu.Find<Widget>("last")!.Focused = true;
+        stage.Tick(2);
+        Press("key:Down");
+        Assert.Equal("first", At);
+        Press("key:Up");
+        Assert.Equal("last", At);
+    }
+
     /// Who still ran at the last whistle once chose something on the result.
     [Fact]
     public void AKeyFromTheMatchMovesNothingInTheMenus()

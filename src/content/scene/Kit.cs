@@ -117,38 +117,42 @@ sealed class Kit
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
     }
 
-    /// Creases run from the armpits to the waist and hang from the chest; light falls on their upper side.
+    /// Cloth hangs in long soft folds from the chest, creases fan out from the armpits, and it bunches at the waist. None cross.
+    /// Light falls on one side of each.
     static void Folds(SKCanvas canvas, int seed)
     {
         Random random = new(seed);
         float N(float low, float high) => low + (high - low) * random.NextSingle();
-        void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, byte dark)
+        void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, float dark)
         {
             foreach (var (shift, colour) in new[]
             {
-                (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.45f))),
+                (0f, new SKColor(0, 0, 0, (byte)dark)), (wide * 0.9f, new SKColor(255, 255, 255, (byte)(dark * 0.4f))),
             })
             {
                 using SKPath path = new();
                 path.MoveTo(a.X + shift, a.Y + shift * 0.4f);
                 path.QuadTo(b.X + shift, b.Y + shift * 0.4f, c.X + shift, c.Y + shift * 0.4f);
-                using SKPaint paint = Pen(colour, wide, wide * 0.45f);
+                using SKPaint paint = Pen(colour, wide, wide * 0.5f);
                 canvas.DrawPath(path, paint);
             }
         }
+        for (int i = -3; i <= 3; i++)
+        {
+            float x = i * 0.045f + N(-0.01f, 0.01f), to = x * 1.1f + N(-0.012f, 0.012f);
+            Fold(new(x, N(1.06f, 1.17f)), new((x + to) / 2 + N(-0.01f, 0.01f), 1), new(to, N(0.83f, 0.9f)),
+                N(0.013f, 0.024f), N(26, 46));
+        }
         foreach (int side in (int[])[-1, 1])
         {
-            for (int i = 0; i < 4; i++)
-                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)),
-                    new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(12, 24));
-            for (int i = 0; i < 5; i++)
-                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)),
-                    new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(12, 24));
-            Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 26);
+            for (int i = 0; i < 3; i++)
+                Fold(new(side * 0.168f, 1.335f - i * 0.022f), new(side * (0.115f + i * 0.014f), 1.29f - i * 0.05f),
+                    new(side * N(0.05f, 0.075f), 1.27f - i * 0.065f), N(0.01f, 0.016f), N(24, 40));
+            for (int i = 0; i < 3; i++)
+                Fold(new(side * 0.19f, 1.09f - i * 0.05f), new(side * 0.165f, 1.075f - i * 0.05f),
+                    new(side * N(0.125f, 0.145f), 1.08f - i * 0.05f), N(0.009f, 0.014f), N(24, 38));
+            Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 30);
         }
-        for (int i = 0; i < 3; i++)
-            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)),
-                new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(10, 20));
         // Seams over the sides.
         using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
         canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);

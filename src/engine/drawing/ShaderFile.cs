@@ -107,7 +107,7 @@ sealed partial class ShaderFile
         // How much of the sun comes past a roof, on the ground and above it.
         float Sunny(vec3 at)
         {
-            return clamp((dot(at.xz - sun.xz * (at.y / max(sun.y, 0.05)), shade.xy) - shade.z) * 1.5 + 0.5, 0.42, 1.0);
+            return clamp((dot(at.xz - sun.xz * (at.y / max(sun.y, 0.05)), shade.xy) - shade.z) * 1.5 + 0.5, 0.54, 1.0);
         }
 
         """;

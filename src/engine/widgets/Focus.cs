@@ -89,7 +89,7 @@ public static class Focus
             float beside = way.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right,
                 there.Left, there.Right);
             float back = -along - (way.X != 0 ? here.Width + there.Width : here.Height + there.Height);
-            if (back >= -2 && beside <= 0 && back >= furthest && one.Node.Parent == at.Node.Parent)
+            if (back >= -2 && beside <= 0 && back >= furthest && one.Visible && one.Node.Parent == at.Node.Parent)
                 (furthest, last) = (back, one);
             // Between two that are as near, the one whose middle lies on the way.
             float off = way.X != 0 ? Middle(there.Top, there.Bottom) - Middle(here.Top, here.Bottom)

@@ -214,7 +214,8 @@ public class MatchRunnerTests
         Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
     }
 
-    /// Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off.
+    /// Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off. Restarts that were theirs
+    /// go to the others, or the match would never end.
     [Theory]
     [InlineData(new[] { 1 }, new[] { 1 })]
     [InlineData(new[] { 4 }, new[] { 10 })]
@@ -222,14 +223,15 @@ public class MatchRunnerTests
     [InlineData(new[] { 1, 4, 8, 10 }, new[] { 11 })]
     public void EvenOneAgainstOneAndOneAgainstNobodyGoesOn(int[] home, int[] away)
     {
-        var match = TestMatch.New(o => o with { MatchPlayer1 = home, MatchPlayer2 = away });
+        var match = TestMatch.New(o => o with { MatchPlayer1 = home, MatchPlayer2 = away, MatchTime = 120, MatchTimeNormal = 120 });
         var runner = new MatchRunner(match);
-        runner.RunUntil(20000);
+        runner.RunUntil(100000);
         foreach (var player in match.GetTeam(1)!.GetPlayers()) player.GiveRedCard(match.GetMatchTimeMs());
-        runner.RunUntil(40000);
-        Assert.InRange(match.GetMatchTimeMs(), 40000UL, 40020UL);
+        runner.RunUntil(120000);
         Assert.DoesNotContain(match.GetTeam(1)!.GetPlayers(), player => player.IsOnPitch());
         Assert.Equal(0, match.GetPossessionPlayer()!.GetTeamIndex());
+        runner.RunUntil(600000);
+        Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
     [Fact]

@@ -102,6 +102,8 @@ public sealed partial class MatchReferee
     void EnsureTaker()
     {
         if (restart.taker?.IsOnPitch() == true) return;
+        // All of them have been sent off: the others go on alone.
+        if (FindNearest(match.GetTeam(restart.takerSide)!) == null) restart.takerSide = Other(restart.takerSide);
         MatchTeam side = match.GetTeam(restart.takerSide)!;
         if (FindNearest(side) is not { } nearest) return;
         restart.taker = nearest;

@@ -42,6 +42,7 @@ public sealed partial class MatchReferee
             case 5 when config.FreeKickSpot is [int column, int row]:
                 Place(SetPieceType.FreeKick, GridX(column), GridY(row));
                 restart.position = InsideLines(restart.position);
+                restart.position = InsideLines(restart.position);
                 break;
             case 5:
                 Place(SetPieceType.FreeKick, 0, 0);

@@ -31,7 +31,8 @@ public sealed partial class MatchTeam
     public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
     /// The next choice of a controlled player is made afresh.
     public void RequestReselect() => reselectPending = true;
-    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player;
+    /// The ball is for him, unless he has left the pitch since it was meant for him.
+    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
     /// A person of this side is about to hit the ball, or has just done it: whoever goes for it now comes too late.
     public bool GuardsKick()

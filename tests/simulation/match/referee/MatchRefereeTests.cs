@@ -387,6 +387,15 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
+    /// A scene may have been written for a larger pitch: behind the line nobody could play the ball.
+    [Fact]
+    public void AStorysFreeKickLiesOnThePitch()
+    {
+        StoryMatchConfig story = new() { StartMinute = 60, StartSide = 0, StartRestartType = 5, FreeKickSpot = [60, -20] };
+        var game = new Game(options => options with { UserSide = 0, MatchBG = story });
+        Assert.Equal(-525000, game.Restart.position.x);
+    }
+
     /// Only what follows a half hangs on an even score.
     [Fact]
     public void ASceneFromExtraTimeIsPlayedWhateverTheScore()
