@@ -78,7 +78,7 @@ sealed class Head
                 Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
             // Over the ears down to the jaw.
-            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.742f),
+            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.72f),
                 Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
                 Pair(Limb(new(0.06f, 1.7f, 0.05f), 0.03f, new(0.056f, 1.6f, 0.045f), 0.026f))),
             "bald" => null,
