@@ -149,7 +149,7 @@ public class ContactTests
             (-.1, -2.77, .16), 6.2, 0),
         new("shot_walk_000", PlayerActionType.Shot, 9, 28, 5, (-.1, -1.05, 0), (0, -5.1, 0), 35, 220, (-.1, -2.05, .16), 30.7, 9),
         new("shot_idle_header", PlayerActionType.Shot, 9, 42, 0, (0, -5, 3.45), (0, 11, -2.2), 28, 360, (0, -1.11, 2.07),
-            19.8, -10),
+            21.7, -10),
         new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.78, -6.3, 1), (2.15, 18.4, 1.7), 30, 310,
             (1.43, -.8, 1.15), 0, 0),
     ];
