@@ -24,6 +24,9 @@ static class FramesCommand
                 least = least == null ? frames : [.. least.Zip(frames, Math.Min)];
             }
             Console.WriteLine($"The least  {Pace.Sum(least!)}");
+            var dearest = least!.Index().OrderByDescending(one => one.Item).Take(5);
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"The dearest come after {string.Join(", ", dearest.Select(one => $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"))}"));
             return 0;
         }
         finally

@@ -7,7 +7,8 @@ namespace Game;
 /// `./play simulate`: whole matches between two computer sides without a window, as many side by side as there are cores.
 static class SimulateCommand
 {
-    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start);
+    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
+        int Kind = 1);
 
     /// Of the match that this thread plays.
     [ThreadStatic] static int errors;
@@ -92,7 +93,7 @@ static class SimulateCommand
     /// With `--start` both sides take it in turn.
     static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
     {
-        MatchOptions options = content.Options(seed);
+        MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);
         return wishes.Start == SetPieceType.None ? options : options with
         {
             MatchBG = new()
@@ -130,12 +131,15 @@ static class SimulateCommand
                     && kind is > SetPieceType.None and < SetPieceType.Tutorial:
                     wishes = wishes with { Start = kind };
                     break;
+                case "--kind" when isNumber && GameContent.Instance.Tables.GetMatchDefineByID((int)number) != null:
+                    wishes = wishes with { Kind = (int)number };
+                    break;
                 case "--home" when value != "": wishes = wishes with { Home = value }; break;
                 case "--away" when value != "": wishes = wishes with { Away = value }; break;
                 default:
                     Console.Error.WriteLine($"{name} {value} is not understood. "
                         + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] "
-                        + "[--start penalty|corner|freekick|throwin|goalkick] [--json]");
+                        + "[--start penalty|corner|freekick|throwin|goalkick] [--kind MATCHDEFINE] [--json]");
                     return null;
             }
         }

@@ -3,7 +3,6 @@ namespace Simulation;
 // He has the ball, or will have it in a moment: pass, clear, shoot or run on.
 public sealed partial class AiPlayerController
 {
-    const int kThreeASide = 3;
     /// Higher than this a ball is not played along the ground.
     const long kHighBall = 15000;
     /// From here a header goes at the goal.
@@ -319,7 +318,8 @@ public sealed partial class AiPlayerController
         kick.Reset();
         kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
         kick.autoDirection = SFix.kOne;
-        kick.kickPower = match.Options.GroundType == kThreeASide ? match.Random.Random(SFix.kDotOne, SFix.kDotThree)
+        // On a small pitch all that is hit harder flies over the low bar.
+        kick.kickPower = match.Options.IsSmallPitch ? match.Random.Random(SFix.kDotOne, SFix.kDotThree)
             : match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
         command.isFree = false;
     }

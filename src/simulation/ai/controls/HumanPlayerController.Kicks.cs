@@ -5,8 +5,6 @@ namespace Simulation;
 // From the charge of a button to a kick.
 public sealed partial class HumanPlayerController
 {
-    const int kThreeASide = 3;
-
     FixVector3 KickAim => kickAim == default ? moveDirection : kickAim;
 
     void IssueBallCommand(PlayerCommandList commands)
@@ -166,7 +164,7 @@ public sealed partial class HumanPlayerController
         kick.autoDirection = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
         // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
-        SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotThree;
+        SFix weakest = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From eleven metres a full kick flies over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
             ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
