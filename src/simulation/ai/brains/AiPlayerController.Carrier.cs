@@ -303,13 +303,6 @@ public sealed partial class AiPlayerController
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
         var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
-        long distance = FixVector3.Distance(goal, position);
-        SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
-        // Some are hit too hard and fly over the bar, most of all from outside the box.
-        var habits = ShotHabits.Of(match);
-        SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - Coolness);
-        SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
@@ -318,10 +311,20 @@ public sealed partial class AiPlayerController
         kick.Reset();
         kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
         kick.autoDirection = SFix.kOne;
-        // On a small pitch all that is hit harder flies over the low bar.
-        kick.kickPower = match.Options.IsSmallPitch ? match.Random.Random(SFix.kDotOne, SFix.kDotThree)
-            : match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
+        kick.kickPower = GetShotPower(FixVector3.Distance(goal, position));
         command.isFree = false;
+    }
+
+    /// The further away, the harder. Some are hit too hard and fly over the bar, most of all from outside the box.
+    SFix GetShotPower(long distance)
+    {
+        // On a small pitch all that is hit harder flies over the low bar.
+        if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
+        var habits = ShotHabits.Of(match);
+        SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - Coolness);
+        SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;
+        return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
     }
 
     /// How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their threat.
