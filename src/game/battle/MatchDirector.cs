@@ -37,7 +37,7 @@ public sealed class MatchDirector : Component
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended, cheers, rests;
+    bool fresh, panorama, ended, cheers, rests, people;
     ECameraMove chosen;
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
@@ -132,7 +132,8 @@ public sealed class MatchDirector : Component
 
     void Direct()
     {
-        if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        if (people) FilmPeople();
+        if (people || CameraFollow.Instance is not { } view || match.IsPlayback()) return;
         // Who chooses another view in the pause wants to see it.
         if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())
@@ -253,6 +254,19 @@ public sealed class MatchDirector : Component
     {
         if (introduced != null) Return();
         introduced = man;
+    }
+
+    /// After the match its result stands before the people, and nobody else.
+    internal void ShowPeople() => people = true;
+
+    void FilmPeople()
+    {
+        Soften(true);
+        Node.Position = new(-6, 5, 8);
+        Node.Rotation = Maths.Look(new Vector3(0, 9, 60) - Node.Position);
+        (camera.Fov, camera.Near, camera.Far) = (15, 1, 260);
+        foreach (MatchPlayerView player in scene.Players) player.Rig.Node.Active = false;
+        if (scene.Referee is { } referee) referee.Rig.Node.Active = false;
     }
 
     /// When a period is over: of the side that leads, if it may be.
