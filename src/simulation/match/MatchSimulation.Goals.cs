@@ -57,7 +57,7 @@ public sealed partial class MatchSimulation
             own = scorerSide != side;
             if (own) scorer.GetPlayerData().AddOwnGoalCount();
             else scorer.CreditGoal();
-            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(matchClock, period), own);
+            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(shownClock, period), own);
         }
         View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));

@@ -45,7 +45,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
     // Clocks
     /// Shown time; a period sets it to its start.
-    ulong matchClock;
+    ulong shownClock;
     /// Time with the clock running, over all periods.
     ulong runningTime;
     /// Counts every step.

@@ -217,7 +217,7 @@ public partial class MatchHumanoid
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
         if (action == PlayerActionType.Sliding && (owner.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0)
             level = 1;
-        if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
+        if (match.GetShownClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
         if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;

@@ -200,7 +200,7 @@ public sealed partial class MatchReferee
         {
             offender.GiveRedCard(time);
         }
-        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetRunningClock());
+        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetShownClock());
     }
 
     /// Goalkeepers get away with it.

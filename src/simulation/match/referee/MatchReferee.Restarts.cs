@@ -89,7 +89,7 @@ public sealed partial class MatchReferee
 
     void ArrangeRestart(SetPieceType kind)
     {
-        if (match.GetRunningClock() != 0 && IsLesson) return;
+        if (match.GetShownClock() != 0 && IsLesson) return;
         ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
