@@ -118,7 +118,7 @@ public partial class HumanoidBase : Undoable
         return true;
     }
 
-    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.GetFormationEntry()?.role == PlayerRole.GK;
+    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
     /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
     void ApplyBodyScale()

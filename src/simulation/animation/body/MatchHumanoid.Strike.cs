@@ -1,14 +1,13 @@
 namespace Simulation;
 
 // The step in which the clip's limb is where the ball was expected: the touch itself. Velocities: 10000 = 1 m/s.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// m/s for a kick at full power and a half
     const int kickSpeed = 36;
 
     void StrikeBall()
     {
-        MatchPlayer owner = GetPlayer();
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
         if (clip.Info.steps == 1)
@@ -18,13 +17,13 @@ public partial class MatchHumanoid
         }
 
         clip.BallPoints.TryGetPosition(currentAnim.contactFrame, out FixVector3 limb);
-        long limbHeight = (long)(owner.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
+        long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
         long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
-        if (clip.Is(ClipWords.Header) && owner.AerialDuel.LosesBall()) return;
+        if (clip.Is(ClipWords.Header) && footballer.AerialDuel.LosesBall()) return;
 
         SFix miss = SFix.Clamp((SFix)distance / tolerance - new SFix(1, 1000), 0, 1);
         miss = SFixMath.SineEaseBlend(SFixMath.SineEaseBlend(miss, 1), SFix.kHalf);
@@ -34,7 +33,7 @@ public partial class MatchHumanoid
             case PlayerActionType.Trap:
                 ControlBall(ballNow, miss);
                 break;
-            case PlayerActionType.BallControl when !owner.Reach.CanPlayBall:
+            case PlayerActionType.BallControl when !footballer.Reach.CanPlayBall:
                 ControlBall(ballNow, miss);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
@@ -62,7 +61,7 @@ public partial class MatchHumanoid
     /// The body changes its pace or direction by more than 3 m/s with this clip.
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
-    bool MayTouch() => match.GetBall().CanTouchBall(team.GetIndex(), GetPlayer(), true);
+    bool MayTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
 
     /// A half-missed ball keeps part of its own way.
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
@@ -77,7 +76,7 @@ public partial class MatchHumanoid
 
     FixVector3 AddTouchPower(FixVector3 velocity)
     {
-        SFix power = GetPlayer().GetStat(PlayerProperty.SpecialTouchballPower);
+        SFix power = footballer.GetStat(PlayerProperty.SpecialTouchballPower);
         long length = velocity.Magnitude();
         return power == 0 || length == 0 ? velocity : velocity * (1 + power * 10000 / length);
     }
@@ -85,7 +84,7 @@ public partial class MatchHumanoid
     FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)
     {
         spinX = spinY = SFix.kZero;
-        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, GetPlayer(),
+        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
             predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
             GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, impulse.ToSVector3(),
             ref spinX, ref spinY));
@@ -105,16 +104,15 @@ public partial class MatchHumanoid
 
     void DribbleBall(SFix miss)
     {
-        MatchPlayer owner = GetPlayer();
         SFix spinX = SFix.kZero, spinY = SFix.kZero;
-        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeDribbleTouch(match.GetBall(), owner,
+        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeDribbleTouch(match.GetBall(), footballer,
             predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
             GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
             ref spinY, SFix.kZero));
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (owner.Reach.CanPlayHeldMs > 300 && IsSharpChange())
+        if (footballer.Reach.CanPlayHeldMs > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
@@ -127,13 +125,13 @@ public partial class MatchHumanoid
 
     void PassBall(FixVector3 ballNow, SFix miss)
     {
-        MatchPlayer owner = GetPlayer();
         PlayerCommand command = currentAnim.command;
         PlayerPairMotion kick = command.kickMotion;
         PlayerActionType action = command.actionType;
         bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
 
-        FixVector3 target = DribbleEvaluator.EvaluatePassTarget(owner, command.specialMoves, action, kick, kick.receiver, false);
+        FixVector3 target =
+            DribbleEvaluator.EvaluatePassTarget(footballer, command.specialMoves, action, kick, kick.receiver, false);
         FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
         SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
             * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
@@ -141,34 +139,34 @@ public partial class MatchHumanoid
         SFix spinX = backSpin * way.y / 10000, spinY = backSpin * way.x / 10000;
         if (!MayTouch()) return;
 
-        BallBodyContact.ApplyHeaderScatter(ref velocity, owner);
+        BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
         velocity = AddTouchPower(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
         {
-            velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, owner, kick.receiver);
-            if (owner.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
+            velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
+            if (footballer.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
         }
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
 
-        if (match.GetHolder() != owner)
-            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(),
+        if (match.GetHolder() != footballer)
+            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
                 A: Loudness(velocity, SFix.kDotSeven)));
         // Rated while it is known what was asked for.
-        SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
-        owner.GetActiveController().CancelUserCommand();
+        SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
+        footballer.GetActiveController().CancelUserCommand();
         // For most high balls several go; a person's lob is for one.
-        bool isForOne = !isHigh || action == PlayerActionType.HighPass && owner.HeldBySlot;
+        bool isForOne = !isHigh || action == PlayerActionType.HighPass && footballer.HeldBySlot;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
-        bool leads = match.GetPossessionTeamLeadPlayer() == owner;
+        bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
         NotifySkill();
-        team.TakeBall(owner, currentAnim, IntentOfClip());
+        team.TakeBall(footballer, currentAnim, IntentOfClip());
         team.SetContestBias(quality);
         if (isHigh)
         {
             team.GetOpponent().RequestReselect();
             team.RequestReselect();
         }
-        if (leads) owner.CompleteDribble();
+        if (leads) footballer.CompleteDribble();
     }
 
     /// The ball's way as he means it with his own errors, and how much it turns about itself.
@@ -204,34 +202,33 @@ public partial class MatchHumanoid
     }
 
     bool IsCornerOfComputer() =>
-        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(GetPlayer().GetPlayerIndex());
+        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(footballer.GetPlayerIndex());
 
     void ShootBall(SFix miss)
     {
-        MatchPlayer owner = GetPlayer();
         Ball ball = match.GetBall();
-        currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(owner, currentAnim.command);
+        currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
         SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
-        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, owner, currentAnim, motion,
+        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
             impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
         if (match.IsTaking(SetPieceType.FreeKick)
-            && BallBodyContact.LiftOverWall(owner, ref velocity, currentAnim.command.kickMotion.kickPower))
+            && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
             spinX = spinY = SFix.kZero;
         if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
 
         NotifySkill();
-        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), owner.GetPlayerIndex(),
+        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
             A: Loudness(velocity, SFix.kDotNine)));
-        if (match.GetPossessionTeamLeadPlayer() == owner) owner.CompleteDribble();
-        team.TakeBall(owner, currentAnim, IntentOfClip());
+        if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
+        team.TakeBall(footballer, currentAnim, IntentOfClip());
         match.GetStatistics().AddShot(team.GetIndex());
-        owner.CreditShot();
-        owner.GetActiveController().CancelUserCommand();
+        footballer.CreditShot();
+        footballer.GetActiveController().CancelUserCommand();
     }
 
     /// A tackle: the ball jumps away from the tackler.
@@ -260,7 +257,6 @@ public partial class MatchHumanoid
     /// A keeper's hands: he catches, or turns the ball away, or comes too late.
     void SaveBall(FixVector3 ballNow, SFix miss)
     {
-        MatchPlayer owner = GetPlayer();
         AnimClipInfo clip = currentAnim.anim.Info;
         BallTouchOutcome outcome = GetSaveOutcome();
         bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
@@ -269,10 +265,10 @@ public partial class MatchHumanoid
         bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
         if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
         {
-            match.SetHolder(owner);
+            match.SetHolder(footballer);
             // What a keeper catches was an attack of the others.
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), owner.GetPlayerIndex()));
-            team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
+            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
+            team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
             return;
         }
         FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
@@ -284,7 +280,7 @@ public partial class MatchHumanoid
     BallTouchOutcome GetSaveOutcome()
     {
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (GetPlayer().Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique != TechniqueKind.supersave)
+        if (footballer.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique != TechniqueKind.supersave)
             return outcome;
         return outcome switch
         {
@@ -307,7 +303,7 @@ public partial class MatchHumanoid
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
         }
-        else if (FixVector3.Distance(clipStartPosition, GetPlayer().GetPosition()) <= 20000)
+        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 20000)
         {
             way = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
@@ -338,11 +334,11 @@ public partial class MatchHumanoid
     void Touch(FixVector3 velocity)
     {
         Ball ball = match.GetBall();
-        match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
+        match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), footballer.GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
-        ball.Touch(velocity, currentAnim.actionType, GetPlayer());
+        ball.Touch(velocity, currentAnim.actionType, footballer);
         // A keeper's kick off the back of his own defender would be a goal.
-        if (currentAnim.anim.Is(ClipWords.Header) || GetPlayer().IsGoalkeeper() && currentAnim.actionType.IsKick())
+        if (currentAnim.anim.Is(ClipWords.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
             ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
 
@@ -354,22 +350,21 @@ public partial class MatchHumanoid
 
     void TakeBallAlong(BallTouchKind kind)
     {
-        MatchPlayer owner = GetPlayer();
-        if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != owner) lead.SetDribbling(false);
-        owner.SetDribbling(true);
-        team.TakeBall(owner, currentAnim, kind);
+        if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != footballer) lead.SetDribbling(false);
+        footballer.SetDribbling(true);
+        team.TakeBall(footballer, currentAnim, kind);
     }
 
     void NotifySkill()
     {
         if (currentAnim.command.specialMoves != SpecialMoveCommand.None)
-            GetPlayer().OnAnimationTouch(currentAnim.command.specialMoves);
+            footballer.OnAnimationTouch(currentAnim.command.specialMoves);
     }
 
     void NotifyTimedMove()
     {
-        SpecialMoveCommand timed = GetPlayer().Skills.GetTimedMoveCommand();
-        if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) != 0) GetPlayer().OnAnimationTouch(timed);
+        SpecialMoveCommand timed = footballer.Skills.GetTimedMoveCommand();
+        if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) != 0) footballer.OnAnimationTouch(timed);
     }
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
