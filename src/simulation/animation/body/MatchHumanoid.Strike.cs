@@ -3,9 +3,6 @@ namespace Simulation;
 // The step in which the clip's limb is where the ball was expected: the touch itself. Velocities: 10000 = 1 m/s.
 public sealed partial class MatchHumanoid
 {
-    /// m/s for a kick at full power and a half
-    const int kickSpeed = 36;
-
     void StrikeBall()
     {
         Ball ball = match.GetBall();
@@ -123,114 +120,6 @@ public sealed partial class MatchHumanoid
         FinishTouch(IntentOfClip());
     }
 
-    void PassBall(FixVector3 ballNow, SFix miss)
-    {
-        PlayerCommand command = currentAnim.command;
-        PlayerPairMotion kick = command.kickMotion;
-        PlayerActionType action = command.actionType;
-        bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
-
-        FixVector3 target =
-            DribbleEvaluator.EvaluatePassTarget(footballer, command.specialMoves, action, kick, kick.receiver, false);
-        FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
-        SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
-            * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
-        FixVector3 way = velocity.NormalizedOr(FixVector3.Zero);
-        SFix spinX = backSpin * way.y / 10000, spinY = backSpin * way.x / 10000;
-        if (!MayTouch()) return;
-
-        BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
-        velocity = AddTouchPower(velocity);
-        if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
-        {
-            velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
-            if (footballer.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
-        }
-        Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
-
-        if (match.GetHolder() != footballer)
-            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
-                A: Loudness(velocity, SFix.kDotSeven)));
-        // Rated while it is known what was asked for.
-        SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
-        footballer.GetActiveController().CancelUserCommand();
-        // For most high balls several go; a person's lob is for one.
-        bool isForOne = !isHigh || action == PlayerActionType.HighPass && footballer.HeldBySlot;
-        if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
-        bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
-        NotifySkill();
-        team.TakeBall(footballer, currentAnim, IntentOfClip());
-        team.SetContestBias(quality);
-        if (isHigh)
-        {
-            team.GetOpponent().RequestReselect();
-            team.RequestReselect();
-        }
-        if (leads) footballer.CompleteDribble();
-    }
-
-    /// The ball's way as he means it with his own errors, and how much it turns about itself.
-    FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
-    {
-        SFix power = kick.kickPower;
-        if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
-            power *= SFix.kHalf;
-        else if (IsCornerOfComputer()) power *= SFix.kDotEight;
-
-        SFix basePower = SFix.kOneFourth;
-        if (action == PlayerActionType.ShortPass)
-        {
-            long teamPower = team.GetTeamData().TeamPower;
-            basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
-            if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
-        }
-        FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
-        // In the air he hits it less cleanly, unless he has dropped it onto his foot himself.
-        bool isPunt = action == PlayerActionType.HighPass && currentAnim.anim.Info.incomingRetainState != "";
-        if (!isPunt && ballNow.z > 3000) velocity = Damp(velocity, ballNow.z > 15000 ? SFix.kDotSeven : SFix.kDotEight);
-        velocity = ApplyKickErrors(velocity, action);
-
-        curl = SFix.kZero;
-        if (action is not (PlayerActionType.HighPass or PlayerActionType.CrossPass)) return velocity;
-        curl = velocity.AngleTo(motion.facing) / SFix.kPi;
-        if (SFix.Abs(curl) > SFix.kHalf) curl = (1 - SFix.Abs(curl)) * SFixMath.Sign(curl);
-        if (action == PlayerActionType.HighPass) curl *= SFix.kDotTwo;
-        SFix hard = SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 0, 70);
-        return velocity.RotateXY(curl * (SFix.kDotFour + SFix.kDotSix * hard));
-
-        static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
-    }
-
-    bool IsCornerOfComputer() =>
-        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(footballer.GetPlayerIndex());
-
-    void ShootBall(SFix miss)
-    {
-        Ball ball = match.GetBall();
-        currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
-        SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
-        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
-            impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
-        velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
-        if (!MayTouch()) return;
-
-        if (match.IsTaking(SetPieceType.FreeKick)
-            && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
-            spinX = spinY = SFix.kZero;
-        if (match.IsTaking(SetPieceType.Penalty))
-            velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
-        Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
-
-        NotifySkill();
-        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity, SFix.kDotNine)));
-        if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
-        team.TakeBall(footballer, currentAnim, IntentOfClip());
-        match.GetStatistics().AddShot(team.GetIndex());
-        footballer.CreditShot();
-        footballer.GetActiveController().CancelUserCommand();
-    }
-
     /// A tackle: the ball jumps away from the tackler.
     void PokeBall(FixVector3 ballNow, SFix miss)
     {
@@ -252,75 +141,6 @@ public sealed partial class MatchHumanoid
         if (!MayTouch()) return;
         Touch(velocity);
         FinishTouch(BallTouchKind.Accidental);
-    }
-
-    /// A keeper's hands: he catches, or turns the ball away, or comes too late.
-    void SaveBall(FixVector3 ballNow, SFix miss)
-    {
-        AnimClipInfo clip = currentAnim.anim.Info;
-        BallTouchOutcome outcome = GetSaveOutcome();
-        bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
-        if (comesTooLate || !MayTouch()) return;
-
-        bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
-        if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
-        {
-            match.SetHolder(footballer);
-            // What a keeper catches was an attack of the others.
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
-            team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
-            return;
-        }
-        FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
-        Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
-        FinishTouch(BallTouchKind.Accidental);
-    }
-
-    /// What was judged when he went for the ball; a technique makes it one better.
-    BallTouchOutcome GetSaveOutcome()
-    {
-        BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (footballer.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique != TechniqueKind.supersave)
-            return outcome;
-        return outcome switch
-        {
-            BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
-            BallTouchOutcome.Touch => BallTouchOutcome.Normal,
-            _ => outcome,
-        };
-    }
-
-    /// Over the bar, back into play from where he stood, or aside after a long way.
-    FixVector3 TurnAway(FixVector3 ballNow, bool badly)
-    {
-        FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
-        FixVector3 body = motion.velocity;
-        FixVector3 way;
-        long lift = 0;
-        bool overBar = ballNow.z > 17999;
-        if (overBar)
-        {
-            way = incoming / 10 + body;
-            way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
-        }
-        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 20000)
-        {
-            way = -incoming / 10 + body * 2
-                + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
-            lift = 12000;
-        }
-        else
-        {
-            way = -incoming / 15 + body * 3;
-        }
-        long speed = (3 * incoming.Magnitude() / 10 + 25 * body.Magnitude() / 10) / 10000;
-        FixVector3 velocity = way.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
-
-        SFix bias = badly
-            ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
-            : match.Random.Random(SFix.kDotOne, SFix.kHalf);
-        return velocity.RotateXY(velocity.AngleTo(incoming) * bias)
-            * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
     }
 
     // What belongs to every touch
