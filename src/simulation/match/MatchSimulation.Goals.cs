@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation
     [Scratch] readonly FixSegment ballPath = new();
 
     /// Whether the ball went through the goal at this end (x sign) since the last step.
-    public bool BallCrossedGoalLine(int sign)
+    bool BallCrossedGoalLine(int sign)
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
         // From beside or behind the goal.

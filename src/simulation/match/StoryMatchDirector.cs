@@ -56,7 +56,7 @@ public sealed class StoryMatchDirector : IStoryDirector
     }
 
     /// One that was done can be undone again.
-    public void UpdateTasks()
+    void UpdateTasks()
     {
         foreach (var (row, entry) in tasks)
         {

@@ -146,7 +146,7 @@ public partial class HumanoidBase
             ahead = skill * 3141 / All;
         }
         long clipTurn = own.AngleToRaw(motion.direction);
-        long limit = Math.Abs(clipTurn) <= 1884 ? ahead
+        long limit = Math.Abs(clipTurn) <= AnimationLibrary.TurnTolerance ? ahead
             : SFixMath.SignLong(clipTurn) == SFixMath.SignLong(turn) ? along : against;
         return SFixMath.ClampLong(turn, -limit, limit);
     }

@@ -90,6 +90,7 @@ public sealed partial class MatchHumanoid
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
+        rejectedTouchCount++;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)

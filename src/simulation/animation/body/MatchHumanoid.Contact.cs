@@ -321,6 +321,7 @@ public sealed partial class MatchHumanoid
         plan.contactCorrection = GetContactCorrection(request.action, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
     }
 
+    static readonly SFix contactCorrectionDamping = SFix.kDotFour;
     // In metres.
     static readonly SFix contactCorrectionDeadZone = new(2, 100);
     static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
@@ -332,7 +333,7 @@ public sealed partial class MatchHumanoid
         if (match.GetHolder() == footballer) return default;
 
         SFix miss = (SFix)offset.Magnitude() / 10000;
-        SFix damping = SFix.kDotFour;
+        SFix damping = contactCorrectionDamping;
         if (action != PlayerActionType.BallControl) damping *= SFix.kDotEight;
         if (ballHeight > 5000) damping *= SFix.kDotSeven;
         if (ballHeight > 10000) damping *= SFix.kDotSeven;

@@ -3,7 +3,7 @@ namespace Simulation;
 // How he stands while he has nothing to do.
 public sealed partial class MatchHumanoid
 {
-    int GetWantedIdleLevel()
+    int GetWantedIdleLevel(PlayerActionType action)
     {
         if (match.GetShownClock() == 0 && match.GetPossessionPlayer() != footballer) return IdleLevel.BeforeKickOff;
         bool watchesBall = IsKeeperWithoutControl()
@@ -11,6 +11,8 @@ public sealed partial class MatchHumanoid
         if (watchesBall && match.GetReferee().GetRestartState().active) return IdleLevel.LowWithArmsOut;
         if (IsInWall) return IdleLevel.InWall;
         if (!watchesBall) return GetWaitingLevel();
+        if (action == PlayerActionType.Sliding
+            && (footballer.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0) return IdleLevel.Relaxed;
         return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
     }
 

@@ -172,7 +172,7 @@ public sealed partial class MatchHumanoid
         SetTagAndValue("priority", SFix.kZero);
         SortClipsByKey(candidateClips, clipVariableCriterion);
 
-        int idleLevel = GetWantedIdleLevel();
+        int idleLevel = GetWantedIdleLevel(command.actionType);
         SetTagAndValue("idlelevel", idleLevel);
         SortClipsByKey(candidateClips, clipVariableCriterion);
         if (library.GetClip(candidateClips[0]).Info.idleLevel != IdleLevel.None)

@@ -6,7 +6,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
     [Scratch] readonly MatchPlayer footballer;
     [Scratch] readonly MatchTeam team;
 
-    /// The last choice of a clip for the ball fell back on a dive past it.
+    // What the choice of clips that touch the ball leaves behind.
+    [Scratch] int rejectedTouchCount;
+    /// It fell back on a dive past the ball.
     bool touchOnFixedPath;
     // The last touch in a single step: the same foot cannot follow at once.
     ulong lastSameFootTouchTime;
@@ -25,14 +27,14 @@ public sealed partial class MatchHumanoid : HumanoidBase
     public MatchPlayer GetPlayer() => footballer;
 
     /// The running clip has yet to touch the ball.
-    public bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
+    bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
     /// -1: the running clip touches no ball.
     public int GetContactFrame() => currentAnim.contactFrame;
     /// Where the running clip is to meet the ball.
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
-    public bool IsStandingMovementClip() =>
+    bool IsStandingMovementClip() =>
         currentAnim.actionType == PlayerActionType.Movement
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
