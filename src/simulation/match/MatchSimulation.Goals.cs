@@ -5,12 +5,12 @@ public sealed partial class MatchSimulation
     [Scratch] readonly FixSegment ballPath = new();
 
     /// Whether the ball went through the goal at this end (x sign) since the last step.
-    public bool BallCrossedGoalLine(int sign)
+    bool BallCrossedGoalLine(int sign)
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
         // From beside or behind the goal.
-        if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - 599)
-            return false;
+        if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth
+            && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - GameDefines.kLineHalfWL) return false;
         ballPath.SetPoint(0, ballPositionBefore);
         ballPath.SetPoint(1, ball.PredictL(0));
         var mouth = Goals.GetGoalMouthTriangles(sign);
@@ -57,7 +57,7 @@ public sealed partial class MatchSimulation
             own = scorerSide != side;
             if (own) scorer.GetPlayerData().AddOwnGoalCount();
             else scorer.CreditGoal();
-            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(matchClock, period), own);
+            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(shownClock, period), own);
         }
         View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));

@@ -47,7 +47,7 @@ public sealed partial class AiPlayerController
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
-        var goal = new FixVector3(Team.GetAttackDirection() * (match.Options.PitchWidth / 2), 0, 0);
+        var goal = Team.AttackedGoal;
         opponentImages.Clear();
         evaluator.FillPlayerImages(Opponents.GetIndex(), opponentImages);
 
@@ -176,199 +176,6 @@ public sealed partial class AiPlayerController
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
-    /// 20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.
-    bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
-    {
-        const long nearest = 200000, farthest = 300000;
-        SFix chance = ShotHabits.Of(match).FromFar;
-        long distance = FixVector3.Distance(position, goal);
-        return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
-            && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
-    }
-
-    /// The team-mate who gains most by the ball and gets it most safely.
-    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
-    {
-        const long offsideTolerance = 15000;
-        SFix openPlay = new(14, 10), gainWeight = 1 + 10 * AttackWeight * AttackWeight;
-        var position = Me.GetPosition();
-        var facing = Me.GetRunDirection();
-        long ahead = Team.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
-        bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
-        bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
-
-        (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
-        SFix bestScore = SFix.kZero;
-        teammates.Clear();
-        Team.AddActivePlayers(teammates);
-        foreach (var mate in teammates)
-        {
-            if (mate == owner) continue;
-            var at = mate.GetPosition();
-            if ((at.x - offsideX) * ahead > offsideTolerance) continue;
-            long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
-            if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
-
-            // Who waits in the box for a cross counts more, most of all in front of the goal.
-            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
-            SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
-            var factors = mate.GetMoveLimits();
-            SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
-            var role = mate.GetFormationEntry().role;
-            if (role == PlayerRole.GK) rating *= SFix.kHalf;
-            else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
-            if (rating <= outlook.ownRating + outlook.keepMargin) continue;
-
-            var (kind, safety) = ChoosePassKind(mate, cross, outlook.urge);
-            SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
-            bool isGoodEnough = safety > outlook.leastSafety && score > outlook.leastScore;
-            if (score <= bestScore || !isGoodEnough && !shortPassCommanded) continue;
-            best = (mate, kind, safety);
-            bestScore = score;
-        }
-        return best;
-    }
-
-    (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
-    {
-        const long shortest = 250000, farthest = 300000, deep = 150000;
-        SFix wish = SFix.kDot01;
-        var at = mate.GetPosition();
-        long distance = FixVector3.Distance(Me.GetPosition(), at);
-        SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
-        SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
-        SFix high = distance > shortest ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
-        if (shortPassCommanded)
-        {
-            plain = 2 * plain + wish;
-            (cross, through, high) = (cross / 2, through / 2, high / 2);
-        }
-        else if (longPassCommanded)
-        {
-            through = 2 * through + wish;
-            (cross, plain, high) = (cross / 2, plain / 2, high / 2);
-        }
-        else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
-            && through != SFix.kZero)
-        {
-            through = 2 * through + wish;
-        }
-        if (distance > farthest) (plain, through) = (plain / 2, through / 2);
-
-        if (cross > plain) return (PlayerActionType.CrossPass, cross + mate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
-        if (plain >= through && plain >= high && plain != SFix.kZero)
-            return (PlayerActionType.ShortPass, plain + mate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
-        if (through >= high && through != SFix.kZero)
-            return (PlayerActionType.ThroughPass, through + mate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
-        return high != SFix.kZero
-            ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
-    }
-
-    /// Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.
-    void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
-    {
-        const long behindLine = 10000, insidePost = 1000, farOut = 200000;
-        var position = Me.GetPosition();
-        long ahead = Team.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
-        SFix right = ScoreKickToPoint(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
-        SFix best = ScoreKickToPoint(new(goalX, 0, 0), PlayerActionType.Shot, 3);
-        SFix left = ScoreKickToPoint(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
-        long y = 0;
-        if (right > best) (best, y) = (right, 2 * insidePost - halfGoal);
-        if (left > best) (best, y) = (left, halfGoal - 2 * insidePost);
-
-        SFix courage = match.Random.Random(SFix.kDotOne, SFix.kHalf) + shotBias * SFix.kHalf;
-        if (sprintHeld) courage = SFix.kZero;
-        else if (shotCommanded) courage = SFix.kDotSix;
-        SFix needed = FixVector3.Distance(position, goal) > farOut ? SFix.kDotSix : SFix.kHalf;
-        if (SFix.Sqrt(best) + courage <= needed) return;
-
-        IssueShot(commands, goal, y, speed);
-    }
-
-    /// The better a person's opponents are, the cooler they stay before the goal: 0 where two computers play each other, 1 at
-    /// the usual level.
-    SFix Coolness => Team.IsUserTeam() ? SFix.kZero
-        : SFixMath.InverseLerp(match.Difficulty.Level, SFix.kOne, SFix.kOneAndHalf);
-
-    /// y: where between the posts he aims.
-    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
-    {
-        const long behindLine = 10000;
-        var position = Me.GetPosition();
-        long ahead = Team.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
-        SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
-        if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
-        var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
-        // His own run carries the ball along; he aims against it.
-        var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
-
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Shot;
-        command.desiredVelocity = ToSpeed(speed);
-        var kick = command.kickMotion;
-        kick.Reset();
-        kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
-        kick.autoDirection = SFix.kOne;
-        kick.kickPower = GetShotPower(FixVector3.Distance(goal, position));
-        command.isFree = false;
-    }
-
-    /// The further away, the harder. Some are hit too hard and fly over the bar, most of all from outside the box.
-    SFix GetShotPower(long distance)
-    {
-        // On a small pitch all that is hit harder flies over the low bar.
-        if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
-        var habits = ShotHabits.Of(match);
-        SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - Coolness);
-        SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;
-        return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
-    }
-
-    /// How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their threat.
-    SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
-    {
-        const long runSpeed = 80000, metre = 10000;
-        var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;
-        lane.SetPoint(0, start);
-        lane.SetPoint(1, target);
-        bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
-        SFix lengthThreat = onGround
-            ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
-        SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
-        foreach (var opponent in opponentImages)
-        {
-            var at = opponent.Position + opponent.Velocity / 5;
-            long aside = lane.DistanceToPoint(at, out SFix t);
-            if (!IsInInterceptRange(kind, t)) continue;
-            SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
-            long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);
-            SFix time = SFix.FromInt(aside + metre) / runSpeed;
-            if (aside > 25000) time += SFix.kHalf * (SFix.kOne - SFixMath.InverseLerpLong(along, 5 * metre, 15 * metre));
-            SFix extra = kind == PlayerActionType.HighPass && t > SFix.kHalf ? SFix.kHalf : lengthThreat;
-            SFix threat = SFix.kDotSeven + SFix.FromInt(along) / metre * t * 4 / 100 + extra;
-            sum += SFix.Clamp(threat * tolerated - time + SFix.kDotTwo, SFix.kZero, SFix.kOne);
-        }
-        return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
-    }
-
-    /// In between, a high ball flies over everybody.
-    static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
-        t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
-        && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));
-
-    SFix ScorePassToPlayer(MatchPlayer receiver, PlayerActionType kind)
-    {
-        const long tooNear = 99999;
-        long distance = FixVector3.Distance(receiver.GetPosition(), Me.GetPosition());
-        if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
-        var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
-        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * Team.GetAttackDirection() / 5, 0, 0);
-        return ScoreKickToPoint(target, kind, 1);
-    }
-
     /// A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.
     void SafeRelease(PlayerCommandList commands)
     {
@@ -381,7 +188,6 @@ public sealed partial class AiPlayerController
 
     MatchPlayer? FindNearestAhead()
     {
-        var defines = match.Defines;
         var position = Me.GetPosition();
         var looks = Me.GetLookDirection();
         MatchPlayer? nearest = null;
@@ -390,8 +196,7 @@ public sealed partial class AiPlayerController
         {
             if (mate == owner || !mate.IsOnPitch()) continue;
             var at = mate.GetPosition();
-            bool isInBox = Math.Abs(at.y) < defines.boxHalfHL - GameDefines.kLineHalfWL
-                && Math.Abs(at.x) > defines.pitchHalfWL - defines.boxWidthL + GameDefines.kLineHalfWL;
+            bool isInBox = match.Defines.IsInBox(at, 1) || match.Defines.IsInBox(at, -1);
             if (isInBox || SFix.Abs((at - position).AngleTo(looks)) > SFix.kPiOver2) continue;
             long distance = (at - position).SqrMagnitude();
             if (distance >= best) continue;
@@ -399,18 +204,5 @@ public sealed partial class AiPlayerController
             best = distance;
         }
         return nearest;
-    }
-
-    void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)
-    {
-        if (match.NoPass) return;
-        var command = commands.AcquireCommand();
-        command.actionType = kind;
-        var kick = command.kickMotion;
-        kick.Reset();
-        kick.requestedReceiver = receiver;
-        kick.autoDirection = kick.autoPower = SFix.kOne;
-        DribbleEvaluator.EvaluatePassTarget(Me, SpecialMoveCommand.None, kind, kick, receiver, false);
-        command.isFree = false;
     }
 }

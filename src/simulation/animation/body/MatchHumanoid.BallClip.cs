@@ -1,7 +1,7 @@
 namespace Simulation;
 
 // Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// The clip to start, or -1.
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)
@@ -34,7 +34,8 @@ public partial class MatchHumanoid
     bool NeedsBallControlClip(int index, PlayerCommand command)
     {
         AnimClip clip = library.GetClip(index);
-        if (AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != 0 || command.desiredVelocity > GameDefines.kIdleDribbleSwitch)
+        if (AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle
+            || command.desiredVelocity > GameDefines.kIdleDribbleSwitch)
             return true;
         if (match.GetBall().GetMovement().GetLength() > 2) return true;
 
