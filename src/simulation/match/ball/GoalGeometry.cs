@@ -5,7 +5,7 @@ namespace Simulation;
 public sealed class GoalGeometry
 {
     // The net side of the line, where a ball is in for certain.
-    const long BehindLine = 1198;
+    internal const long BehindLine = 1198;
     const long ProfileHeight = 200000;
 
     readonly FixSegment[] endLines = new FixSegment[2];
