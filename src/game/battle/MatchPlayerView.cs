@@ -57,11 +57,22 @@ public sealed class MatchPlayerView : BodyView
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         if (!Rig.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
+        Rig.Grip = Grip();
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
     }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
+
+    /// He cheers with his fists, closes his hands a little when he sprints, and spreads them for the ball.
+    float Grip()
+    {
+        const float sprinting = 0.35f, aroundBall = -0.5f;
+        if ((Joy)Body.ViewPlayback.anim!.Info.specialVar1 == Joy.Fist) return 1;
+        if (Body.GetPlaybackActionKind() == PlayerActionType.Deflect) return -1;
+        if (Match.GetHolder() == Player) return aroundBall;
+        return Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch ? sprinting : 0;
+    }
 
     /// Feet stand where they came down, and meet the ball.
     void UpdatePoseIK(ClipPlayback playback)
@@ -162,7 +173,7 @@ public sealed class MatchOfficialView : BodyView
     /// Between his pocket and his pocket.
     void HoldCard()
     {
-        const float taken = 300, putAway = 1500, beyondWrist = 0.4f;
+        const float taken = 300, putAway = 1500, beyondWrist = 0.4f, aroundCard = 0.5f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
             && playback.time is > taken and < putAway;
@@ -175,6 +186,7 @@ public sealed class MatchOfficialView : BodyView
         }
         if (inHand == null) return;
         inHand.Node.Active = holds;
+        Rig.Grip = holds ? aroundCard : 0;
         if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
     }
 }
