@@ -10,6 +10,8 @@ sealed class GoalNets
     readonly HangingNet[] nets;
     Vector3 before;
     float shown;
+    /// When post or bar were last hit, and how hard, from 0 to 1. A replay comes by that moment again.
+    (float Time, float Force) knock;
 
     public GoalNets(Node court) =>
         nets = [.. new[] { "GoalNetR", "GoalNetL" }.Select(name => court.Find<Model>(name)).OfType<Model>().Select(Hang)];
@@ -25,6 +27,9 @@ sealed class GoalNets
         return new(model.Mesh);
     }
 
+    /// What is heard may have been seen already.
+    public void Knock(ulong time, float force) => knock = (Math.Max(time, shown + 1), force);
+
     /// `time`: of the match, in ms.
     public void Deform(bool touching, Vector3 ball, float time)
     {
@@ -32,8 +37,11 @@ sealed class GoalNets
         float passed = time - shown;
         if (passed is < 0 or > longest) foreach (HangingNet net in nets) net.Rest();
         else if (passed > 0)
+        {
+            if (shown < knock.Time && knock.Time <= time) nets[ball.X < 0 ? 0 : 1].Shake(ball, knock.Force);
             for (int i = 0; i < nets.Length; i++)
                 nets[i].Swing(passed / 1000, touching && ball.X < 0 == (i == 0) ? (before, ball) : null);
+        }
         (before, shown) = (ball, time);
     }
 }

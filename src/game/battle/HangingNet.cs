@@ -82,6 +82,15 @@ sealed class HangingNet
         Show();
     }
 
+    /// Post or bar tremble here, and it hangs on them.
+    public void Shake(Vector3 at, float force)
+    {
+        const float hardest = 5, far = 1.2f;
+        for (int i = 0; i < places.Length; i++)
+            if (!tied[i]) speeds[i].X += side * force * hardest * MathF.Exp(-Vector3.Distance(places[i], at) / far);
+        IsStill = false;
+    }
+
     /// Lets it swing for so many seconds; the ball has come from one place to another meanwhile, if it is in it.
     public void Swing(float seconds, (Vector3 From, Vector3 To)? ball)
     {

@@ -64,6 +64,10 @@ public sealed class MatchScene
             goalTime = signal.Time;
             Replay.RememberGoal(signal.Time);
         });
+        signals.On(MatchSignalKind.BallSound, owner, signal =>
+        {
+            if ((BallObstacle)signal.B == BallObstacle.GoalFrame) Nets?.Knock(signal.Time, signal.A / 100f);
+        });
         signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Forget());
         signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
         signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
