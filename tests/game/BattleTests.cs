@@ -327,5 +327,11 @@ public sealed class BattleTests : GameWithoutWindow
         Shoot();
         nets.Deform(false, default, time - 2000);
         Assert.Equal(rest, mesh.Points);
+
+        // A ball that hits the bar makes it shake.
+        nets.Deform(false, default, time);
+        nets.Knock((ulong)time + 10, 1);
+        nets.Deform(false, new(53, 2.5f, 1), time += 16);
+        Assert.NotEqual(rest, mesh.Points);
     }
 }

@@ -85,9 +85,14 @@ sealed class HangingNet
     /// Post or bar tremble here, and it hangs on them.
     public void Shake(Vector3 at, float force)
     {
-        const float hardest = 5, far = 1.2f;
+        const float hardest = 6, far = 2;
+        Vector3 middle = (low + high) / 2;
         for (int i = 0; i < places.Length; i++)
-            if (!tied[i]) speeds[i].X += side * force * hardest * MathF.Exp(-Vector3.Distance(places[i], at) / far);
+        {
+            if (tied[i]) continue;
+            float share = force * MathF.Exp(-Vector3.Distance(places[i], at) / far);
+            speeds[i] += Vector3.Normalize(places[i] - middle) * hardest * share;
+        }
         IsStill = false;
     }
 

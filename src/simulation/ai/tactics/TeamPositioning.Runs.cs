@@ -155,7 +155,8 @@ public sealed partial class TeamPositioning
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
-        return player == team.GetControlledPlayer() || player.IsGoalkeeper() || player.GetLockUntil() >= now || player.GetStampTime() >= now;
+        return player == team.GetControlledPlayer() || player.IsGoalkeeper()
+            || player.GetLockUntil() >= now || player.GetStampTime() >= now;
     }
 
     void AddCrossRunner(MatchPlayer player)
