@@ -416,11 +416,22 @@ public sealed class MatchDirector : Component
         spoiling.Clear();
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
-        float far = Vector3.Distance(place, body) + beside;
+        float distance = Vector3.Distance(place, body);
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
                     || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
-                && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
+                && (Along(other) < distance + beside || IsPortrait && LooksOverShoulder(other))) spoiling.Add(other);
+
+        float Along(MatchPlayerView other) => Vector3.Dot(other.Rig.Node.WorldPosition - place, way);
+
+        // However far behind him: he would have two heads.
+        bool LooksOverShoulder(MatchPlayerView other)
+        {
+            const float shoulders = 1.2f;
+            float along = Along(other);
+            Vector3 aside = (other.Rig.Node.WorldPosition - place - way * along) with { Y = 0 };
+            return aside.Length() * distance < shoulders * along;
+        }
     }
 
     /// Beside the pitch, from where he is seen best: from in front, and nobody before him.
