@@ -112,12 +112,23 @@ public sealed partial class TeamPositioning
     }
 
     /// He stands there, and the kick has not been taken.
-    public bool IsInWall(MatchPlayer player)
+    public bool IsInWall(MatchPlayer player) => match.GetReferee().GetRestartState().active && StandsInWall(player);
+
+    /// He stands there, and somebody has just shot.
+    public bool LeapsInWall(MatchPlayer player)
+    {
+        const ulong reaction = 300;
+        return match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
+            && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= reaction
+            && match.GetBall().GetBallTouchType() == PlayerActionType.Shot && StandsInWall(player);
+    }
+
+    bool StandsInWall(MatchPlayer player)
     {
         const long beside = 3000;
         SFix aside = new(35, 100);
         RestartState restart = match.GetReferee().GetRestartState();
-        if (restart is not { active: true, kind: SetPieceType.FreeKick } || restart.takerSide == team.GetIndex()) return false;
+        if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
         FixVector3 toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - restart.position,
             way = player.GetPosition() - restart.position;
         return toGoal.Magnitude() < wallReach && Math.Abs(way.Magnitude() - (long)(wallDistance * 10000)) < beside

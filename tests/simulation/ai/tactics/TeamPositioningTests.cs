@@ -47,7 +47,10 @@ public class TeamPositioningTests
                 Assert.True(FixVector3.Distance(place, ball) >= (kind == SetPieceType.ThrowIn ? 79990 : 49990),
                     $"{player.GetPlayerIndex()} too close at {place}");
             if (player.IsGoalkeeper() && player != taker)
-                Assert.Equal(new FixVector3(519400 * player.GetTeam().GetDefendedSide(), 0, 0), place);
+            {
+                bool onLine = kind == SetPieceType.Penalty && player.GetTeamIndex() == 1;
+                Assert.Equal(new FixVector3((onLine ? 527000 : 519400) * player.GetTeam().GetDefendedSide(), 0, 0), place);
+            }
             if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
         }
         // Nobody stands on another's feet.
