@@ -1,5 +1,5 @@
-// Spectators: two triangles each. They sway, and jump when their side has scored or may soon. They have more corners than
-// all else in the stadium: each step counts.
+// Spectators: two triangles each, or for four neighbours who are far away. They watch, clap now and then, stand up and cheer when
+// their side has scored or may soon, and hold their heads when the others have.
 uniform vec4 home_color = vec4(0.75, 0.13, 0.16, 1);
 uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
 uniform float dusk = 0;
@@ -13,19 +13,40 @@ float Wave(float at)
     return part * (abs(part) - 1.0) * 4.0;
 }
 
+// Where his picture begins and how high it is. One that is seen from near and sits has 1, from afar half of it.
+vec2 Look(float who, float joy, float size)
+{
+    float brave = fract(who * 17.0), claps = fract(time * 0.07 + who * 23.0) < joy * 1.2 ? 1.0 : 0.0;
+    if (joy > 0.25 + 0.7 * brave)
+        return vec2(size < 1.0 ? 9.5 : fract(time * 0.3 + who * 31.0) < 0.6 ? 4.0 : 6.0, size * 2.0);
+    if (joy < 0.09 * brave) return vec2(size < 1.0 ? 9.0 : 3.0, size);
+    return vec2(size < 1.0 ? 8.0 + 0.5 * claps : claps * (fract(time * (1.8 + who)) < 0.5 ? 1.0 : 2.0), size);
+}
+
 void Place()
 {
-    // The normal brings: who it is (a number from 0 to 1), whose colours, how high in the picture this corner is.
+    // The normal brings: who it is (a number from 0 to 1), whose side he is on, how high in the picture this corner is.
     float who = in_normal.x, side = in_normal.y, top = in_normal.z;
-    float joy = side > 1.5 ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
-    float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.45 * step(who, 0.25 + joy);
-    world += vec3(sway, jump + top * joy * 0.06, sway * 0.6);
-    // From here on all is in the light: his shirt, his skin, and how fair his hair is.
+    bool guest = side > 1.5;
+    float joy = guest ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
+    float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.35;
+    if (top < 2.0)
+    {
+        float size = uv.y == 0.0 ? 0.5 : 1.0;
+        vec2 look = Look(who, joy, size), to = normalize(eye.xz - world.xz) * (uv.y * 0.4);
+        // He looks at the camera from everywhere. Who stands takes a metre more.
+        world += vec3(-to.y, look.y > size ? top : 0.0, to.x);
+        // Smaller copies of the picture mix neighbours: no line of the one above may show over a head.
+        uv.y = (look.x + look.y * (1.0 - top * 0.97)) / 10.5;
+    }
+    else world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04;
+    world += vec3(sway, jump, sway * 0.6);
+    // From here on all is in the light: his skin, what he wears, and the club's colour, below 0 that of the guests.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
-    if (side > 0.5) tint.rgb = (side > 1.5 ? away_color.rgb : home_color.rgb) * (0.75 + 0.35 * fract(who * 7.0));
-    float dark = fract(who * 13.0), fair = fract(who * 29.0) * fract(who * 5.0);
-    tint = vec4(tint.rgb * light, (1.0 + 2.85 * fair) * light.g);
+    if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.75 + 0.35 * fract(who * 7.0));
+    float dark = fract(who * 13.0);
+    tint = vec4(tint.rgb * light, guest ? -light.g : light.g);
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
 #fragment
@@ -33,9 +54,11 @@ void Place()
 vec4 Paint()
 {
     // The nearest of the picture's sizes, by the exponent of how many points a pixel covers.
-    vec2 wide = dFdx(uv) * vec2(512, 256), high = dFdy(uv) * vec2(512, 256);
+    vec2 wide = dFdx(uv) * vec2(1024, 672), high = dFdy(uv) * vec2(1024, 672);
     int covers = floatBitsToInt(max(dot(wide, wide), dot(high, high)) * 2.0 + 1.0);
-    vec4 is = textureLod(picture, uv, float((covers >> 23) - 127 >> 1));
-    vec3 c = normal * is.r + tint.rgb * is.g + vec3(0.13, 0.094, 0.066) * (tint.a * is.b);
-    return vec4(c / max(is.a, 0.01), is.a * 1.35);
+    float size = float((covers >> 23) - 127 >> 1);
+    vec4 is = textureLod(picture, uv, size);
+    vec3 c = normal * is.r + tint.rgb * is.g + (tint.a < 0.0 ? away_color.rgb : home_color.rgb) * (abs(tint.a) * is.b);
+    // From afar one sees no seats between them.
+    return vec4(c / max(is.a, 0.01), is.a * (1.35 + 0.45 * size));
 }

@@ -91,6 +91,7 @@ public static class App
         // Fonts and pictures need a library that wakes up slowly.
         if (window) Task.Run(Glyphs.Wake);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
+        if (HasWindow) Compiler.GiveWay();
         Input.Begin();
         return HasWindow || !window;
     }

@@ -11,7 +11,6 @@ static partial class Field
         Grass(Path.Combine(folder, "grass"));
         Clouds(Path.Combine(folder, "clouds"));
         BallPicture(Path.Combine(folder, "ball"));
-        FlatPeople.Crowd(Path.Combine(folder, "crowd"));
         Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };

@@ -122,6 +122,9 @@ sealed class Head
             Surface.Of(Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))), new(-0.06f, 1.64f, -0.1f),
                 new(0.06f, 1.68f, -0.07f), 0.003f));
 
+    /// The same as solids: hair is far away where none grows.
+    public (Solid Skin, Solid Hair) Solids => (face, hair);
+
     public void Write(string folder)
     {
         Surface skin = SkinSurface(0.0042f)

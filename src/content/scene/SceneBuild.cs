@@ -22,6 +22,7 @@ static class SceneBuild
             () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
             () => MapPicture.Write(Path.Combine(build, "ui", "League")),
             () => TouchLine.Write(content, scene),
+            () => FlatPeople.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
             Read("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
             Read("scene/adverts.txt", () => Field.Write(scene, letters, content)),
             .. SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build),

@@ -88,7 +88,7 @@ sealed class Stadium
             stadium.crowd[i].Far.Write(Path.Combine(folder, $"crowd_{i + 1}_far"));
         }
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  Model mesh=Scene/crowd_{i} farbelow=450 material=Crowd material.blend=cutout "
+            $"  crowd_{i}  Model mesh=Scene/crowd_{i} farbelow=1000 material=Crowd material.blend=cutout "
             + "material.texture=Scene/crowd material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }
@@ -96,11 +96,11 @@ sealed class Stadium
     void Tier(int edge, float outward, float height, int rows, float deep, float rise, Vector4 seat)
     {
         Vector4 concrete = Builder.Rgb("7d8288"), dark = Builder.Rgb("5a5e66");
-        Vector2 along = Vector2.Normalize(Corner(edge + 1, 0) - Corner(edge, 0)), outside = new(-along.Y, along.X);
         float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
-        int blocks = Math.Max(1, (int)MathF.Round(length / 34));
-        int firstBlock = crowd.Count;
-        for (int i = 0; i < blocks; i++) crowd.Add((new(), new()));
+        // Of each stand hardly more than the lower half is in a picture.
+        const int rowsInBlock = 10;
+        int blocks = Math.Max(1, (int)MathF.Round(length / 34)), firstBlock = crowd.Count;
+        for (int i = 0; i < blocks * ((rows + rowsInBlock - 1) / rowsInBlock); i++) crowd.Add((new(), new()));
         // The front wall.
         shell.Colour = dark;
         shell.Open = 0.9f;
@@ -116,28 +116,57 @@ sealed class Stadium
             shell.Colour = concrete;
             Strip(edge, near, y, near + deep, y);
             shell.Colour = seat;
-            Strip(edge, near + deep * 0.62f, y + 0.02f, near + deep * 0.7f, y + 0.42f);
+            Seats(edge, near + deep * 0.62f, y + 0.02f, near + deep * 0.7f, y + 0.42f);
             shell.Colour = dark;
             Strip(edge, near + deep, y, near + deep, y + rise);
-            Vector2 left = Corner(edge, near + deep * 0.5f), right = Corner(edge + 1, near + deep * 0.5f);
-            float full = Vector2.Distance(left, right);
-            int seats = (int)(full / 0.56f);
-            Fan? neighbour = null;
-            for (int i = 0; i < seats; i++)
-            {
-                float at = (i + 0.5f) * 0.56f, middle = at - full / 2;
-                // Stairs every 18 metres.
-                bool empty = MathF.Abs(middle - MathF.Round(middle / 18) * 18) < 0.75f
-                    || random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(row * 0.4f);
-                var block = crowd[firstBlock + Math.Clamp((int)(at / full * blocks), 0, blocks - 1)];
-                Fan? fan = empty ? null : Person(block, left + along * at, y, outside, along, edge, middle,
-                    1.02f - 0.4f * row / rows, neighbour);
-                // From afar two who sit side by side are one picture, and come in the same shirt: mixed ones would look grey.
-                if (neighbour is { } one)
-                    Draw(block.Far, one, (fan ?? one) with { Side = one.Side, Tint = one.Tint }, y, outside, along);
-                neighbour = neighbour == null ? fan : null;
-            }
-            if (neighbour is { } last) Draw(crowd[firstBlock + blocks - 1].Far, last, last, y, outside, along);
+            People(edge, near + deep * 0.5f, y, 1.02f - 0.4f * row / rows,
+                crowd.GetRange(firstBlock + row / rowsInBlock * blocks, blocks));
+        }
+    }
+
+    /// Metres from one flight of stairs to the next, and half the width of one.
+    const float betweenStairs = 18, stairsHalf = 0.75f;
+
+    /// A row's backs, from stairs to stairs.
+    void Seats(int edge, float outwardA, float yA, float outwardB, float yB)
+    {
+        Vector2 left = Corner(edge, outwardA), right = Corner(edge + 1, outwardA), along = Vector2.Normalize(right - left),
+            back = new Vector2(-along.Y, along.X) * (outwardB - outwardA);
+        float half = Vector2.Distance(left, right) / 2;
+        for (float stairs = -MathF.Floor(half / betweenStairs + 1) * betweenStairs; stairs < half; stairs += betweenStairs)
+        {
+            float from = MathF.Max(-half, stairs + stairsHalf), to = MathF.Min(half, stairs + betweenStairs - stairsHalf);
+            if (from >= to) continue;
+            Vector2 a = left + along * (half + from), b = left + along * (half + to);
+            shell.Quad(Up(a, yA), Up(a + back, yB), Up(b + back, yB), Up(b, yA));
+        }
+    }
+
+    /// A row on its seats, in blocks along it.
+    void People(int edge, float outward, float y, float light, List<(Builder Near, Builder Far)> blocks)
+    {
+        const float seat = FlatPeople.Seat;
+        Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
+            outside = new(-along.Y, along.X);
+        float full = Vector2.Distance(left, right);
+        int seats = (int)(full / seat), begun = 0;
+        for (int i = 0; i <= seats; i++)
+        {
+            float at = (i + 0.5f) * seat, middle = at - full / 2;
+            var block = blocks[Math.Clamp((int)(at / full * blocks.Count), 0, blocks.Count - 1)];
+            bool stairs = MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
+            // The guests sit together in one corner.
+            bool guests = edge is 2 && middle > -6 || edge is 3;
+            if (i > begun && (stairs || i == seats || i - begun == together))
+                Neighbours(block.Far, left + along * (begun * seat), left + along * (i * seat), y, i - begun, guests, light);
+            if (stairs || i - begun == together) begun = stairs ? i + 1 : i;
+            bool empty = random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(y);
+            if (stairs || empty || i == seats) continue;
+            // Nobody waves a flag under the large cloth.
+            bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
+            Vector2 place = left + along * (at + 0.12f * (random.NextSingle() - 0.5f))
+                + outside * (0.15f * (random.NextSingle() - 0.5f));
+            Person(block, place, y, outside, along, guests, light, !covered);
         }
     }
 
@@ -159,68 +188,87 @@ sealed class Stadium
     }
 
     /// Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's shirt.
-    void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light)
+    static void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
     {
-        const float wide = 1.9f, white = 0.65f, high = 1.2f;
-        Vector2 cloth = new(31 / 512f, 62 / 256f);
-        float low = y + 1.75f;
-        foreach (var (from, end, colours) in new[] { (0, white, 0f), (white, wide, side) })
+        const float wide = 1.45f, white = 0.5f, high = 0.95f, pole = 0.035f;
+        float low = y + 1.95f;
+        Piece(-pole, 0, side, low - 0.8f, 0.35f);
+        Piece(0, white, side, low, 1.15f);
+        for (int i = 0; i < folds; i++)
+            Piece(white + (wide - white) * i / folds, white + (wide - white) * (i + 1) / folds, side + ours, low, 1.15f);
+
+        void Piece(float from, float end, float colours, float bottom, float bright)
         {
             // What is further from the pole swings more.
-            float Swing(float x) => 4 + 2 * x;
-            Vector4 tint = new(Vector3.One * 0.9f, light * 1.15f);
-            int first = to.Point(Up(at + along * end, low), new(who, colours, Swing(end)), cloth, tint);
-            to.Point(Up(at + along * end, low + high), new(who, colours, Swing(end)), cloth, tint);
-            to.Point(Up(at + along * from, low + high), new(who, colours, Swing(from)), cloth, tint);
-            to.Point(Up(at + along * from, low), new(who, colours, Swing(from)), cloth, tint);
+            static float Swing(float x) => 4 + 2 * MathF.Max(0, x);
+            Vector4 tint = new(Vector3.One * 0.9f, light * bright);
+            int first = to.Point(Up(at + along * end, bottom), new(who, colours, Swing(end)), FlatPeople.Cloth, tint);
+            to.Point(Up(at + along * end, low + high), new(who, colours, Swing(end)), FlatPeople.Cloth, tint);
+            to.Point(Up(at + along * from, low + high), new(who, colours, Swing(from)), FlatPeople.Cloth, tint);
+            to.Point(Up(at + along * from, bottom), new(who, colours, Swing(from)), FlatPeople.Cloth, tint);
             to.Triangle(first, first + 2, first + 1);
             to.Triangle(first, first + 3, first + 2);
         }
     }
 
-    /// Somebody on the stands. Who: a number from 0 to 1; side: whose colours he wears.
-    readonly record struct Fan(Vector2 At, float Who, float Side, Vector4 Tint, float Tall, int Picture);
+    /// Whose side somebody is on, and more if he wears its colours: what the shader "Crowd" is told.
+    const float home = 0, guest = 2, ours = 1;
 
-    Fan Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, int edge, float middle,
-        float light, Fan? neighbour)
+    /// Two triangles that the shader turns to the camera, so both ends of a corner have the same place.
+    void Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
+        bool mayWave)
     {
         Spectators++;
-        float who = random.NextSingle();
-        // The guests sit together in one corner; here and there somebody wears no colours.
-        bool guests = edge is 2 && middle > -6 || edge is 3;
-        float side = random.NextSingle() < (guests ? 0.78f : 0.5f) ? guests ? 2 : 1 : 0;
+        float who = random.NextSingle(), side = guests ? guest : home;
+        bool colours = random.NextSingle() < (guests ? 0.78f : 0.5f);
+        if (colours && random.Next(110) == 0 && mayWave)
+        {
+            Flag(to.Near, at - outside * 0.1f, y, along, who, side, light, 4);
+            Flag(to.Far, at - outside * 0.1f, y, along, who, side, light, 1);
+        }
+        float low = y + FlatPeople.Floor, high = low + 0.95f + 0.1f * random.NextSingle(),
+            u = (float)random.Next(FlatPeople.Count) / FlatPeople.Count;
+        Vector4 tint = new(Plain(), light * (0.9f + 0.2f * random.NextSingle()));
+        if (colours) side += ours;
+        // Some are seen as in a mirror, so there are twice as many.
+        float end = u + 1f / FlatPeople.Count;
+        if (random.Next(2) == 0) (u, end) = (end, u);
+        int first = to.Near.Point(Up(at, low), new(who, side, 0), new(end, 1), tint);
+        to.Near.Point(Up(at, high), new(who, side, 1), new(end, 1), tint);
+        to.Near.Point(Up(at, high), new(who, side, 1), new(u, -1), tint);
+        to.Near.Point(Up(at, low), new(who, side, 0), new(u, -1), tint);
+        to.Near.Triangle(first, first + 2, first + 1);
+        to.Near.Triangle(first, first + 3, first + 2);
+    }
+
+    /// What somebody wears who has no club's shirt.
+    Vector3 Plain()
+    {
         Vector3[] plain =
             [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f),
                 new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f),
                 new(0.75f, 0.62f, 0.25f)];
-        Vector3 colour = plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
-        at += along * (random.NextSingle() - 0.5f) * 0.12f + outside * (random.NextSingle() - 0.5f) * 0.15f;
-        // Nobody waves a flag under the large cloth.
-        bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
-        if (side > 0 && random.Next(110) == 0 && !covered)
-            foreach (Builder one in (Builder[])[to.Near, to.Far]) Flag(one, at - outside * 0.1f, y, along, who, side, light);
-        float tall = 1.26f + 0.16f * random.NextSingle();
-        // Neighbours have pictures that stand side by side.
-        int any = random.Next(16) & 14, picture = neighbour?.Picture + 1 ?? any;
-        Fan fan = new(at, who, side, new(colour, light * (0.9f + 0.2f * random.NextSingle())), tall, picture);
-        Draw(to.Near, fan, fan, y, outside, along);
-        return fan;
+        return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
     }
 
-    /// Two triangles that look at the pitch, with one spectator or with two neighbours. Left and right as seen from the pitch.
-    static void Draw(Builder to, in Fan right, in Fan left, float y, Vector2 outside, Vector2 along)
+    /// From afar so many neighbours are one picture.
+    const int together = 4;
+
+    void Neighbours(Builder to, Vector2 left, Vector2 right, float y, int seats, bool guests, float light)
     {
-        const float half = 0.36f;
-        float from = right.Picture % 8 / 8f, end = (left.Picture % 8 + 1) / 8f, v = right.Picture / 8 / 2f;
-        // Smaller copies of the picture mix neighbours: no line of the row above may show over a head.
-        const float air = 0.03f;
-        Vector2 lean = outside * 0.1f, a = right.At - along * half, b = left.At + along * half;
-        int first = to.Point(Up(b, y), new(right.Who, left.Side, 0), new(end, v + 0.5f), left.Tint);
-        to.Point(Up(b + lean, y + left.Tall), new(right.Who, left.Side, 1), new(end, v + air), left.Tint);
-        to.Point(Up(a + lean, y + right.Tall), new(right.Who, right.Side, 1), new(from, v + air), right.Tint);
-        to.Point(Up(a, y), new(right.Who, right.Side, 0), new(from, v + 0.5f), right.Tint);
-        to.Triangle(first, first + 2, first + 1);
-        to.Triangle(first, first + 3, first + 2);
+        // From there one looks down on them: the row before hides this part of their picture.
+        const float hidden = 0.12f;
+        float low = y + FlatPeople.Floor, who = random.NextSingle(), side = guests ? guest : home,
+            u = (float)random.Next(FlatPeople.InRow) / FlatPeople.InRow, end = u + (float)seats / FlatPeople.InRow;
+        if (guests && random.Next(2) == 0) side += ours;
+        // One colour becomes another along them.
+        Vector4 first = new(Plain(), light), last = new(Plain(), light);
+        int at = to.Point(Up(right, low + hidden), new(who, side, hidden), new(end, 0), last);
+        to.Point(Up(right, low + 1), new(who, side, 1), new(end, 0), last);
+        to.Point(Up(left, low + 1), new(who, side, 1), new(u, 0), first);
+        to.Point(Up(left, low + hidden), new(who, side, hidden), new(u, 0), first);
+        to.Triangle(at, at + 2, at + 1);
+        to.Triangle(at, at + 3, at + 2);
     }
 
     /// A band along an edge from one line to another; its front looks at the pitch or up.

@@ -1,8 +1,14 @@
 namespace Simulation;
 
-/// How strong the computer's players are: 1 is normal. In some matches it follows the score.
+/// How strong the computer's players are: 1 is how two computers play each other. In some matches it follows the score.
 public sealed class Difficulty
 {
+    /// The level at which most persons play.
+    static readonly SFix usualForPersons = SFix.kOneAndHalf;
+    /// Eyes and hands of a person's opponents, in ms: at level 1, by how much each hundredth above it makes them quicker, and what
+    /// no human being falls short of.
+    const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
+
     [Scratch] readonly MatchSimulation match;
     SFix baseLevel;
     readonly bool easeEnabled;
@@ -35,7 +41,13 @@ public sealed class Difficulty
     public SFix Level { get; private set; }
 
     /// Above the usual level nobody waits for a person's eyes and hands.
-    public bool IsForExperts => Level > new SFix(15, 10);
+    public bool IsForExperts => Level > usualForPersons;
+
+    /// So many ms after something has happened a person's opponents answer it, and no sooner.
+    public int HumanReaction => Math.Max(quickestReaction, reaction - (int)((Level - SFix.kOne) * 100) * quickerPerHundredth);
+
+    /// How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level on.
+    public SFix Coolness => SFixMath.InverseLerp(Level, SFix.kOne, usualForPersons);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 

@@ -106,6 +106,10 @@ public sealed partial class GameDefines
         static SFix Half(long length) => SFix.FromRaw((length << 16) / 10000 / 2);
     }
 
+    /// Inside the lines of the penalty area at one end of the pitch (the sign of x).
+    public bool IsInBox(FixVector3 position, int end) => Math.Abs(position.y) < boxHalfHL - kLineHalfWL
+        && position.x * end > pitchHalfWL - boxWidthL + kLineHalfWL;
+
     void InitFatigueFactor(Config.Table tables)
     {
         FatigueBias = new FatigueBandSet(

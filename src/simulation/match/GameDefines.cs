@@ -68,7 +68,7 @@ public sealed partial class GameDefines
     public const uint kHighBallCollisionNeg = 200;
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;
-    /// Speed of a pass by its length.
+    /// See `GameplayTuning.GetRunSpeed`.
     public static readonly SFix kDistanceToVelocityMultiplier = SFix.FromRaw(170393);
 
     // Help for those who steer
@@ -89,10 +89,7 @@ public sealed partial class GameDefines
     public const int kKickGuard = 200;
     /// At most so far from him.
     public const long kKickGuardReachL = 15000;
-    /// His opponents see no sooner than he does: so many ms after it has happened, and less for each percent of their level above
-    /// 100, but never less than the last.
-    public const int kHumanReaction = 290, kQuickerPerLevel = 5, kQuickestHuman = 270;
-    /// So near to them they notice that somebody else has the ball.
+    /// So near to them his opponents notice that somebody else has the ball; how soon: `Difficulty.HumanReaction`.
     public const long kChallengeRangeL = 30000;
     /// So near to the man whom his high pass is for nobody jumps for it.
     public const long kHeldOffL = 25000;

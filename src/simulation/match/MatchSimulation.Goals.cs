@@ -9,8 +9,8 @@ public sealed partial class MatchSimulation
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
         // From beside or behind the goal.
-        if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - 599)
-            return false;
+        if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth
+            && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - GameDefines.kLineHalfWL) return false;
         ballPath.SetPoint(0, ballPositionBefore);
         ballPath.SetPoint(1, ball.PredictL(0));
         var mouth = Goals.GetGoalMouthTriangles(sign);

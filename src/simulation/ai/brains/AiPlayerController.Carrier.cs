@@ -47,7 +47,7 @@ public sealed partial class AiPlayerController
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
-        var goal = new FixVector3(Team.GetAttackDirection() * (match.Options.PitchWidth / 2), 0, 0);
+        var goal = Team.AttackedGoal;
         opponentImages.Clear();
         evaluator.FillPlayerImages(Opponents.GetIndex(), opponentImages);
 
@@ -287,11 +287,6 @@ public sealed partial class AiPlayerController
         IssueShot(commands, goal, y, speed);
     }
 
-    /// The better a person's opponents are, the cooler they stay before the goal: 0 where two computers play each other, 1 at
-    /// the usual level.
-    SFix Coolness => Team.IsUserTeam() ? SFix.kZero
-        : SFixMath.InverseLerp(match.Difficulty.Level, SFix.kOne, SFix.kOneAndHalf);
-
     /// y: where between the posts he aims.
     void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
     {
@@ -321,8 +316,9 @@ public sealed partial class AiPlayerController
         // On a small pitch all that is hit harder flies over the low bar.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
+        SFix coolness = Team.IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
         SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - Coolness);
+            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - coolness);
         SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;
         return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
     }
@@ -381,7 +377,6 @@ public sealed partial class AiPlayerController
 
     MatchPlayer? FindNearestAhead()
     {
-        var defines = match.Defines;
         var position = Me.GetPosition();
         var looks = Me.GetLookDirection();
         MatchPlayer? nearest = null;
@@ -390,8 +385,7 @@ public sealed partial class AiPlayerController
         {
             if (mate == owner || !mate.IsOnPitch()) continue;
             var at = mate.GetPosition();
-            bool isInBox = Math.Abs(at.y) < defines.boxHalfHL - GameDefines.kLineHalfWL
-                && Math.Abs(at.x) > defines.pitchHalfWL - defines.boxWidthL + GameDefines.kLineHalfWL;
+            bool isInBox = match.Defines.IsInBox(at, 1) || match.Defines.IsInBox(at, -1);
             if (isInBox || SFix.Abs((at - position).AngleTo(looks)) > SFix.kPiOver2) continue;
             long distance = (at - position).SqrMagnitude();
             if (distance >= best) continue;

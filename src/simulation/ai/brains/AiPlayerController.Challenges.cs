@@ -10,13 +10,10 @@ public sealed partial class AiPlayerController
 
     bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
 
-    int GetHumanReaction() => Math.Max(GameDefines.kQuickestHuman, GameDefines.kHumanReaction
-        - (int)((match.Difficulty.Level - SFix.kOne) * 100) * GameDefines.kQuickerPerLevel);
-
     public override int GetReactionDelay()
     {
         int own = base.GetReactionDelay();
-        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, GetHumanReaction());
+        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, match.Difficulty.HumanReaction);
     }
 
     void WatchRival()
@@ -32,7 +29,7 @@ public sealed partial class AiPlayerController
     }
 
     bool MayChallenge() =>
-        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)GetHumanReaction();
+        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)match.Difficulty.HumanReaction;
 
     /// Nor does he take a ball that lies at somebody's feet.
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;

@@ -54,8 +54,7 @@ public sealed partial class AiPlayerController
         if (Team.GetPositioning().TryGetCornerPlace(Me, out var place))
         {
             var way = place - Me.GetPosition();
-            speed = SFixMath.ClampLong((long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0,
-                GameDefines.kSprintVelocityL);
+            speed = GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL);
             direction = way.NormalizedOr(Me.GetRunDirection());
             return;
         }

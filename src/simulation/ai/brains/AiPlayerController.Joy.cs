@@ -34,8 +34,7 @@ public sealed partial class AiPlayerController
     {
         const long amongThem = 90000, atGoal = 40000;
         FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
-        FixVector3 way = Me.IsGoalkeeper() ? new FixVector3(Team.GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0) - position
-            : -position;
+        FixVector3 way = (Me.IsGoalkeeper() ? Team.OwnGoal : default) - position;
         bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
         bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
             : isAmongThem || Me.GetPlayerIndex() % 3 == 0;

@@ -20,8 +20,7 @@ public sealed partial class AiPlayerController
         {
             if (fallsBack)
             {
-                moveDirection = (new FixVector3(match.Options.PitchWidth * Team.GetDefendedSide() / 2, 0, 0) - position)
-                    .NormalizedOr(Me.GetRunDirection());
+                moveDirection = (Team.OwnGoal - position).NormalizedOr(Me.GetRunDirection());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
             else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))
@@ -51,8 +50,7 @@ public sealed partial class AiPlayerController
             return;
         var way = cover - position;
         moveDirection = way.NormalizedOr(moveDirection);
-        long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);
-        moveSpeed = ToSpeed(SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL));
+        moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
     /// In metres: fresh defenders press from further away.

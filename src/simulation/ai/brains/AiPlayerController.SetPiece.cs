@@ -32,8 +32,7 @@ public sealed partial class AiPlayerController
         {
             long aside = DrawMetres(5);
             lastActionType = PlayerActionType.Shot;
-            lastActionTarget =
-                new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), aside + beyond * SFixMath.SignLong(aside), 0);
+            lastActionTarget = Team.AttackedGoal.WithY(aside + beyond * SFixMath.SignLong(aside));
         }
         return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
@@ -160,14 +159,14 @@ public sealed partial class AiPlayerController
     bool IsShootingDistance(FixVector3 ball)
     {
         const long farthest = 300000, widest = 150000;
-        return FixVector3.Distance(ball, AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
+        return FixVector3.Distance(ball, Team.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
     }
 
     /// The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.
     SFix GetFreeKickPower()
     {
         const long softest = 120000, hardest = 320000;
-        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, AttackedGoal), softest, hardest);
+        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, Team.AttackedGoal), softest, hardest);
     }
 
     /// Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.
@@ -183,7 +182,6 @@ public sealed partial class AiPlayerController
         return safety == SFix.kOne;
     }
 
-    FixVector3 AttackedGoal => new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), 0, 0);
     SFix DrawShare() => match.Random.Random(SFix.kZero, SFix.kOne);
     long DrawBetween(long min, long max) => match.Random.RandomLong(min, max);
     /// So many metres to either side.

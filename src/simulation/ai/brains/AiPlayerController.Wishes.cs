@@ -28,7 +28,12 @@ public sealed partial class AiPlayerController
     {
         base.ProcessInput();
         WatchRival();
-        if (InputController == null) return;
+        if (InputController == null)
+        {
+            // Nobody steers him any more: nobody would ever call him back from pressing.
+            CancelUserCommand();
+            return;
+        }
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
@@ -71,12 +76,8 @@ public sealed partial class AiPlayerController
     /// A skill stands in for the button that it belongs to.
     void ReadSkillButton()
     {
-        userCommandButton = Me.Skills.GetReadyButton();
-        if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass
-            or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot)
-            userCommandMode = UserCommandMode.Ball;
-        else if (userCommandButton is >= e_ButtonFunction_KeeperRush and <= e_ButtonFunction_TeamPressure)
-            userCommandMode = UserCommandMode.Defence;
+        var button = Me.Skills.GetReadyButton();
+        BeginCommand(GetModeOf(button), button);
     }
 
     void ReadDefence()

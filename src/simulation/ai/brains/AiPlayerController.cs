@@ -39,10 +39,8 @@ public sealed partial class AiPlayerController : PlayerController
     /// The person who lets the computer play. Set anew in every step.
     [Scratch] public InputController? InputController { get; set; }
 
-    MatchTeam Team => Me.GetTeam();
     MatchTeam Opponents => Team.GetOpponent();
     bool IsKeeper => Me.IsGoalkeeper();
-    bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
 
     /// Once he has a player.
@@ -160,8 +158,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// 1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.
     SFix GetDangerNearGoal(SFix attack, long safeDistance)
     {
-        var goal = new FixVector3(match.Defines.pitchHalfWL * Team.GetDefendedSide(), 0, 0);
-        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), goal), 20000, safeDistance);
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), Team.OwnGoal), 20000, safeDistance);
         return (SFix.kOne - 2 * attack) * (SFix.kOne - far);
     }
 }

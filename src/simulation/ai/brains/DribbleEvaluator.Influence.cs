@@ -80,11 +80,11 @@ public static partial class DribbleEvaluator
         SFix drive = SFix.kDotSeven + tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleOffensiveness), SFix.kHalf) / 20
             + GetRoleAttackWeight(player.GetAssignedFormationEntry().role) / 20;
         drive *= SFix.kOne + player.GetStat(PlayerProperty.SpecialDribbleBias) * 5;
-        sources.Add(InfluenceSource.Pull(new(defines.pitchHalfWL * team.GetAttackDirection(), y, 0), drive));
+        sources.Add(InfluenceSource.Pull(team.AttackedGoal.WithY(y), drive));
 
         var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
         direction = way.NormalizedOr(player.GetRunDirection());
-        long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
+        long wanted = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
         speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);

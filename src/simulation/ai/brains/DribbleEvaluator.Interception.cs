@@ -107,8 +107,7 @@ public static partial class DribbleEvaluator
         // How well the run that this point needs fits the wish, and how near the point lies to his own line to the ball.
         SFix ScoreRun(FixVector3 way, FixVector3 point)
         {
-            long speed = (long)(SFix.FromInt(FixVector3.Distance(point, position)) * GameDefines.kDistanceToVelocityMultiplier);
-            var run = way * SFixMath.ClampLong(speed, 0, topSpeed) / 10000;
+            var run = way * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
             long speedFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(aim, run), 0, topSpeed);
             SFix turn = SFix.Abs(wanted.AngleTo(run.NormalizedOr(wanted)));
             SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);

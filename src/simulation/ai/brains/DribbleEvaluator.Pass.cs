@@ -16,7 +16,7 @@ public static partial class DribbleEvaluator
         // A person's lob comes down on the man he means.
         bool isLob = isPlainHigh && passer.HeldBySlot && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
-        var goal = new FixVector3(match.Defines.pitchHalfWL * passer.GetTeam().GetAttackDirection(), 0, 0);
+        var goal = passer.GetTeam().AttackedGoal;
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
         var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 

@@ -62,15 +62,15 @@ public static partial class DribbleEvaluator
     {
         var match = player.GetMatch();
         var team = player.GetTeam();
-        long side = team.GetDefendedSide(), goalLine = -side * (match.Options.PitchWidth / 2);
+        long side = team.GetDefendedSide();
+        var goal = team.AttackedGoal;
         var aim = command.kickMotion.aimDirection;
         var position = player.GetPosition() + player.GetVelocity() * new SFix(12, 100);
-        var toGoal = (new FixVector3(goalLine, 0, 0) - position).NormalizedOr(default);
+        var toGoal = (goal - position).NormalizedOr(default);
 
         // How far the aim lies off the middle of the goal, measured by its post on that side.
         SFix angle = toGoal.AngleTo(aim);
-        var post = new FixVector3(-side * match.Defines.pitchHalfWL,
-            SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL, 0);
+        var post = goal.WithY(SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL);
         SFix postAngle = SFix.Abs(toGoal.AngleTo((post - position).NormalizedOr(default)));
         SFix offset = angle / (6 * postAngle);
         if (team.IsUserTeam())
@@ -85,7 +85,7 @@ public static partial class DribbleEvaluator
         SFix share =
             SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
         long y = (long)(share * match.Options.GoalWidth / 2 * 9 / 10 * side);
-        var toTarget = (new FixVector3(goalLine, y, 0) - position).NormalizedOr(default);
+        var toTarget = (goal.WithY(y) - position).NormalizedOr(default);
         SFix help = command.kickMotion.autoDirection;
         return (aim * (SFix.kOne - help) + toTarget * help).NormalizedOr(aim);
     }

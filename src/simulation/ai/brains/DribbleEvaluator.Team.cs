@@ -231,7 +231,7 @@ public static partial class DribbleEvaluator
         if (owner == null || owner.GetTeam() == team) return candidates[0];
 
         // Against the ball he has to be goal-side of its owner, or nearly so.
-        var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
+        var goal = team.OwnGoal;
         long ownerWay = FixVector3.Distance(goal, HalfASecondAhead(owner));
         foreach (var candidate in candidates)
             if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < ownerWay

@@ -10,6 +10,10 @@ public static partial class GameplayTuning
         return mergeWalk && rank > 1 ? rank - 1 : rank;
     }
 
+    /// The nearer somebody is to where he wants to be, the slower he runs there. 10000 = 1 m and 1 m/s.
+    public static long GetRunSpeed(long distance, long fastest = long.MaxValue) =>
+        SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, fastest);
+
     /// From 0.2 to 1.2.
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 

@@ -16,7 +16,7 @@ public sealed partial class GoalkeeperBrain
         const int spare = 100;
         point = default;
         if (evaluator.GetPredictedPosition(0, player).z < kLowestClaim) return false;
-        FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetDefendedSide(), 0, 0);
+        FixVector3 goal = team.OwnGoal;
         MatchPlayer keeper = GetMatchPlayer()!;
         var runner = new Runner(keeper.GetPosition(), keeper.GetVelocity(), keeper.GetTopSpeedL());
         for (uint ms = step; ms <= farthest; ms += step)

@@ -16,7 +16,7 @@ public sealed partial class GoalkeeperBrain
         int side = team.GetDefendedSide();
         GameDefines defines = match.Defines;
         long goalLine = defines.pitchHalfWL;
-        FixVector3 goal = new(goalLine * side, 0, 0);
+        FixVector3 goal = team.OwnGoal;
 
         DrawBisector(GetReferencePoint(evaluator, ball.FlattenZ()), goal, side);
         SFix share = GetAdvanceShare(evaluator, ball.z, goal, ref cap);

@@ -95,7 +95,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         FixVector3 way = target - player.GetPosition();
         long distance = way.Magnitude();
         if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetWayTo(target, out distance);
-        speed = SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, cap);
+        speed = GameplayTuning.GetRunSpeed(distance, cap);
         direction = way.NormalizedOr(player.GetRunDirection());
     }
 

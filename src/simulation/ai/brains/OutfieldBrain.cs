@@ -38,7 +38,7 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         FixVector3 place = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
         FixVector3 way = controller.GetWayTo(place, out long distance);
         direction = way.NormalizedOr(player.GetRunDirection());
-        long wanted = (long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier);
-        speed = controller.KeepPace(SFixMath.ClampLong(controller.ChooseRunSpeed(wanted), 0, GameDefines.kSprintVelocityL));
+        long wanted = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
+        speed = controller.KeepPace(SFixMath.ClampLong(wanted, 0, GameDefines.kSprintVelocityL));
     }
 }

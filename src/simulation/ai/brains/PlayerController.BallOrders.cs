@@ -27,8 +27,8 @@ public partial class PlayerController
     /// How good a challenge would be: 0 with the ball behind the opponent's body.
     protected SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
 
-    /// Facing direction and speed class decide when a standing player turns to where his side attacks.
-    bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
+    /// He is not asked to go anywhere.
+    static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
     public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn)
     {
@@ -66,7 +66,7 @@ public partial class PlayerController
         if ((moves & SpecialMoveCommand.CrossOver) != 0)
         {
             command.actionType = PlayerActionType.FakeShot;
-            command.desiredLookAt = new FixVector3(match.Options.PitchWidth / 2 * me.GetTeam().GetAttackDirection(), 0, 0);
+            command.desiredLookAt = me.GetTeam().AttackedGoal;
             command.specialMoves |= SpecialMoveCommand.CrossOver;
         }
         else

@@ -9,8 +9,6 @@ public partial class PlayerController
     const long kLeastDistance = 4000;
     const long kMarkingSlack = 40000;
 
-    FixVector3 GetOwnGoal() => new(match.Defines.pitchHalfWL * GetOwnTeam().GetDefendedSide(), 0, 0);
-
     /// False when he stands no longer on the pitch.
     protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
         out FixVector3 velocity)
@@ -33,7 +31,7 @@ public partial class PlayerController
                 out FixVector3 velocity))
             return;
 
-        FixVector3 goal = GetOwnGoal();
+        FixVector3 goal = team.OwnGoal;
         int side = team.GetDefendedSide();
         FixVector3 ahead = position + velocity / 2;
         long margin = opponent == match.GetPossessionPlayer() ? kMarginOnBall : kMarginOffBall;
@@ -74,7 +72,7 @@ public partial class PlayerController
     public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
     {
         if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();
-        FixVector3 toGoal = (GetOwnGoal() - position).NormalizedOr(default);
+        FixVector3 toGoal = (GetOwnTeam().OwnGoal - position).NormalizedOr(default);
         return position + toGoal * 80000 / 10 / 10000 + velocity * 14 / 100 + toGoal * extraDistance / 10000;
     }
 }

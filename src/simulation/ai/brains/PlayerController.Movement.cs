@@ -105,11 +105,10 @@ public partial class PlayerController
             SFix.kOne - SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(distance, 0, 70000), SFix.kDotSeven), kClosenessExponent);
         SFix open = SFix.kOne - close;
 
-        FixVector3 cover = press + (GetOwnGoal() - press).NormalizedOr(default) * distance * 3 / 10 / 10000;
+        FixVector3 cover = press + (team.OwnGoal - press).NormalizedOr(default) * distance * 3 / 10 / 10000;
         FixVector3 toCover = cover - position;
         long topSpeed = me.GetTopSpeedL();
-        long coverSpeed = SFixMath.ClampLong(
-            (long)(SFix.FromInt(toCover.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0, topSpeed);
+        long coverSpeed = GameplayTuning.GetRunSpeed(toCover.Magnitude(), topSpeed);
         assist.direction = (opponent.GetVelocity().NormalizedOr(wanted) * close + toCover.NormalizedOr(wanted) * open)
             .NormalizedOr(wanted);
         SFix speed = opponent.GetMoveStateVelocity() * 10000 * close + SFix.FromInt(coverSpeed) * open;

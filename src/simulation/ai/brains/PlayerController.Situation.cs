@@ -37,6 +37,16 @@ public partial class PlayerController
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
 
+    /// What a skill asks for that stands in for a button.
+    protected static UserCommandMode GetModeOf(ButtonFunction button) => button switch
+    {
+        e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
+            UserCommandMode.Ball,
+        e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure =>
+            UserCommandMode.Defence,
+        _ => UserCommandMode.None,
+    };
+
     /// A person's order has begun, was taken back, or its moment has passed.
     protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
         ulong orderTime = 0, bool isLetGo = false)

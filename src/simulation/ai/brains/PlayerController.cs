@@ -48,6 +48,9 @@ public partial class PlayerController : PlayerControllerBase
 
     /// The player of an order; there always is one while a match runs.
     protected MatchPlayer Me => (MatchPlayer)owner!;
+    protected MatchTeam Team => Me.GetTeam();
+    /// The restart is his.
+    protected bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
 
     public override void Reset()
     {

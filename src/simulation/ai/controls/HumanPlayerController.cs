@@ -53,12 +53,10 @@ public sealed partial class HumanPlayerController : PlayerController
     public int ChargeMs => chargeMs;
 
     MatchPlayer Player => (MatchPlayer)owner!;
-    MatchTeam Team => Player.GetTeam();
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
     SpecialMoveCommand TimedMove => Player.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
-    bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
     public override void SetOwner(MatchPlayerBase player)
@@ -230,17 +228,7 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseSkillCommand()
     {
         var button = Player.Skills.GetReadyButton();
-        var mode = button switch
-        {
-            e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
-                UserCommandMode.Ball,
-            e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure
-                or e_ButtonFunction_TeamPressure =>
-                UserCommandMode.Defence,
-            _ => UserCommandMode.None,
-        };
-        if (mode == UserCommandMode.None) return;
-        Begin(mode, button);
+        if (GetModeOf(button) is var mode and not UserCommandMode.None) Begin(mode, button);
     }
 
     void Begin(UserCommandMode mode, ButtonFunction button)

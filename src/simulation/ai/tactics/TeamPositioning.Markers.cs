@@ -34,7 +34,7 @@ public sealed partial class TeamPositioning
     {
         const long ahead = 20000, farAway = 600000;
         long side = DefendedSide;
-        var goal = new FixVector3(HalfLength * side, 0, 0);
+        var goal = team.OwnGoal;
         FixVector3 from = Forward(marker), to = Forward(opponent);
 
         // The line lies across his way to the goal, the longer the further he is away from it.

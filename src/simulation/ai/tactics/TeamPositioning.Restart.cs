@@ -84,7 +84,7 @@ public sealed partial class TeamPositioning
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
                 break;
             case SetPieceType.FreeKick:
-                var fromGoal = (ball - new FixVector3(-side * HalfLength, 0, 0)).Normalized();
+                var fromGoal = (ball - team.AttackedGoal).Normalized();
                 taker.PlaceAndFace(ball + fromGoal.RotateXY(-SFix.kHalf) * 3, ball);
                 break;
             case SetPieceType.ThrowIn:

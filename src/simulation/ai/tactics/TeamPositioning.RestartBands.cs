@@ -83,7 +83,7 @@ public sealed partial class TeamPositioning
     FixVector3 StepOutOfWall(FixVector3 place, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
-        var toGoal = new FixVector3(-DefendedSide * HalfLength, 0, 0) - ball;
+        var toGoal = team.AttackedGoal - ball;
         if (toGoal.Magnitude() >= wallReach) return place;
         var way = toGoal.NormalizedOr(default);
         var aside = new FixVector3(-way.y, way.x, 0);
@@ -97,7 +97,7 @@ public sealed partial class TeamPositioning
     {
         const long far = 280000, near = 220000, beside = 160000;
         const long shoulder = 700;
-        var toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - ball;
+        var toGoal = team.OwnGoal - ball;
         long distance = toGoal.Magnitude();
         if (distance >= wallReach) return;
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
@@ -129,8 +129,7 @@ public sealed partial class TeamPositioning
         SFix aside = new(35, 100);
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
-        FixVector3 toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - restart.position,
-            way = player.GetPosition() - restart.position;
+        FixVector3 toGoal = team.OwnGoal - restart.position, way = player.GetPosition() - restart.position;
         return toGoal.Magnitude() < wallReach && Math.Abs(way.Magnitude() - (long)(wallDistance * 10000)) < beside
             && SFix.Abs(way.AngleTo(toGoal)) < aside;
     }

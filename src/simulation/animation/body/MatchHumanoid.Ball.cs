@@ -14,22 +14,14 @@ public partial class MatchHumanoid
         footballer.BodyTouchedBall = false;
         if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
-        var clip = currentAnim.anim;
-        SFix heading = clipStartHeading + clip.GetEndMoveDirection() + clip.GetEndFacingOffset()
-            + currentAnim.headingOffsets.second;
-        SFix spinX = default, spinY = default;
-        var velocity = FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
-            predictedPosition.ToSVector3(), predictedHeading, heading, GetEndVelocity(currentAnim.positions).ToSVector3(),
-            currentAnim, currentAnim.frame, motion, impulse.ToSVector3(), ref spinX, ref spinY));
+        var velocity = ComputeControlTouch(out SFix spinX, out SFix spinY);
         if ((currentAnim.command.specialMoves & SpecialMoveCommand.KnockOn) != 0) velocity = velocity * 13500 / 10000;
         velocity = SoftenTouch(velocity);
 
         if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
         ball.SetRotation(spinX, spinY, SFix.kZero, SFix.kDotTwo, false);
         ball.Touch(velocity, currentAnim.actionType, footballer);
-        if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != footballer) lead.SetDribbling(false);
-        footballer.SetDribbling(true);
-        team.TakeBall(footballer, currentAnim, BallBodyContact.GetTouchIntentForNode(clip.Info.contactNode));
+        TakeBallAlong(IntentOfClip());
     }
 
     /// Good ball control takes more of what is above 8 m/s.

@@ -34,7 +34,8 @@ public partial class MatchHumanoid
     bool NeedsBallControlClip(int index, PlayerCommand command)
     {
         AnimClip clip = library.GetClip(index);
-        if (AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != 0 || command.desiredVelocity > GameDefines.kIdleDribbleSwitch)
+        if (AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle
+            || command.desiredVelocity > GameDefines.kIdleDribbleSwitch)
             return true;
         if (match.GetBall().GetMovement().GetLength() > 2) return true;
 

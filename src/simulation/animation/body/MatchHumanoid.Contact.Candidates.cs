@@ -56,8 +56,9 @@ public partial class MatchHumanoid
 
     bool IsBallOutAt(int frames)
     {
+        const long line = GameDefines.kLineHalfWL;
         FixVector3 ball = match.GetBall().PredictL(frames * 10);
-        return Math.Abs(ball.x) > match.Defines.pitchHalfWL + 599 || Math.Abs(ball.y) > match.Defines.pitchHalfHL + 599;
+        return Math.Abs(ball.x) > match.Defines.pitchHalfWL + line || Math.Abs(ball.y) > match.Defines.pitchHalfHL + line;
     }
 
     bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)

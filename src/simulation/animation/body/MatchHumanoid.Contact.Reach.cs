@@ -18,7 +18,7 @@ public partial class MatchHumanoid
     {
         SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
         FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));
-        if (AnimationLibrary.GetSpeedClassA(speed) == 0) return offset;
+        if (AnimationLibrary.GetSpeedClassA(speed) == Gait.Idle) return offset;
         SFix heading = AnimClip.ToHeading(rootVelocity.NormalizedOr(FixVector3.NegUnitY).HeadingAngle(), true);
         return offset.RotateXY(heading);
     }
@@ -114,7 +114,7 @@ public partial class MatchHumanoid
 
     static SFix ClassifyMissedControl(FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact, SFix endHeading)
     {
-        bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == 0;
+        bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == Gait.Idle;
         FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(endHeading) : entryVelocity.NormalizedOr(FixVector3.NegUnitY);
         if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, contact))) return SFix.kZero;
 

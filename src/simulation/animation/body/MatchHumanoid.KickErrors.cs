@@ -34,9 +34,7 @@ public partial class MatchHumanoid
     internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
-        SFix clipPower = currentAnim.anim.Info.touchMaxPowerFactor;
-        if (clipPower == 0) clipPower = SFix.kOne;
-        cap *= SFix.kDotSeven * clipPower + SFix.kDotThree;
+        cap *= SFix.kDotSeven * currentAnim.anim.Info.MostKickPower + SFix.kDotThree;
         SFix push = SFix.FromInt(impulse.Magnitude()) / 10000;
         cap *= SFix.kOne - SFix.Clamp(new SFix(25, 10) * push, SFix.kZero, SFix.kOneFourth);
         cap += SFix.kDotThree * match.GetBall().GetMovement().GetLength();

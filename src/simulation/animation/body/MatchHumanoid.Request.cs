@@ -215,7 +215,8 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetTimedMoveCommand() & 0x10) == 0) level = 1;
+        if (action == PlayerActionType.Sliding && (owner.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0)
+            level = 1;
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
@@ -411,7 +412,7 @@ public partial class MatchHumanoid
         {
             query.useGait = true;
             query.gait = currentAnim.frame > running.GetFrameCount() / 2
-                ? (Gait)AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
+                ? AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
                 : motion.gait;
         }
         query.excludeSprint = GetPlayer().GetAuxState();

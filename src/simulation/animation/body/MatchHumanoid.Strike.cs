@@ -348,8 +348,13 @@ public partial class MatchHumanoid
 
     void FinishTouch(BallTouchKind kind)
     {
-        MatchPlayer owner = GetPlayer();
         NotifySkill();
+        TakeBallAlong(kind);
+    }
+
+    void TakeBallAlong(BallTouchKind kind)
+    {
+        MatchPlayer owner = GetPlayer();
         if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != owner) lead.SetDribbling(false);
         owner.SetDribbling(true);
         team.TakeBall(owner, currentAnim, kind);
@@ -364,7 +369,7 @@ public partial class MatchHumanoid
     void NotifyTimedMove()
     {
         SpecialMoveCommand timed = GetPlayer().Skills.GetTimedMoveCommand();
-        if (((int)timed & 3) != 0) GetPlayer().OnAnimationTouch(timed);
+        if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) != 0) GetPlayer().OnAnimationTouch(timed);
     }
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);

@@ -30,7 +30,9 @@ public sealed class AnimClipInfo
     public FixVector3 bumpDirection;
     public FixVector3 ballDirection;
     public FixVector3 incomingBallDirection;
+    /// Of the hardest kick; 0 in a file that says nothing.
     public SFix touchMaxPowerFactor;
+    public SFix MostKickPower => touchMaxPowerFactor == SFix.kZero ? SFix.kOne : touchMaxPowerFactor;
     public SFix touchDifficultyFactor;
     // Parts of a half turn; 0 leaves it to the library.
     public SFix outgoingBallDirectionMaxDeviation;

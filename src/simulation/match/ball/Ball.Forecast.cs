@@ -8,7 +8,7 @@ public sealed partial class Ball
     const long kHighBall = 30000;
     const long kLanded = 1599;
     /// This far behind a goal line the path counts as having crossed it.
-    const long kBehindGoalLine = 599;
+    const long kBehindGoalLine = GameDefines.kLineHalfWL;
 
     // What the computation works on; nothing of it outlives a call.
     [Scratch] FixVector3 workPosition;

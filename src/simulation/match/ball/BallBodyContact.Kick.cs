@@ -48,8 +48,7 @@ public static partial class BallBodyContact
     static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint)
     {
         long halfPitch = match.Options.PitchWidth / 2;
-        int attack = match.GetTeam(player.GetTeamIndex())!.GetAttackDirection();
-        long distance = (new FixVector3(halfPitch * attack, 0, 0) - player.GetPosition()).Magnitude();
+        long distance = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
         if (distance < 1) return SFix.kPiOver2;
         SFix near = SFix.Clamp(SFix.FromInt(distance) / 200000, 0, 1);
         SFix range = SFix.Clamp(SFix.FromInt(distance) / halfPitch * 12, 5, 12);
@@ -85,10 +84,8 @@ public static partial class BallBodyContact
         SFix full = SFix.Pow(shotPower, SFix.kDotFour) * 40;
         full *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
 
-        SFix clipFactor = playback.anim.Info.touchMaxPowerFactor;
-        if (clipFactor == 0) clipFactor = SFix.kOne;
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
-        SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + clipFactor * SFix.kDotNine) * header;
+        SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MostKickPower * SFix.kDotNine) * header;
         power = SFix.Clamp(power * full, 0, cap);
 
         ballSpeedFactor = SFixMath.InverseLerp((runVelocity - ball.GetMovement()).GetLength(), 0, 10);
@@ -129,12 +126,11 @@ public static partial class BallBodyContact
         MatchTeam team = match.GetTeam(player.GetTeamIndex())!;
         int side = team.GetDefendedSide();
         FixVector3 ball = match.GetBall().PredictL(0);
-        FixVector3 toCentre = (new FixVector3(match.Options.PitchWidth * -side / 2, 0, 0) - ball).NormalizedOr(default);
+        FixVector3 toCentre = (team.AttackedGoal - ball).NormalizedOr(default);
         SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
         int turn = SFixMath.Sign(aside);
         aside = SFix.Abs(aside);
-        GameDefines pitch = match.Defines;
-        var post = new FixVector3(pitch.pitchHalfWL * team.GetAttackDirection(), turn * side * pitch.goalHalfWidthL, 0);
+        FixVector3 post = team.AttackedGoal.WithY(turn * side * match.Defines.goalHalfWidthL);
         FixVector3 toPost = (post - ball).NormalizedOr(default);
         if (match.ShotsGoIn) return Between(SFix.kDotTwo);
         SFix skill = GetShotSkill(player);
@@ -173,8 +169,8 @@ public static partial class BallBodyContact
         // The tallest men of the wall are almost 2 m.
         SFix wallDistance = new(915, 100), wallHeight = new(215, 100), fall = new(49, 10), nearest = 15, farthest = 32;
         MatchSimulation match = player.GetMatch();
-        var goal = new FixVector3(match.Defines.pitchHalfWL * player.GetTeam().GetAttackDirection(), 0, 0);
-        SFix distance = SFix.FromInt(FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), goal)) / 10000;
+        FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
+        SFix distance = SFix.FromInt(FixVector3.Distance(ball, player.GetTeam().AttackedGoal)) / 10000;
         if (distance < nearest || distance > farthest) return false;
 
         SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);

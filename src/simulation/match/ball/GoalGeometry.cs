@@ -4,8 +4,8 @@ namespace Simulation;
 /// Built once for a match: its pitch never changes size.
 public sealed class GoalGeometry
 {
-    // The net side of the line, where a ball is in for certain.
-    const long BehindLine = 1198;
+    /// The net side of the line, where a ball is in for certain.
+    public const long BehindLine = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 
     readonly FixSegment[] endLines = new FixSegment[2];

@@ -263,8 +263,7 @@ public class InputController : Undoable
                 joystick = aim;
                 break;
             case ECameraMove.FreeKickview:
-                var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
-                if (!aimLocked && !rests) aim = TurnTowards(goal - ball);
+                if (!aimLocked && !rests) aim = TurnTowards(team.AttackedGoal - ball);
                 joystick = aim;
                 break;
             case ECameraMove.follow:

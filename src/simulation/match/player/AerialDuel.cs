@@ -94,11 +94,9 @@ public sealed class AerialDuel
     /// Defenders win more of the balls in front of their goal.
     SFix GetPenaltyAreaBias()
     {
-        var defines = match.Defines;
         var position = player.GetPosition();
-        if (Math.Abs(position.y) >= defines.boxHalfHL - GameDefines.kLineHalfWL) return default;
-        long forward = position.x * player.GetTeam().GetAttackDirection();
-        long edge = defines.pitchHalfWL - defines.boxWidthL + GameDefines.kLineHalfWL;
-        return forward > edge ? SFix.kOneFourth : -forward > edge ? -SFix.kOneFourth : default;
+        int attack = player.GetTeam().GetAttackDirection();
+        return match.Defines.IsInBox(position, attack) ? SFix.kOneFourth
+            : match.Defines.IsInBox(position, -attack) ? -SFix.kOneFourth : default;
     }
 }

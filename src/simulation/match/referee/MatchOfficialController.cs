@@ -61,7 +61,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         }
         FixVector3 target = GetLinesmansPlace(official);
         long distance = FixVector3.Distance(target, official.GetPosition());
-        long speed = AnimationLibrary.SnapSpeed((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier));
+        long speed = AnimationLibrary.SnapSpeed(GameplayTuning.GetRunSpeed(distance));
         Move(official, commands, target, speed, distance < kSideStep ? target.WithY(0) : target);
     }
 
@@ -77,14 +77,12 @@ public sealed class MatchOfficialController : PlayerControllerBase
         sources.Add(new InfluenceSource(ball.GetAveragePosition(2000).FlattenZ() * 6 / 10, InfluenceKind.Attract,
             InfluenceFalloff.Constant, SFix.kZero, SFix.kHalf, SFix.kZero));
         Avoid(ball.PredictL(200).FlattenZ());
-        players.Clear();
-        match.CollectTeamPlayers(0, players);
-        match.CollectTeamPlayers(1, players);
+        match.CollectPlayers(players);
         foreach (MatchPlayer player in players) Avoid(player.GetPosition() + player.GetVelocity() * 4 / 10);
 
         FixVector3 way = DribbleEvaluator.SumInfluenceVectors(sources, official.GetPosition(), 100000);
         FixVector3 target = official.GetPosition() + way;
-        long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
+        long speed = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
         Move(official, commands, target, SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL),
             ball.PredictL(kLookAheadMs).FlattenZ());
     }

@@ -6,9 +6,6 @@ public sealed partial class MatchReferee
     /// What the match calls a contact between two players; below it are stumbles and charges.
     const int kSlidingTackle = 3;
 
-    /// Inside the box means this far inside its lines.
-    const long kBoxMargin = 599;
-
     /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
     static readonly SFix kPenaltyTackle = new(14, 10);
     static readonly SFix kYellowTackle = new(135, 100);
@@ -114,16 +111,10 @@ public sealed partial class MatchReferee
         foul.handled = false;
     }
 
-    bool IsFoulInAttackedBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetAttackDirection());
-    bool IsFoulInOwnBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
-    bool IsInAttackedBox(MatchPlayer player) => IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
-
-    bool IsInBox(FixVector3 position, int end)
-    {
-        MatchOptions options = match.Options;
-        return Math.Abs(position.y) < options.PenaltyAreaHeight / 2 - kBoxMargin
-            && options.PitchWidth / 2 - options.PenaltyAreaWidth + kBoxMargin < position.x * end;
-    }
+    bool IsFoulInAttackedBox() =>
+        foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetAttackDirection());
+    bool IsFoulInOwnBox() => foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
+    bool IsInAttackedBox(MatchPlayer player) => defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
     /// True when play stops for the recorded foul.
     bool TryAwardFoulRestart()

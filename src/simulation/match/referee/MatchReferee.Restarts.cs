@@ -4,8 +4,8 @@ namespace Simulation;
 public sealed partial class MatchReferee
 {
     /// The ball is out when it is wholly over the line.
-    const long kOverGoalLine = 1198;
-    const long kOverTouchLine = 599;
+    const long kOverGoalLine = GoalGeometry.BehindLine;
+    const long kOverTouchLine = GameDefines.kLineHalfWL;
     /// So far from the corner flag a throw-in is taken at least.
     const long kThrowInFromCorner = 6000;
     /// Being level, or nearly, is no offside.
@@ -116,23 +116,7 @@ public sealed partial class MatchReferee
         match.GetTeam(1)!.GetPositioning().ArrangeForRestart(kind, side, lesson);
     }
 
-    MatchPlayer? FindNearest(MatchTeam team) => FindNearest(team, restart.position);
-
-    MatchPlayer? FindNearest(MatchTeam team, FixVector3 place)
-    {
-        players.Clear();
-        team.AddActivePlayers(players);
-        MatchPlayer? nearest = null;
-        long least = long.MaxValue;
-        foreach (MatchPlayer player in players)
-        {
-            long distance = FixVector3.Distance(player.GetPosition(), place);
-            if (distance >= least) continue;
-            least = distance;
-            nearest = player;
-        }
-        return nearest;
-    }
+    MatchPlayer? FindNearest(MatchTeam team) => DribbleEvaluator.FindNearestTeamPlayer(team, restart.position, false, null);
 
     void QueueSetPieceCamera(SetPieceType kind)
     {

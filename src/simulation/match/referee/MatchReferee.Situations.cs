@@ -42,7 +42,6 @@ public sealed partial class MatchReferee
             case 5 when config.FreeKickSpot is [int column, int row]:
                 Place(SetPieceType.FreeKick, GridX(column), GridY(row));
                 restart.position = InsideLines(restart.position);
-                restart.position = InsideLines(restart.position);
                 break;
             case 5:
                 Place(SetPieceType.FreeKick, 0, 0);
@@ -81,7 +80,7 @@ public sealed partial class MatchReferee
         Arrange(SetPieceType.Tutorial, 0, lesson);
         Arrange(SetPieceType.None, -1);
         MatchTeam team = match.GetTeam(0)!;
-        if (FindNearest(team, ball) is { } holder)
+        if (DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) is { } holder)
         {
             restart.taker = holder;
             PlaceReceivers(team, holder, lesson, ball);

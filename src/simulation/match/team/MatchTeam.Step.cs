@@ -103,6 +103,10 @@ public sealed partial class MatchTeam
 
     public int GetAttackDirection() => -GetDefendedSide();
 
+    /// The middle of the goal line.
+    public FixVector3 OwnGoal => new(GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0);
+    public FixVector3 AttackedGoal => new(GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
+
     /// Mirrors places that are written down for the first half.
     public int GetPeriodSign() => match.GetPeriod() == MatchPeriod.FirstHalf == (teamIndex == 0) ? 1 : -1;
 

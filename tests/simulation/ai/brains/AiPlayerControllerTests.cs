@@ -54,6 +54,22 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
+    public void WhoWasToldToPressStopsOnceNobodySteersHim()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        situation.Team(0).SetControlRatio(SFix.kHalf);
+        Press(e_ButtonFunction_Pressure);
+        controller.ProcessInput();
+        Assert.True(controller.GetHidden<bool>("pressureHeld"));
+        // A restart, after which another one is steered.
+        controller.Reset();
+        controller.InputController = null;
+        controller.ProcessInput();
+        Assert.False(controller.GetHidden<bool>("pressureHeld"));
+    }
+
+    [Fact]
     public void AWaitingWishIsUndoneAndPlayedAgainLikeTheRest()
     {
         var situation = new Situation();

@@ -1,0 +1,207 @@
+using System.Numerics;
+using static Content.Solids;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// Somebody on the stands as a solid body, for the pictures of "FlatPeople". He looks along z, and his hips are the middle.
+sealed class Spectator
+{
+    /// What somebody does, in the order of their pictures: the first four sit, the others stand.
+    public enum Does { Watch, OpenHands, Clap, Despair, Cheer, Punch }
+
+    public const int Sitting = 4;
+
+    /// Where an elbow and a wrist are, for the left side.
+    readonly record struct Arm(Vector Elbow, Vector Wrist);
+
+    enum Wears { Shirt, Jacket, Scarf, Cap, Hat }
+
+    /// The colours that the shader "Crowd" gives out: how much light comes from skin, from cloth and from the club's colour.
+    static readonly Vector skin = new(1, 0, 0), cloth = new(0, 1, 0), club = new(0, 0, 1), trousers = new(0.09f, 0.09f, 0.03f);
+
+    /// How high above the hips the neck begins, and where it is when a head is made.
+    const float neck = 0.56f, neckOfHead = 1.505f;
+
+    readonly record struct Part(Solid Solid, Func<Vector, Vector> Paint);
+
+    static readonly Arm
+        knees = new(new(0.27f, 0.2f, 0.1f), new(0.13f, 0.08f, 0.34f)),
+        lap = new(new(0.26f, 0.18f, 0.06f), new(0.05f, 0.1f, 0.27f)),
+        folded = new(new(0.27f, 0.23f, 0.08f), new(-0.05f, 0.28f, 0.19f)),
+        chin = new(new(0.22f, 0.18f, 0.27f), new(0.06f, 0.52f, 0.19f)),
+        open = new(new(0.27f, 0.24f, 0.12f), new(0.16f, 0.42f, 0.31f)),
+        together = new(new(0.25f, 0.23f, 0.12f), new(0.03f, 0.43f, 0.3f)),
+        hair = new(new(0.31f, 0.66f, 0.08f), new(0.1f, 0.82f, 0.06f)),
+        face = new(new(0.23f, 0.27f, 0.22f), new(0.06f, 0.6f, 0.2f)),
+        high = new(new(0.29f, 0.74f, 0.03f), new(0.3f, 1.0f, 0.05f)),
+        wide = new(new(0.34f, 0.66f, 0.03f), new(0.36f, 0.92f, 0.08f)),
+        fist = new(new(0.33f, 0.56f, 0.12f), new(0.24f, 0.8f, 0.17f)),
+        hangs = new(new(0.28f, 0.2f, 0), new(0.27f, -0.04f, 0.09f));
+
+    static readonly (Arm Left, Arm Right)[][] arms =
+    [
+        [(knees, knees), (folded, folded), (lap, lap), (chin, knees), (knees, lap), (folded, folded), (lap, chin)],
+        [(open, open)],
+        [(together, together)],
+        [(hair, hair), (face, face), (hair, face), (face, lap)],
+        [(high, high), (wide, wide), (high, wide), (wide, high)],
+        [(fist, hangs), (high, hangs), (fist, fist), (hangs, high), (fist, wide)],
+    ];
+
+    static readonly (string Hair, Wears Wears)[] people =
+    [
+        ("short", Wears.Shirt), ("bob", Wears.Jacket), ("crop", Wears.Scarf), ("side", Wears.Jacket), ("curls", Wears.Shirt),
+        ("long", Wears.Scarf), ("bald", Wears.Jacket), ("short", Wears.Cap), ("bob", Wears.Shirt), ("side", Wears.Shirt),
+        ("short", Wears.Hat), ("afro", Wears.Jacket), ("bob", Wears.Scarf), ("crop", Wears.Shirt), ("top", Wears.Jacket),
+        ("short", Wears.Cap),
+    ];
+
+    readonly List<Part> parts = [];
+    readonly float hips, hairShade;
+    readonly Quaternion turn;
+
+    public Spectator(Skeleton rig, int who, Does does)
+    {
+        // Each has his own build, and neither sits nor looks quite like the next one.
+        Random random = new(who * 77 + 5);
+        float Any(float from, float to) => from + (to - from) * random.NextSingle();
+        float stout = Any(0.95f, 1.22f);
+        hairShade = Any(0.08f, 0.5f) * Any(0.5f, 1.3f);
+        turn = Skeleton.About(Vector.UnitY, Any(-22, 22)) * Skeleton.About(Vector.UnitZ, Any(-4, 4));
+        Quaternion nod =
+            Skeleton.About(Vector.UnitY, Any(-25, 25)) * Skeleton.About(Vector.UnitX, does == Does.Despair ? 22 : 4);
+        var (style, wears) = people[who];
+        bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)does < Sitting;
+        hips = sits ? 0.46f : 0.94f;
+        var (left, right) = arms[(int)does][who % arms[(int)does].Length];
+
+        parts.Add(new(Trunk(stout), at => Front(wears, at)));
+        parts.Add(new(Near(Legs(sits), new(0, sits ? -0.1f : -0.4f, 0.15f), 0.7f), _ => trousers));
+        Vector sleeve = woman && wears == Wears.Shirt ? skin : cloth * 0.94f;
+        AddArm(left, 1, stout, sleeve);
+        AddArm(right, -1, stout, sleeve);
+        AddHead(new(rig, woman ? ["", "0.95", "0.86", "0.8", "1", style] : ["", "1.02", "1.05", "1.1", "1", style]), nod, wears,
+            bearded, who % 2 == 0 ? club : cloth);
+        if (wears == Wears.Scarf) parts.Add(Scarf(does, left, right));
+    }
+
+    void AddArm(Arm arm, float side, float stout, Vector sleeve)
+    {
+        Vector At(Vector place) => place with { X = place.X * side };
+        Vector elbow = At(arm.Elbow), wrist = At(arm.Wrist), hand = Vector.Normalize(wrist - elbow) * 0.07f;
+        parts.Add(new(Join(0.03f, Limb(At(new(0.175f * stout, 0.475f, 0)), 0.068f, elbow, 0.056f),
+            Limb(elbow, 0.056f, wrist, 0.043f)), _ => sleeve));
+        parts.Add(new(Limb(wrist, 0.032f, wrist + hand, 0.042f), _ => skin));
+    }
+
+    void AddHead(Head head, Quaternion nod, Wears wears, bool bearded, Vector cap)
+    {
+        var (skull, locks) = head.Solids;
+        Add(skull, at => Face(at, hairShade, bearded));
+        if (head.HasHair) Add(locks, _ => skin * hairShade);
+        if (wears == Wears.Cap)
+            Add(Join(0.01f, Egg(new(0, 1.735f, 0), new(0.09f, 0.07f, 0.11f)),
+                Egg(new(0, 1.72f, -0.1f), new(0.068f, 0.012f, 0.07f))), at => cap * (at.Z < -0.1f ? 0.6f : 1));
+        if (wears == Wears.Hat)
+            Add(Join(0.01f, Egg(new(0, 1.74f, 0.01f), new(0.094f, 0.084f, 0.112f)), Ball(new(0, 1.835f, 0.01f), 0.03f)),
+                at => at.Y > 1.815f ? cloth : club * (at.Y < 1.735f ? 0.55f : 1));
+
+        void Add(Solid solid, Func<Vector, Vector> paint) =>
+            parts.Add(new(Near(at => solid(InHead(at)), new(0, neck + 0.17f, 0.01f), 0.2f), at => paint(InHead(at))));
+        // Heads are made looking the other way.
+        Vector InHead(Vector at)
+        {
+            at = Vector.Transform(at - new Vector(0, neck, 0.01f), Quaternion.Conjugate(nod));
+            return new(-at.X, at.Y + neckOfHead, -at.Z);
+        }
+    }
+
+    /// With all that he wears it reaches over his hips.
+    static Solid Trunk(float stout) => Cut(Join(0.06f,
+        Egg(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Egg(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
+        Limb(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
+        Both(Limb(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * stout, 0.485f, 0), 0.062f), 0.03f),
+        Limb(new(0, 0.5f, 0), 0.075f, new(0, 0.56f, 0.005f), 0.062f)), new(0, -0.07f, 0), -Vector.UnitY);
+
+    static Solid Legs(bool sits) => Both(sits
+        ? Join(0.03f, Limb(new(0.09f, 0, 0), 0.095f, new(0.13f, 0.03f, 0.42f), 0.072f),
+            Limb(new(0.13f, 0.03f, 0.42f), 0.07f, new(0.13f, -0.4f, 0.4f), 0.055f))
+        : Limb(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
+
+    /// Around the neck, or held up between both hands.
+    static Part Scarf(Does does, Arm left, Arm right)
+    {
+        if (does == Does.Cheer)
+        {
+            float high = (left.Wrist.Y + right.Wrist.Y) / 2 + 0.03f;
+            return new(Box(new(0, high, 0.1f), new(0.34f, 0.075f, 0.012f), 0.01f),
+                at => club * (MathF.Abs(at.X) > 0.24f || MathF.Abs(at.Y - high) > 0.05f ? 0.5f : 1));
+        }
+        return new(Join(0.02f, Egg(new(0, 0.555f, 0.015f), new(0.105f, 0.042f, 0.1f)),
+            Limb(new(0.05f, 0.53f, 0.09f), 0.034f, new(0.07f, 0.22f, 0.135f), 0.036f)),
+            at => club * (MathF.Sin(at.Y * 62) > 0.35f ? 0.45f : 1));
+    }
+
+    /// A coat is open over a shirt in the club's colour; shirts have a collar.
+    static Vector Front(Wears wears, Vector at)
+    {
+        if (wears == Wears.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
+        bool collar = at.Z > 0 && MathF.Abs(at.X) < (at.Y - 0.47f) * 0.7f;
+        return !collar ? cloth : wears == Wears.Shirt ? skin : cloth * 0.6f;
+    }
+
+    /// As much of it as one sees from the pitch: eyes, brows, the mouth, a beard.
+    static Vector Face(Vector at, float hairShade, bool bearded)
+    {
+        if (at.Z > -0.03f) return skin;
+        float x = MathF.Abs(at.X);
+        if (MathF.Abs(x - 0.031f) < 0.015f && MathF.Abs(at.Y - 1.659f) < 0.0075f) return skin * 0.45f;
+        if (MathF.Abs(x - 0.032f) < 0.02f && MathF.Abs(at.Y - 1.684f) < 0.006f) return skin * MathF.Min(0.45f, hairShade);
+        if (x < 0.024f && MathF.Abs(at.Y - 1.599f) < 0.005f) return skin * 0.45f;
+        return bearded && at.Y < 1.625f - 0.3f * MathF.Max(0, 0.03f - x) ? skin * (0.15f + 0.6f * hairShade) : skin;
+    }
+
+    /// Far from a ball around it nobody asks for its shape.
+    static Solid Near(Solid solid, Vector middle, float radius) => at =>
+    {
+        float away = (at - middle).Length() - radius;
+        return away > 0.03f ? away : solid(at);
+    };
+
+    /// From metres above the floor that his feet are on.
+    Vector In(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
+
+    /// The light that comes to somebody on the pitch from this point before him, and how much of the point he covers.
+    public Vector4 See(float x, float y, float pixel)
+    {
+        const float before = 0.75f, behind = -0.3f, down = 0.1f;
+        Vector way = Vector.Normalize(new(0, -down, -1)), at = new(x, y + down * before, before), nearest = at;
+        float least = float.MaxValue;
+        while (at.Z > behind)
+        {
+            float far = Whole(at);
+            if (far < least) (least, nearest) = (far, at);
+            if (far < 0.0015f) break;
+            at += way * MathF.Max(far * 0.9f, 0.0015f);
+        }
+        float covers = Math.Clamp(1 - least / pixel, 0, 1);
+        if (covers == 0) return default;
+        Vector normal = Out(Whole, nearest, 0.004f), own = In(nearest);
+        int part = 0;
+        for (int i = 1; i < parts.Count; i++)
+            if (parts[i].Solid(own) < parts[part].Solid(own)) part = i;
+        // From the left above, and a little from everywhere.
+        float light = 0.55f + 0.55f * MathF.Max(0, Vector.Dot(normal, Vector.Normalize(new(-0.5f, 0.75f, 0.65f))));
+        light *= 0.45f + 0.55f * Open(Whole, nearest, normal);
+        return new(parts[part].Paint(own) * (light * covers), covers);
+    }
+
+    float Whole(Vector at)
+    {
+        at = In(at);
+        float least = float.MaxValue;
+        foreach (Part part in parts) least = MathF.Min(least, part.Solid(at));
+        return least;
+    }
+}
