@@ -92,7 +92,7 @@ public sealed partial class TeamPositioning
         return place + aside * (off < 0 ? -4 : 4);
     }
 
-    /// Between ball and goal, the more men the nearer.
+    /// Between ball and goal, shoulder to shoulder, the more men the nearer.
     void BuildWall(FixVector3 ball)
     {
         const long far = 280000, near = 220000, beside = 160000;
@@ -103,10 +103,11 @@ public sealed partial class TeamPositioning
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
+        FixVector3 way = toGoal.NormalizedOr(default), aside = new FixVector3(-way.y, way.x, 0) * (way.x < 0 ? -1 : 1);
         for (int i = 0; i < runCandidates.Count; i++)
         {
             if (runCandidates[i].IsGoalkeeper()) continue;
-            var direction = (toGoal.NormalizedOr(default) + new FixVector3(0, (1 - i) * shoulder, 0)).NormalizedOr(default);
+            var direction = (way + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
             runCandidates[i].PlaceAndFace(ball + direction * wallDistance, ball);
         }
     }

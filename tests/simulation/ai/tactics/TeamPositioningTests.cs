@@ -58,6 +58,20 @@ public class TeamPositioningTests
         Assert.Equal(places.Count, places.Distinct().Count());
     }
 
+    /// Also where the ball lies near the touch line and the way to the goal leads across the pitch.
+    [Theory]
+    [InlineData(430000, 250000)]
+    [InlineData(480000, -180000)]
+    public void NobodyInTheWallStandsInsideAnotherOne(long x, long y)
+    {
+        var match = Match();
+        var ball = new FixVector3(x, y, 0);
+        Arrange(match, SetPieceType.FreeKick, 0, ball);
+        MatchPlayer[] wall = [.. Outfield(match, 1).OrderBy(man => FixVector3.Distance(man.GetPosition(), ball)).Take(3)];
+        for (int i = 0; i < 3; i++)
+            Assert.True(FixVector3.Distance(wall[i].GetPosition(), wall[(i + 1) % 3].GetPosition()) > 5500);
+    }
+
     [Theory]
     [InlineData(0, 0)]
     [InlineData(200000, 3)]
