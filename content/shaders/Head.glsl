@@ -14,5 +14,5 @@ vec4 Paint()
     vec3 c = mix(skin, skin * vec3(0.92, 0.7, 0.67), lips);
     c = mix(c, hair.rgb, is.g * (1.0 - tint.b));
     c = mix(c, mix(vec3(1.0, 0.66, 0.45), vec3(0.93, 0.92, 0.9), smoothstep(0.3, 0.8, is.r)), eyeball) * is.r;
-    return vec4(Figure(c, n, tint.r, 0.14 + eyeball * 0.5), 1);
+    return vec4(Soften(Figure(c, n, tint.r, 0.14 + eyeball * 0.5)), 1);
 }

@@ -47,9 +47,19 @@ public sealed class SceneBuildTests : IDisposable
                 Vector3 point = default;
                 int k = 0;
                 foreach (int bone in (int[])[a, b, c, d])
-                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + at[mesh.BoneNames[bone]]) * weights[k++];
+                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + PlaceOf(bone, mesh)) * weights[k++];
                 yield return point;
             }
+        }
+
+        // Cloth hangs from the thighs, fingers from the forearms: the mesh tells where.
+        Vector3 PlaceOf(int bone, Mesh mesh)
+        {
+            string name = mesh.BoneNames[bone];
+            if (at.TryGetValue(name, out Vector3 known)) return known;
+            string carrier = name[..name.IndexOf('_')] + (name.Contains("hem") ? "_thigh" : "_elbow");
+            Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
+            return at[name] = at[carrier] + (place * mesh.BindPoses[Array.IndexOf(mesh.BoneNames, carrier)]).Translation;
         }
     }
 

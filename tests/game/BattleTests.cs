@@ -35,9 +35,9 @@ public sealed class BattleTests : GameWithoutWindow
         ulong TimePassed()
         {
             Ticks(1000, match.IsClockRunning);
-            ulong clock = match.GetRunningClock();
+            ulong clock = match.GetShownClock();
             Ticks(10);
-            return match.GetRunningClock() - clock;
+            return match.GetShownClock() - clock;
         }
 
         Assert.NotEqual(0ul, TimePassed());

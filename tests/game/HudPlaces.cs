@@ -63,7 +63,7 @@ public sealed class HudPlaces : GameWithoutWindow
                 }
         }
         foreach (string key in keys) Input.Set("key:" + key, 0);
-        Assert.True(match.GetRunningClock() > 150000, $"it stood still at {match.GetRunningClock()} ms");
+        Assert.True(match.GetShownClock() > 150000, $"it stood still at {match.GetShownClock()} ms");
         Assert.Empty(nameless);
         Assert.Empty(complaints);
     }

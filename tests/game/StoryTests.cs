@@ -186,7 +186,7 @@ public sealed class StoryTests : GameWithoutWindow
         }
         Run(1000);
         Assert.False(match.GetStoryDirector()!.GetTasks()[0].done);
-        while (match.GetRunningClock() < 155000) runner.Tick();
+        while (match.GetShownClock() < 155000) runner.Tick();
         Assert.Single(news, "Role_Play_Fail");
         Assert.Contains("ShowMatchEndBtn", news);
         match.GetStatistics().SetGoalCount(0, 2);

@@ -274,7 +274,7 @@ sealed class ClipCheck
                         && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
                         faults.Add($"no movement {name}, facing {facing}, to {wanted}");
             }
-        foreach (int level in new[] { 1, 2 })
+        foreach (int level in new[] { IdleLevel.Relaxed, IdleLevel.BeforeKickOff })
             if (!library.GetClips().Any(c => c.Info.idleLevel == level)) faults.Add($"no clip of idle level {level}");
     }
 

@@ -13,8 +13,13 @@ sealed class Footballer
     readonly Skeleton rig;
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
     readonly bool keeper;
+    readonly Hand hand;
     readonly Solid sleeves;
     readonly float sleeve;
+    /// Metres between neck and collar.
+    const float collar = 0.008f;
+    /// It ends here, higher in his neck than at his throat.
+    static readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
     public Footballer(Skeleton rig, bool keeper)
     {
@@ -26,7 +31,8 @@ sealed class Footballer
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
             Both(Ball(new(0.068f, 0.905f, 0.04f), 0.074f), 0.03f));
         upperArm = UpperArm();
-        arm = Join(0.02f, upperArm, Forearm(), Hand(keeper ? 0.007f : 0));
+        hand = new(rig, keeper ? 0.006f : 0);
+        arm = Join(0.02f, upperArm, Forearm(), hand.All);
         thigh = Join(0.04f,
             Limb(At(Thigh, -0.013f, -0.01f, 0.003f), 0.08f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
             Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
@@ -47,13 +53,13 @@ sealed class Footballer
 
     static Solid Torso() => Join(0.05f,
         Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
-        Both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f)), 0.03f),
+        Both(Egg(new(0.07f, 1.35f, -0.05f), new(0.092f, 0.07f, 0.044f)), 0.04f),
         Both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f)), 0.03f),
         Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f, new(0.15f, 1.462f, 0.015f), 0.045f), 0.03f),
         Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
 
     Solid UpperArm() => Join(0.03f,
-        Egg(At(Shoulder, 0.009f, -0.022f, 0), new(0.06f, 0.08f, 0.062f), rig.Facing(Shoulder)),
+        Egg(At(Shoulder, 0.007f, -0.032f, 0), new(0.055f, 0.08f, 0.058f), rig.Facing(Shoulder)),
         Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
         Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
         Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
@@ -85,12 +91,12 @@ sealed class Footballer
     Solid Sleeve()
     {
         if (keeper)
-            return Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f),
-                Grow(upperArm, 0.011f),
-                Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
+            return Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.014f, 0), 0.055f, At(Shoulder, 0, -0.2f, 0), 0.049f),
+                Grow(upperArm, 0.007f),
+                Limb(At(Elbow, 0, 0, 0), 0.048f, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, 0, -0.004f, 0), 0.064f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.063f),
+            Limb(At(Shoulder, -0.004f, -0.016f, 0), 0.057f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f),
             Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
         return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Way(Shoulder, 0, -1, 0));
     }
@@ -108,10 +114,10 @@ sealed class Footballer
     {
         Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.187f, 0.13f, 1.34f, 0.181f, 0.118f)),
             hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
-        Solid collar = Cut(Grow(neck, 0.011f), new(0, 1.545f, 0), Vector.Normalize(new(0, 1, -0.4f)));
+        Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
         // Above the hips it hangs free: no belt shows through.
         Solid skirt = at => hips(at) + 0.08f * Ramp(0.92f, 1.1f, at.Y);
-        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
+        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), around), new(0, 0.84f, 0), new(0, -1, 0)),
             Both(sleeves, 0.005f));
     }
 
@@ -123,28 +129,6 @@ sealed class Footballer
         float round = (new Vector2(at.X / w, at.Z / d).Length() - 1) * d;
         return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
     };
-
-    /// A relaxed hand: the palm looks at the thigh, the thumb ahead. Gloves make it thicker.
-    Solid Hand(float thick)
-    {
-        Vector At(float x, float y, float z) => rig.At(Elbow, x, y, z);
-        List<Solid> parts =
-        [
-            Box(At(0, -0.315f, 0), new(0.0135f + thick, 0.043f, 0.037f + thick), 0.012f, rig.Facing(Elbow)),
-            Limb(At(0, -0.25f, 0), 0.0235f + thick, At(0, -0.285f, 0), 0.021f + thick),
-            Limb(At(-0.004f, -0.285f, -0.03f), 0.0135f + thick, At(-0.012f, -0.322f, -0.054f), 0.0105f + thick),
-            Limb(At(-0.012f, -0.322f, -0.054f), 0.0105f + thick, At(-0.018f, -0.352f, -0.056f), 0.0085f + thick),
-        ];
-        for (int i = 0; i < 4; i++)
-        {
-            float z = -0.0275f + i * 0.0185f, length = (i == 1 ? 1.08f : i == 3 ? 0.82f : 1) * (1 + thick * 8);
-            Vector knuckle = At(0, -0.35f, z), middle = At(-0.008f, -0.35f - 0.036f * length, z),
-                tip = At(-0.027f, -0.35f - 0.062f * length, z);
-            parts.Add(Join(0.004f, Limb(knuckle, 0.0095f + thick, middle, 0.0088f + thick),
-                Limb(middle, 0.0088f + thick, tip, 0.0075f + thick)));
-        }
-        return Join(0.007f, [.. parts]);
-    }
 
     /// So many times more triangles has who stands before the camera in the menus.
     const int Close = 2;
@@ -173,7 +157,7 @@ sealed class Footballer
         Surface closeHands = new();
         cloth.Take(ShirtSurface(), keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
-            .Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
+            .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
         cloth.Take(trousers, 560, 170, false);
         cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
@@ -184,7 +168,7 @@ sealed class Footballer
         else skin.Take(ArmSurface(), 620, 130, true, closeHands);
         skin.Take(LegSurface(), 220, 64, true);
         skin.Take(Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
-            .Sort(p => shirt(p) < -0.012f || p.Y > 1.59f ? -1 : 0), 130, 30, false);
+            .Sort(p => shirt(p) < -0.03f || p.Y > 1.59f ? -1 : 0), 130, 30, false);
 
         Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
         Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
@@ -219,7 +203,22 @@ sealed class Footballer
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => 0.8425f - p.Y);
         if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
+        OpenCollar(all);
         return all;
+    }
+
+    /// The neck comes out of it, and behind the neck one sees its lining.
+    void OpenCollar(Surface all)
+    {
+        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + 0.003f, collar + 0.0015f - neck(p));
+        Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
+        all.Split(Opening);
+        all.Triangles.RemoveAll(one => Opening(Middle(one)) > 0);
+        Surface lining = all.Copy();
+        lining.Triangles.Clear();
+        lining.Triangles.AddRange(all.Triangles.Where(one => neck(Middle(one)) < 0.03f)
+            .Select(one => (one.A, one.C, one.B, KitMap.Inside)));
+        all.Add(lining);
     }
 
     /// What the sleeve does not hide; of a keeper his gloves.
@@ -227,7 +226,7 @@ sealed class Footballer
     {
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
         return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
-            Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
+            Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
@@ -236,7 +235,7 @@ sealed class Footballer
         Vector hip = rig.At(Thigh), knee = rig.At(Knee);
         return Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
             Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
-            .Sort(p => shorts(p) < -0.03f || sock(p) < -0.012f ? -1 : 0);
+            .Sort(p => rig.In(Thigh, p).Y > -0.275f || sock(p) < -0.012f ? -1 : 0);
     }
 
     /// What lies beyond an edge is seen from below and looks into the dark.
@@ -289,7 +288,6 @@ sealed class Footballer
 
     Vector2 Uv(int region, Vector p)
     {
-        bool right = p.X < 0;
         Vector own = p with { X = MathF.Abs(p.X) };
         Patch patch = KitMap.Patches[region];
         switch (region)
@@ -298,14 +296,17 @@ sealed class Footballer
             case KitMap.Back: return patch.Uv(-p.X, p.Y);
             case KitMap.Sleeve:
                 Vector upper = rig.In(Shoulder, own), lower = rig.In(Elbow, own);
-                return lower.Y < 0 && upper.Y < -0.2f ? patch.Uv(lower.X, 0.29f - lower.Y) : patch.Uv(upper.X, -upper.Y);
+                if (lower.Y < 0 && upper.Y < -0.2f) return patch.Uv(lower.X, 0.29f - lower.Y);
+                // Stripes run straight down, however wide the sleeve is.
+                const float wide = 0.064f;
+                return patch.Uv(upper.X * wide / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
             case KitMap.Shorts:
                 float down = rig.In(Thigh, own).Y;
                 return patch.Uv(down < 0 ? Math.Max(0, rig.In(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
             case KitMap.Sock: return patch.Uv(rig.In(Knee, own).X, rig.In(Knee, own).Y);
             case KitMap.Boot: return patch.Uv(rig.In(Ankle, own).Z, rig.In(Ankle, own).Y);
             case KitMap.Glove: return patch.Uv(rig.In(Elbow, own).Z, rig.In(Elbow, own).Y);
-            default: return right ? patch.Uv(0.4f, 0.5f) : patch.Uv(0.6f, 0.5f);
+            default: return patch.Uv(p.Y < 0.7f ? 0.75f : 0.25f, 0.5f);
         }
     }
 
@@ -316,14 +317,18 @@ sealed class Footballer
         List<Vector4> tints = [], weights = [];
         List<(byte, byte, byte, byte)> bones = [];
         Vector[] smooth = Smooth(surface);
+        int joints = solid == null ? Names.Length : Joints;
         int[] triangles = surface.Join((corner, region) =>
         {
-            bool hangs = region == KitMap.Inside && cloth && solid == null;
-            Vector p = surface.Points[corner], normal = hangs ? -Vector.UnitY : smooth[corner];
+            Vector p = surface.Points[corner];
+            bool isNeck = !cloth && p.Y > 1.44f && p.X is > -0.1f and < 0.1f,
+                hangs = region == KitMap.Inside && cloth && solid == null;
+            Vector normal = hangs ? -Vector.UnitY : smooth[corner];
             points.Add(p + normal * before);
             normals.Add(normal);
             uvs.Add(uv(region, p));
-            tints.Add(new(Open(everything, p, normal),
+            // Light comes through thin cloth. The throat lies evenly in the shade of the chin.
+            tints.Add(new(hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal),
                 !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
             var (bone, weight) = Bones(p, region, cloth);
             bones.Add(bone);
@@ -335,7 +340,8 @@ sealed class Footballer
         return new()
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
-            Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses, BoneNames = Names,
+            Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses[..joints],
+            BoneNames = Names[..joints],
         };
     }
 
@@ -370,18 +376,20 @@ sealed class Footballer
         return t * t * (3 - 2 * t);
     }
 
+    /// Below it legs pull at a man's clothes.
+    const float waist = 1.06f;
+
+    static void Blend(Span<float> all, int joint, float share)
+    {
+        for (int i = 0; i < all.Length; i++) all[i] *= 1 - share;
+        all[joint] += share;
+    }
+
     ((byte, byte, byte, byte), Vector4) Bones(Vector at, int region, bool cloth)
     {
         int side = at.X < 0 ? Right : 0;
         Vector own = at with { X = MathF.Abs(at.X) };
         Span<float> weights = stackalloc float[Names.Length];
-        void Blend(Span<float> all, int joint, float share)
-        {
-            for (int i = 0; i < all.Length; i++) all[i] *= 1 - share;
-            all[joint] += share;
-        }
-
-        const float waist = 1.06f;
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
@@ -390,35 +398,62 @@ sealed class Footballer
                 isArm = own.Y > 0.7f
                     && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
         if (isArm && own.X > 0.05f && own.Y > (shirtTorso ? waist : 0.95f) || region == KitMap.Glove && cloth)
+            FollowArm(weights, own, side, region == KitMap.Glove || !cloth);
+        else if (own.Y < waist) FollowLeg(weights, own, side, cloth ? region : -1, shirtTorso);
+        return Strongest(weights);
+    }
+
+    void FollowArm(Span<float> weights, Vector own, int side, bool isHand)
+    {
+        Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
+        Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
+        if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
+        if (!isHand || rig.In(Elbow, own).Y > -0.27f) return;
+        var (thumb, fingers, tips) = hand.Shares(own);
+        Blend(weights, Thumb + side, thumb);
+        Blend(weights, Fingers + side, fingers);
+        Blend(weights, Fingertips + side, tips);
+    }
+
+    /// Region -1: skin.
+    void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
+    {
+        // In the middle both legs pull.
+        float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
+            other = 0.5f - 0.5f * Ramp(0, 0.07f, own.X);
+        // What the shirt covers of the shorts goes along with it, or it would come through.
+        float covered = isShirt ? 1 : region == KitMap.Shorts ? Ramp(0.79f, 0.87f, own.Y) : 0,
+            behind = covered * Ramp(-0.05f, 0.05f, own.Z);
+        for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - share;
+        Pull(weights, Thigh, 1 - covered);
+        Pull(weights, FrontHem, covered - behind);
+        Pull(weights, BackHem, behind);
+        Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
+        if (!isShirt) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
+        if (own.Y < 0.35f)
+            Blend(weights, Ankle + side, region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
+
+        void Pull(Span<float> all, int joint, float part)
         {
-            Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
-            Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
-            if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
+            all[joint + side] += share * part * (1 - other);
+            all[joint + Right - side] += share * part * other;
         }
-        else if (own.Y < waist)
-        {
-            // The shirt's hem goes along with the shorts below it, or they would come through. In the middle both legs pull.
-            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
-                other = share * (0.5f - 0.5f * Ramp(0, 0.07f, own.X));
-            Blend(weights, Thigh + side, share);
-            weights[Thigh + side] -= other;
-            weights[Thigh + Right - side] += other;
-            Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
-            if (!shirtTorso) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
-            if (own.Y < 0.35f)
-                Blend(weights, Ankle + side, cloth && region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
-        }
+    }
+
+    /// A point follows four bones at most.
+    static ((byte, byte, byte, byte), Vector4) Strongest(Span<float> weights)
+    {
         Span<int> best = [0, 0, 0, 0];
-        Vector4 share4 = default;
+        Vector4 shares = default;
         for (int i = 0; i < 4; i++)
         {
             int most = 0;
             for (int j = 1; j < weights.Length; j++) if (weights[j] > weights[most]) most = j;
             best[i] = most;
-            share4[i] = weights[most] < 0.01f ? 0 : weights[most];
+            shares[i] = weights[most] < 0.01f ? 0 : weights[most];
             weights[most] = -1;
         }
         return (((byte)best[0], (byte)best[1], (byte)best[2], (byte)best[3]),
-            share4 / (share4.X + share4.Y + share4.Z + share4.W));
+            shares / (shares.X + shares.Y + shares.Z + shares.W));
     }
 }

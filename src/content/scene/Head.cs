@@ -88,7 +88,7 @@ sealed class Head
         // At its edge it comes out of the skin: no helmet.
         Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
         {
-            const float under = -0.002f, full = 0.035f, hidden = 0.006f;
+            const float under = -0.002f, full = 0.022f, hidden = 0.006f;
             float below = HairLine(at, low, forehead), high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1),
                 length = thick + (top - thick) * high + (waves > 0 ? waves * Wave(at, 230) : 0);
             float cap = skull(at) - under - (length - under) * Footballer.Ramp(0, full, -below);
@@ -130,11 +130,12 @@ sealed class Head
         Surface skin = SkinSurface(0.0042f)
             .Split(p => p.Z - ear).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
         Surface locks = HairSurface(0.005f);
-        float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
+        bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
+        float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : HairBegins(p) ? 4 : 1;
         foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100) })
         {
             Surface all = Simplifier.To(skin, faces, Care);
-            all.Add(Simplifier.To(locks, hairs));
+            all.Add(Simplifier.To(locks, hairs, Care));
             using FileStream stream = File.Create(Path.Combine(folder, Name + ending + ".mesh"));
             Make(all).Write(stream);
         }
@@ -195,8 +196,8 @@ sealed class Head
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
-            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)], BindPoses = rig.BindPoses,
-            BoneNames = Skeleton.Names,
+            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)],
+            BindPoses = rig.BindPoses[..Skeleton.Joints], BoneNames = Skeleton.Names[..Skeleton.Joints],
         };
     }
 }

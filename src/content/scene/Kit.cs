@@ -36,6 +36,7 @@ sealed class Kit
 
     void Paint(SKCanvas canvas)
     {
+        const float inside = 0.3f;
         canvas.Clear(Colour("shirt"));
         On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11); Neck(canvas, true); Front(canvas); });
         On(canvas, KitMap.Back, () => { Cloth(canvas); Folds(canvas, 23); Neck(canvas, false); });
@@ -44,7 +45,11 @@ sealed class Kit
         On(canvas, KitMap.Sock, () => Sock(canvas));
         On(canvas, KitMap.Boot, () => Boot(canvas));
         On(canvas, KitMap.Glove, () => Glove(canvas));
-        On(canvas, KitMap.Inside, () => canvas.Clear(Picture.Mix(Colour("shirt"), SKColors.Black, 0.55f)));
+        On(canvas, KitMap.Inside, () =>
+        {
+            Bar(canvas, 0, 0, 0.5f, 1, Picture.Mix(Colour("shirt"), SKColors.Black, inside));
+            Bar(canvas, 0.5f, 0, 1, 1, Picture.Mix(Colour("shorts"), SKColors.Black, inside));
+        });
     }
 
     /// The canvas then counts in metres of cloth.

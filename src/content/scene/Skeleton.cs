@@ -9,10 +9,19 @@ namespace Content;
 /// Scene axes: y up, the face looks along -z, left is +x.
 sealed class Skeleton
 {
-    /// In the order of the joints that clips are made of.
-    public static string[] Names => Figure.Nodes;
+    /// In the order of the joints that clips are made of; then those that the game moves by itself.
+    public static readonly string[] Names =
+    [
+        .. Figure.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
+        "right_hem_front", "right_hem_back", "right_fingers", "right_fingertips", "right_thumb",
+    ];
 
-    public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, Right = 5;
+    public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, FrontHem = 13,
+        BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5;
+    /// Of the rig alone: enough for heads and for what is printed on a shirt.
+    public static int Joints => Figure.Nodes.Length;
+    /// Metres from the elbow.
+    public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
     public readonly (string Name, string Parent, Vector Offset)[] Nodes;
     readonly Matrix4x4[] places = new Matrix4x4[Names.Length];
@@ -26,15 +35,32 @@ sealed class Skeleton
                 .Select(f => (f[1], f[2], new Vector(Metres(f[3]), Metres(f[5]), Metres(f[4])))),
         ];
         Dictionary<string, Vector> offsets = Nodes.ToDictionary(node => node.Name, node => node.Offset);
-        for (int i = 0; i < Names.Length; i++)
+        for (int i = 0; i < Joints; i++)
         {
             Vector offset = offsets[Names[i]];
             // The spine never turns, so the neck hangs from the waist.
             if (i == Neck) offset += offsets["spine"];
             places[i] = Matrix4x4.CreateFromQuaternion(Turn(i)) * Matrix4x4.CreateTranslation(offset);
             if (Figure.Parents[i] >= 0) places[i] *= places[Figure.Parents[i]];
-            Matrix4x4.Invert(places[i], out BindPoses[i]);
         }
+        PlaceOwn(0);
+        PlaceOwn(Right);
+        for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(places[i], out BindPoses[i]);
+    }
+
+    /// Cloth on a thigh goes its way, but does not twist with it.
+    void PlaceOwn(int side)
+    {
+        Vector way = Vector.TransformNormal(-Vector.UnitY, places[Thigh + side]);
+        Quaternion along = Quaternion.CreateFromAxisAngle(Vector.UnitX, MathF.Atan2(-way.Z, -way.Y))
+            * Quaternion.CreateFromAxisAngle(Vector.UnitZ, MathF.Asin(way.X));
+        places[FrontHem + side] = places[BackHem + side] =
+            Matrix4x4.CreateFromQuaternion(along) * Matrix4x4.CreateTranslation(places[Thigh + side].Translation);
+        places[Fingers + side] = Beyond(Knuckles);
+        places[Fingertips + side] = Beyond(MiddleJoints);
+        places[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * places[Elbow + side];
+
+        Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * places[Elbow + side];
     }
 
     static float Metres(string text) => int.Parse(text, CultureInfo.InvariantCulture) / 10000f;

@@ -57,11 +57,22 @@ public sealed class MatchPlayerView : BodyView
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         if (!Rig.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
+        Rig.Grip = Grip();
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
     }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
+
+    /// He cheers with his fists, closes his hands a little when he sprints, and spreads them for the ball.
+    float Grip()
+    {
+        const float sprinting = 0.35f, aroundBall = -0.5f;
+        if ((Joy)Body.ViewPlayback.anim!.Info.specialVar1 == Joy.Fist) return 1;
+        if (Body.GetPlaybackActionKind() == PlayerActionType.Deflect) return -1;
+        if (Match.GetHolder() == Player) return aroundBall;
+        return Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch ? sprinting : 0;
+    }
 
     /// Feet stand where they came down, and meet the ball.
     void UpdatePoseIK(ClipPlayback playback)
@@ -140,7 +151,7 @@ public sealed class MatchOfficialView : BodyView
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
             cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
-        if (official.officialType == OfficialType.Linesman) view.Hold("flag", flag).Material.Color = orange;
+        if (official.officialType == OfficialType.Linesman) view.TakeFlag();
         return view;
     }
 
@@ -171,6 +182,13 @@ public sealed class MatchOfficialView : BodyView
         if (visible && Pose(now)) HoldCard();
     }
 
+    void TakeFlag()
+    {
+        const float aroundStick = 0.8f;
+        Hold("flag", flag).Material.Color = orange;
+        Rig.Grip = aroundStick;
+    }
+
     /// In the hand that he holds up.
     Model Hold(string name, Mesh mesh)
     {
@@ -184,13 +202,14 @@ public sealed class MatchOfficialView : BodyView
     /// Between his pocket and his pocket.
     void HoldCard()
     {
-        const float taken = 300, putAway = 1500;
+        const float taken = 300, putAway = 1500, aroundCard = 0.5f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
             && playback.time is > taken and < putAway;
         if (holds) inHand ??= Hold("card", card);
         if (inHand == null) return;
         inHand.Node.Active = holds;
+        Rig.Grip = holds ? aroundCard : 0;
         if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
     }
 }

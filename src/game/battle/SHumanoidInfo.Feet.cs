@@ -28,8 +28,13 @@ public sealed partial class SHumanoidInfo
 
     protected override void OnLateUpdate()
     {
-        if (!freshPose) return;
+        if (freshPose) PlaceFeet();
         freshPose = false;
+        MoveSoftParts();
+    }
+
+    void PlaceFeet()
+    {
         if (touchSide != AnimIkFoot.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
         if (groundSide != AnimIkFoot.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
         if (enableAirIK && airSide != AnimIkFoot.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);

@@ -61,7 +61,7 @@ public sealed partial class SHumanoidInfo : Component
     {
         foreach (Model part in parts.All<Model>())
             if (part.Mesh is { BoneNames.Length: > 0 } mesh)
-                part.Bones = [.. mesh.BoneNames.Select(name => Bones[IndexOf(name)])];
+                part.Bones = [.. mesh.BoneNames.Select((name, i) => SoftBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
     // Where things hang

@@ -89,7 +89,7 @@ public sealed class Difficulty
         SFix level = baseLevel;
         if (easeEnabled && lead < easeFactors[0] && lead < easeFactors[4] && level > easeFactors[3])
         {
-            int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetRunningClock()));
+            int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetShownClock()));
             level = SFix.Max(baseLevel - easeFactors[1] * notches, easeFactors[3]);
         }
         if (hardenEnabled && lead >= hardenFactors[3] && level < hardenFactors[2])

@@ -11,6 +11,7 @@ public sealed partial class GameDefines
     public int kExtraTimeSec { get; private set; }
     /// Football seconds shown for each second played, so that normal time shows as 90 minutes.
     public int kMatchTimeSpeed { get; private set; }
+    const int kShownSeconds = 90 * 60;
 
     // When the periods end, in ms of the match clock
     public ulong kFirstHalfTime { get; private set; }
@@ -76,7 +77,7 @@ public sealed partial class GameDefines
         kSecondHalfTime = kFirstHalfTime * 2;
         kFirstExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 500L);
         kSecondExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 1000L);
-        kMatchTimeSpeed = (int)SFixMath.Div(5400, kMatchTimeSec);
+        kMatchTimeSpeed = (int)SFixMath.Div(kShownSeconds, kMatchTimeSec);
         int endMinute = options.MatchBG?.EndTime ?? 0;
         kForceEndTime = endMinute >= 1 ? GetMatchTimeByShowTime(endMinute) : 0;
     }
@@ -138,6 +139,9 @@ public sealed partial class GameDefines
             ? value
             : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
     }
+
+    /// How long seconds of the shown ninety minutes take, in ms.
+    public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
     /// Match clock in ms at which a minute is shown. It falls on a step: what happens every so many ms would stop otherwise.
     public ulong GetMatchTimeByShowTime(int minute) =>

@@ -13,10 +13,9 @@ public sealed partial class MatchSimulation
     public ulong GetMatchTimeMs() => stepClock;
     /// Time in which the clock ran.
     public ulong GetMatchClock() => runningTime;
-    int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// The shown match time: starts at its period's start and runs on.
-    public ulong GetRunningClock() => matchClock;
+    public ulong GetShownClock() => shownClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
 

@@ -43,7 +43,7 @@ public sealed partial class MatchSimulation
         if (gameOver) return;
         gameOver = true;
         // The scripts may play on from here, and their clock with them; the players have played up to here.
-        ulong endTime = matchClock;
+        ulong endTime = shownClock;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         // Whoever keeps the line-ups finds fresh players in them.

@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation
     [Scratch] readonly FixSegment ballPath = new();
 
     /// Whether the ball went through the goal at this end (x sign) since the last step.
-    public bool BallCrossedGoalLine(int sign)
+    bool BallCrossedGoalLine(int sign)
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
         // From beside or behind the goal.
@@ -57,7 +57,7 @@ public sealed partial class MatchSimulation
             own = scorerSide != side;
             if (own) scorer.GetPlayerData().AddOwnGoalCount();
             else scorer.CreditGoal();
-            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(matchClock, period), own);
+            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(shownClock, period), own);
         }
         View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));

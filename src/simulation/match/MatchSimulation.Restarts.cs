@@ -113,7 +113,7 @@ public sealed partial class MatchSimulation
 
     void SetClocks(ulong time)
     {
-        matchClock = runningTime = stepClock = time;
+        shownClock = runningTime = stepClock = time;
         Pace.StartFrom(time);
     }
 
@@ -123,21 +123,21 @@ public sealed partial class MatchSimulation
         switch (value)
         {
             case MatchPeriod.FirstHalf:
-                matchClock = 0;
+                shownClock = 0;
                 break;
             case MatchPeriod.SecondHalf:
-                matchClock = Defines.kFirstHalfTime;
+                shownClock = Defines.kFirstHalfTime;
                 teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
                 teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
                 break;
             case MatchPeriod.FirstExtraTime:
-                matchClock = Defines.kSecondHalfTime;
+                shownClock = Defines.kSecondHalfTime;
                 break;
             case MatchPeriod.SecondExtraTime:
-                matchClock = Defines.kFirstExtraTime;
+                shownClock = Defines.kFirstExtraTime;
                 break;
             case MatchPeriod.Penalties:
-                matchClock = Defines.kSecondExtraTime;
+                shownClock = Defines.kSecondExtraTime;
                 break;
         }
     }

@@ -92,7 +92,7 @@ public sealed partial class MatchSimulation
 
         if (IsClockRunning() && !ClockStands)
         {
-            matchClock += GameDefines.kLogicFrameTime;
+            shownClock += GameDefines.kLogicFrameTime;
             runningTime += GameDefines.kLogicFrameTime;
             if (ballOwner != null) statistics.AddPossessionTime_10ms(ballOwner.GetTeamIndex(), this);
         }
@@ -191,7 +191,7 @@ public sealed partial class MatchSimulation
     {
         // While the clock stands at a mark, it has been reported.
         if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
-        int mark = matchClock == minute30Time ? 1 : matchClock == minute60Time ? 2 : 0;
+        int mark = shownClock == minute30Time ? 1 : shownClock == minute60Time ? 2 : 0;
         if (mark != 0) TellScripts(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 

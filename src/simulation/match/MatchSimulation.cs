@@ -45,7 +45,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
     // Clocks
     /// Shown time; a period sets it to its start.
-    ulong matchClock;
+    ulong shownClock;
     /// Time with the clock running, over all periods.
     ulong runningTime;
     /// Counts every step.
@@ -132,9 +132,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         }
         if (options.IfHaveMatchTask) storyDirector = options.MakeStoryDirector?.Invoke(this);
 
-        ulong tenMinutes = (ulong)SFixMath.Div(180000, Defines.kMatchTimeSpeed) * 10;
-        minute30Time = tenMinutes;
-        minute60Time = tenMinutes * 2;
+        minute30Time = Defines.GetMatchTimeByShowTime(30);
+        minute60Time = minute30Time * 2;
 
         foreach (var team in teams)
             foreach (var player in team.GetPlayers()) player.Activate(options.Animations);

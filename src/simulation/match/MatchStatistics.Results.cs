@@ -44,7 +44,7 @@ public sealed partial class MatchStatistics
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The shown clock has gone on to the next period.
-        int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetRunningClock()));
+        int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetShownClock()));
         match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
             Record: new object[] { minute, skipType }));
         match.SetPeriod(MatchPeriod.FirstExtraTime);

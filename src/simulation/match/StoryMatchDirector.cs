@@ -28,7 +28,7 @@ public sealed class StoryMatchDirector : IStoryDirector
     }
 
     int LocalSide => match.GetLocalTeam().GetIndex();
-    int Minute => match.Defines.GetShowTimemin(match.GetRunningClock());
+    int Minute => match.Defines.GetShowTimemin(match.GetShownClock());
     int Goals(int side) => match.GetStatistics().GetGoalCount(side);
     int Difference => Goals(LocalSide) - Goals(1 - LocalSide);
     PlayerData? Own => match.GetLocalTeam().GetPlayerByDatabaseId(OwnPlayerId)?.GetPlayerData();
@@ -56,7 +56,7 @@ public sealed class StoryMatchDirector : IStoryDirector
     }
 
     /// One that was done can be undone again.
-    public void UpdateTasks()
+    void UpdateTasks()
     {
         foreach (var (row, entry) in tasks)
         {
@@ -138,7 +138,7 @@ public sealed class StoryMatchDirector : IStoryDirector
             3 => tasks.TrueForAll(task => task.Entry.done),
             _ => false,
         };
-        bool late = (int)(match.GetRunningClock() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
+        bool late = (int)(match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
         bool time = config.UseFunctionSkipMatch && (timeSkipReady || late);
         if (config.UseFunctionSkipMatch && config.FunctionSkipUnlocked) skip |= skipAllowed || late;
         if (skip == skipAllowed && time == timeSkipReady) return;

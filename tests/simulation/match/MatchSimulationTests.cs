@@ -244,7 +244,7 @@ public class MatchSimulationTests
     {
         // Minute 30 is shown after 6.66 s.
         var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
-        for (int i = 0; i < 2000 && match.GetRunningClock() < 6660; i++) match.Step(1);
+        for (int i = 0; i < 2000 && match.GetShownClock() < 6660; i++) match.Step(1);
         match.SetBallOutOfPlay();
         match.Step(3);
         Assert.Single(match.TakeSignals(), signal => signal.Record is object[] { Length: 5 } notice && notice[0].Equals(13));

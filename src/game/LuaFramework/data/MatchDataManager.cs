@@ -224,7 +224,7 @@ public sealed class MatchDataManager : Manager
 
     /// A match that somebody left counts as played to the end.
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
-        : Util.FormatMatchTime(Launch.Instance?.Match?.GetRunningClock() ?? 0);
+        : Util.FormatMatchTime(Launch.Instance?.Match?.GetShownClock() ?? 0);
 
     public string GetTeamLogoUrl(int iconID)
     {

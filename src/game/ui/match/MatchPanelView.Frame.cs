@@ -123,7 +123,7 @@ public sealed partial class MatchPanelView
     void PutSocreBoardTime()
     {
         GameDefines defines = match!.Defines;
-        ulong time = match.GetRunningClock();
+        ulong time = match.GetShownClock();
         (ulong End, string Text) last = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => (defines.kFirstHalfTime, "45:00"),

@@ -193,7 +193,7 @@ public sealed partial class MatchPanelView
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        string minute = match.Defines.GetEventMinute(match.GetRunningClock(), match.GetPeriod()) + "'";
+        string minute = match.Defines.GetEventMinute(match.GetShownClock(), match.GetPeriod()) + "'";
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
@@ -333,7 +333,7 @@ public sealed partial class MatchPanelView
         if (match?.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
             || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetRunningClock())
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetShownClock())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
@@ -398,7 +398,7 @@ public sealed partial class MatchPanelView
         int side = record.teamId == match!.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetRunningClock() : record.time;
+        ulong time = record.time == 0 ? match.GetShownClock() : record.time;
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 }

@@ -133,7 +133,7 @@ public sealed partial class MatchPanelView
             ShowTask(i, tasks[i].Text, tasks[i].done);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
-        float left = (match.Defines.kSecondHalfTime - (float)match.GetRunningClock()) / 1000;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;
         FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
     }
 

@@ -111,7 +111,7 @@ public sealed partial class MatchPanelView
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
-        ulong seconds = match!.GetRunningClock() * (ulong)match.MatchTimeSpeed / 1000;
+        ulong seconds = match!.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense)
             || Tip(TutorialTip.Shoot)
@@ -272,7 +272,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
-        ulong now = match.GetRunningClock();
+        ulong now = match.GetShownClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
         if (!SetGuidePage(page, title, button)) return false;

@@ -3,7 +3,7 @@ namespace Simulation;
 // Whether a pass gets through, and how far ahead of a runner it may be played.
 public static partial class DribbleEvaluator
 {
-    public static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
+    static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.y) > match.Defines.pitchHalfHL || Math.Abs(point.x) > match.Defines.pitchHalfWL;
 
     /// How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`, comes too

@@ -90,7 +90,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     {
         uint point = Math.Min((ms + ageMs) / 10, kPoints - 1);
         var seen = ballPrediction[point];
-        if (player is MatchPlayer { } keeper && keeper.GetFormationEntry().role == PlayerRole.GK) return seen;
+        if (player is MatchPlayer keeper && keeper.IsGoalkeeper()) return seen;
         var result = seen.EnforceMaximumDeviation(match.GetBall().PredictL((int)ms), positionTolerance);
         return player == null ? result : result + player.GetSightError();
     }

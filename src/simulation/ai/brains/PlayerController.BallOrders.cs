@@ -10,12 +10,12 @@ public partial class PlayerController
     static readonly SFix kLargeTurn = SFix.kPi * 7 / 10;
     static readonly SFix kLimitedTurn = SFix.kPi / 4;
 
-    protected bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
+    bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
 
     FixVector3 GetAttackVector() => new(10000 * GetOwnTeam().GetAttackDirection(), 0, 0);
 
     /// 1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.
-    protected SFix GetShieldCosine()
+    SFix GetShieldCosine()
     {
         MatchPlayer opponent = GetOpponentTeam().GetControlledPlayer();
         FixVector3 there = opponent.GetPosition() + opponent.GetVelocity() / 10;
@@ -25,7 +25,7 @@ public partial class PlayerController
     }
 
     /// How good a challenge would be: 0 with the ball behind the opponent's body.
-    protected SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
+    SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
 
     /// He is not asked to go anywhere.
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;

@@ -10,7 +10,7 @@ public partial class PlayerController
     const long kMarkingSlack = 40000;
 
     /// False when he stands no longer on the pitch.
-    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
+    static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
         out FixVector3 velocity)
     {
         position = velocity = default;

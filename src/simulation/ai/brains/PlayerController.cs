@@ -15,7 +15,7 @@ public partial class PlayerController : PlayerControllerBase
     [Scratch] protected MatchThreadedEvaluator evaluator = null!;
 
     // The race for the ball
-    protected MatchPlayer? opponentFirstToBall;
+    MatchPlayer? opponentFirstToBall;
     /// Own time to the ball, in ms.
     protected SFix reachTime;
     protected bool canPlayBall;
@@ -26,8 +26,8 @@ public partial class PlayerController : PlayerControllerBase
     /// Above 1 he is there before every opponent.
     protected SFix reachAdvantage;
     protected SFix rawControlRatio;
-    protected SFix controlFactor;
-    protected int opponentMinReachTime;
+    SFix controlFactor;
+    int opponentMinReachTime;
 
     /// When a person took this player over, and for how many ms that shows in his run.
     protected ulong takeOverTime;

@@ -61,7 +61,7 @@ public sealed partial class HumanPlayerController
     }
 
     /// A skill may fix how hard he kicks.
-    SFix GetCharge(SFix charge) => Player.Skills.KickCharge == 0 ? charge : (SFix)Player.Skills.KickCharge / kHoldLimitMs;
+    SFix GetCharge(SFix charge) => Me.Skills.KickCharge == 0 ? charge : (SFix)Me.Skills.KickCharge / kHoldLimitMs;
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
@@ -86,7 +86,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassHelp, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
         return command;
@@ -96,7 +96,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassHelp, false);
         return command;
     }
@@ -125,7 +125,7 @@ public sealed partial class HumanPlayerController
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
         // A cross goes to the middle; the stick only nudges it.
-        var inwards = Player.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
+        var inwards = Me.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
         AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim,
             GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
             isCross ? (HighPassHelp.direction, SFix.kHalf) : HighPassHelp, true);
@@ -140,7 +140,7 @@ public sealed partial class HumanPlayerController
         kick.power = power;
         (kick.autoDirection, kick.autoPower) = help;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
-        DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick,
+        DribbleEvaluator.EvaluatePassTarget(Me, command.specialMoves, command.actionType, kick,
             kick.requestedReceiver, false);
         if (keepReceiver) passReceiver ??= kick.receiver;
         command.isFree = false;
@@ -162,7 +162,7 @@ public sealed partial class HumanPlayerController
         var kick = command.kickMotion;
         kick.aimDirection = KickAim;
         kick.autoDirection = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
-        kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
+        kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
         // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
         SFix weakest = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From eleven metres a full kick flies over the bar.

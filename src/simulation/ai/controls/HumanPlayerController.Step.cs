@@ -7,7 +7,7 @@ public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)
     {
-        Player.Reach.HoldOffMs = 0;
+        Me.Reach.HoldOffMs = 0;
         RefreshReachInfo();
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
@@ -44,7 +44,7 @@ public sealed partial class HumanPlayerController
 
     void IssueDefence(PlayerCommandList commands)
     {
-        var special = Player.Skills.GetTimedMoveCommand();
+        var special = Me.Skills.GetTimedMoveCommand();
         if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
             userCommandMode = UserCommandMode.None;
         else if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
@@ -58,25 +58,25 @@ public sealed partial class HumanPlayerController
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 500;
-        var position = Player.GetPosition();
+        var position = Me.GetPosition();
         var command = commands.AcquireCommand();
         command.specialMoves |= specialMoves;
         if (specialMoves == SpecialMoveCommand.Charge)
         {
             command.actionType = PlayerActionType.Movement;
-            command.desiredDirection = Player.GetRunDirection();
+            command.desiredDirection = Me.GetRunDirection();
             command.desiredVelocity = GameDefines.kSprintVelocity;
         }
         else
         {
             command.actionType = PlayerActionType.Sliding;
-            var ball = evaluator!.GetPredictedPosition(ahead, Player);
+            var ball = evaluator!.GetPredictedPosition(ahead, Me);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
             command.desiredVelocity = moveSpeed;
         }
         command.hasDesiredDirection = command.hasDesiredLookAt = true;
-        command.desiredLookAt = (position + Player.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ();
+        command.desiredLookAt = (position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ();
         command.isFree = false;
     }
 
@@ -84,7 +84,7 @@ public sealed partial class HumanPlayerController
     {
         bool slow = IsDown(e_ButtonFunction_Dribble);
         bool knockOn = slow && IsDown(e_ButtonFunction_Sprint)
-            || Player.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
+            || Me.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
         moveDirection = TurnFromOwnGoal(moveDirection);
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
@@ -101,7 +101,7 @@ public sealed partial class HumanPlayerController
     FixVector3 TurnFromOwnGoal(FixVector3 direction)
     {
         const long near = 120000, besidePost = 20000;
-        var position = Player.GetPosition();
+        var position = Me.GetPosition();
         long side = Team.GetDefendedSide();
         bool isBeforeGoal = position.x * side > match.Defines.pitchHalfWL - near
             && Math.Abs(position.y) < match.Defines.goalHalfWidthL + besidePost;
@@ -111,22 +111,22 @@ public sealed partial class HumanPlayerController
     /// While a kick is charged he runs on, and the slower the further he would have to turn.
     void PrepareForKick()
     {
-        var heading = Player.GetRunDirection();
+        var heading = Me.GetRunDirection();
         SFix agreement = SFix.FromInt(FixVector3.Dot(heading, moveDirection)) / 10000 / 2 + SFix.kHalf;
-        if (Player.GetMoveState() != Gait.Idle) moveDirection = heading;
+        if (Me.GetMoveState() != Gait.Idle) moveDirection = heading;
         SFix share = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;
-        moveSpeed = Player.GetMoveStateVelocity() * share;
+        moveSpeed = Me.GetMoveStateVelocity() * share;
     }
 
     void IssueMovement(PlayerCommandList commands, bool isSteered)
     {
         const long closeToBall = 40000;
-        var toBall = match.GetBall().PredictL(0) - Player.GetPosition();
+        var toBall = match.GetBall().PredictL(0) - Me.GetPosition();
         bool press = IsDown(e_ButtonFunction_Pressure);
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
-        bool leftToHim = heldByHands || !kicks && (Player.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
-            && !IsInCloseDuel() && !IsPlayedTo() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
+        bool leftToHim = heldByHands || !kicks && (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
+            && !IsInCloseDuel() && !IsPlayedTo() && (!Me.HeldBySlot || toBall.Magnitude() >= closeToBall);
         bool presses = leftToHim && press && !kicks && !heldByHands;
 
         bool chase = !leftToHim || presses;
@@ -155,8 +155,8 @@ public sealed partial class HumanPlayerController
     {
         const int memory = 2000;
         const long range = 50000;
-        return Player.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != Team.GetIndex()
-            && FixVector3.Distance(match.GetBall().PredictL(0), Player.GetPosition()) < range
+        return Me.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != Team.GetIndex()
+            && FixVector3.Distance(match.GetBall().PredictL(0), Me.GetPosition()) < range
             && Team.GetSmoothedControlRatio() >= new SFix(11, 10);
     }
 

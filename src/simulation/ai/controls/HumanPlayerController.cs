@@ -52,11 +52,10 @@ public sealed partial class HumanPlayerController : PlayerController
     /// How long the button of a kick has been held; 800 and more is full power.
     public int ChargeMs => chargeMs;
 
-    MatchPlayer Player => (MatchPlayer)owner!;
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
-    SpecialMoveCommand TimedMove => Player.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
+    SpecialMoveCommand TimedMove => Me.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
     public override void SetOwner(MatchPlayerBase player)
@@ -108,7 +107,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Where the person wants to go. False while the stick rests: then he looks where he looks.
     bool ReadStick(out FixVector3 direction, out long speed)
     {
-        var heading = Player.GetRunDirection();
+        var heading = Me.GetRunDirection();
         bool isSteered = ReadAim(out direction);
         speed = isSteered ? GetWantedSpeed() : 0;
         if (isSteered) StayBeforeBoards(ref direction, ref speed);
@@ -118,7 +117,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (fade > default(SFix))
         {
             fade = SFix.Pow(fade, SFix.kDotSeven);
-            var motion = heading * Player.GetMoveStateSpeedL() / 10000 * fade * SFix.kHalf
+            var motion = heading * Me.GetMoveStateSpeedL() / 10000 * fade * SFix.kHalf
                 + direction * speed / 10000 * (SFix.kOne - fade * SFix.kHalf);
             direction = motion.NormalizedOr(direction);
             speed = motion.Magnitude();
@@ -130,20 +129,20 @@ public sealed partial class HumanPlayerController : PlayerController
     void StayBeforeBoards(ref FixVector3 direction, ref long speed)
     {
         const long behindGoal = 55000, besideLine = 25000;
-        var position = Player.GetPosition();
+        var position = Me.GetPosition();
         bool leavesX = position.x * direction.x > 0 && Math.Abs(position.x) > match.Defines.pitchHalfWL + behindGoal;
         bool leavesY = position.y * direction.y > 0 && Math.Abs(position.y) > match.Defines.pitchHalfHL + besideLine;
         if (!leavesX && !leavesY) return;
         direction = new FixVector3(leavesX ? 0 : direction.x, leavesY ? 0 : direction.y, 0);
         if (direction.Magnitude() < 5000) speed = 0;
-        direction = direction.NormalizedOr(Player.GetRunDirection());
+        direction = direction.NormalizedOr(Me.GetRunDirection());
     }
 
     /// Where the stick itself points: kicks go there from the first moment on.
     bool ReadAim(out FixVector3 direction)
     {
-        var heading = Player.GetRunDirection();
-        direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
+        var heading = Me.GetRunDirection();
+        direction = Me.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
@@ -153,7 +152,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     long GetWantedSpeed()
     {
-        if (IsDown(e_ButtonFunction_Sprint) && Player.Skills.IsInputReady(InputButton.DribbleSprint)
+        if (IsDown(e_ButtonFunction_Sprint) && Me.Skills.IsInputReady(InputButton.DribbleSprint)
             || IsDown(e_ButtonFunction_Pressure))
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
@@ -199,8 +198,8 @@ public sealed partial class HumanPlayerController : PlayerController
         bool pressed = IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
             || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
         return pressed
-            && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead()
-                && Player.GetCurrentActionType().IsKick());
+            && !(Me.GetPlayback().startClock >= commandTime && Me.IsPlannedTouchAhead()
+                && Me.GetCurrentActionType().IsKick());
     }
 
     void ChooseCommand()
@@ -215,7 +214,7 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         const long high = 15000;
         if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne
-            || Player.Reach.IsBallHighAtReach())
+            || Me.Reach.IsBallHighAtReach())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
@@ -227,7 +226,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void ChooseSkillCommand()
     {
-        var button = Player.Skills.GetReadyButton();
+        var button = Me.Skills.GetReadyButton();
         if (GetModeOf(button) is var mode and not UserCommandMode.None) Begin(mode, button);
     }
 
@@ -254,9 +253,9 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
         bool stands = match.IsPlayStopped();
-        bool canPass = highPassAllowed = stands || Player.Skills.IsInputReady(InputButton.Pass);
-        bool canPassLong = canPass && match.GetMatchTimeMs() >= Player.ControlSwitchUntil;
-        bool canShoot = (stands || Player.Skills.IsInputReady(InputButton.Shot))
+        bool canPass = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
+        bool canPassLong = canPass && match.GetMatchTimeMs() >= Me.ControlSwitchUntil;
+        bool canShoot = (stands || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
         if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0)))
@@ -291,7 +290,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
         // From the wing a high ball is a cross.
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
-            crossIntent = match.Areas.GetPlayerAreaValue(Player, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
+            crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
     }
 
     // What the view is told about passes and pressing. Only the person in front of it sees that, but both machines keep account.
@@ -313,7 +312,7 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     void ShowRoute(PlayerActionType action, MatchPlayer target) => Tell(new MatchSignal(
-        MatchSignalKind.PassRoute, Team.GetIndex(), Player.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
+        MatchSignalKind.PassRoute, Team.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
 
     void HideRoute()
     {

@@ -6,9 +6,9 @@ namespace Simulation;
 /// Reads skill event files, and tells whether a pitch area belongs to a set of them.
 public static class MatchXmlDefinitions
 {
-    public const string kSkillEventPrefix = "SkillEvent_";
-    public const string kTechEventPrefix = "TechEvent_";
-    public const string kTeamStrategyPrefix = "TeamStrategy_";
+    const string kSkillEventPrefix = "SkillEvent_";
+    const string kTechEventPrefix = "TechEvent_";
+    const string kTeamStrategyPrefix = "TeamStrategy_";
 
     public static string GetEventFileName(int id, EventFileKind kind)
     {
@@ -100,7 +100,7 @@ public static class MatchXmlDefinitions
         }
     }
 
-    public static XmlDefinitionEntry? ParseCondition(XmlElement? element)
+    static XmlDefinitionEntry? ParseCondition(XmlElement? element)
     {
         if (element == null) return null;
         string color = Text(element, "Color");
@@ -118,7 +118,7 @@ public static class MatchXmlDefinitions
         };
     }
 
-    public static SkillEffectDefine? ParseAction(XmlElement? element)
+    static SkillEffectDefine? ParseAction(XmlElement? element)
     {
         if (element == null) return null;
         string color = Text(element, "Color");
@@ -145,7 +145,7 @@ public static class MatchXmlDefinitions
         return action;
     }
 
-    public static EventNodeKind ParseNodeKind(string? name) => name switch
+    static EventNodeKind ParseNodeKind(string? name) => name switch
     {
         nameof(EventNodeKind.PreEvent) => EventNodeKind.PreEvent,
         nameof(EventNodeKind.OutEvent) => EventNodeKind.OutEvent,

@@ -70,7 +70,7 @@ public abstract partial class SkillSystem
             case SkillConditionType.BallSpeed:
                 return match.GetBall().GetMovement().GetLength() >= match.Defines.FatigueDamageMinSpeed;
             case SkillConditionType.MatchTime:
-                return values is [var second, ..] && now >= (ulong)second * match.Defines.kSecondHalfTime / 5400;
+                return values is [var second, ..] && now >= match.Defines.GetTimeOfShownSeconds(second);
             case SkillConditionType.HalfTime:
                 return values is [var period, ..] && period == (int)match.GetPeriod();
             case SkillConditionType.CheckRoutineType:

@@ -27,11 +27,11 @@ public abstract partial class SkillSystem : ISnapshots
     public SkillPlayKind playKind;
     public PlayerActionType actionType;
     /// [least points, least and greatest percent] of stamina.
-    protected IReadOnlyList<int> rageRequire = [];
+    IReadOnlyList<int> rageRequire = [];
     protected IReadOnlyList<int> tacticEnergyFactor = [];
-    protected ulong initialCooldownMs;
+    ulong initialCooldownMs;
     protected int cooldownMs;
-    protected int activeTimeMs;
+    int activeTimeMs;
 
     ulong cooldownEnd;
     ulong activeStart;

@@ -14,7 +14,7 @@ public static partial class SkillUtil
     }
 
     /// The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the pitch.
-    public static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
+    static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
         ref FixVector3 end)
     {
         var team = player.GetTeam();

@@ -173,7 +173,7 @@ public static partial class SkillUtil
     /// When a buff that begins now will be over.
     public static void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row, MatchPlayer player)
     {
-        const int untilPeriodEnds = 45, shownMatch = 5400;
+        const int untilPeriodEnds = 45;
         var match = player.GetMatch();
         ulong now = match.GetMatchClock();
         record.startTime = now;
@@ -185,7 +185,7 @@ public static partial class SkillUtil
         else
         {
             record.duration = row.MatchTime != 0
-                ? (int)((ulong)row.MatchTime * match.Defines.kSecondHalfTime / shownMatch)
+                ? (int)match.Defines.GetTimeOfShownSeconds(row.MatchTime)
                 : GetKeepTime(player, row.BuffPropTime);
             record.endTime = now + (ulong)record.duration;
         }

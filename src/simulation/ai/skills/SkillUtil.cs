@@ -121,7 +121,7 @@ public static partial class SkillUtil
         DribbleEvaluator.CollectTeamPlayersInRange(targets, team, player.GetPosition(), metres * 10000L);
 
     /// Which of the three strips along the pitch he is in: -1, 0 or 1, the same for both sides.
-    public static int GetLane(MatchPlayer player)
+    static int GetLane(MatchPlayer player)
     {
         long across = player.GetMatch().Defines.pitchHalfHL - player.GetPosition().y;
         return across < GameDefines.LMRRoadLine[0] ? -1 : across > GameDefines.LMRRoadLine[1] ? 1 : 0;
@@ -134,7 +134,7 @@ public static partial class SkillUtil
     }
 
     /// Who has the ball, if he is the one that the user of his side controls.
-    public static MatchPlayer? GetBallCarrier(MatchTeam team) =>
+    static MatchPlayer? GetBallCarrier(MatchTeam team) =>
         team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
 
     readonly struct ByStamina(int sign) : IComparer<MatchPlayer>
@@ -218,7 +218,7 @@ public static partial class SkillUtil
     }
 
     /// Somebody who stands exactly there gives way to the next in the list.
-    public static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
+    static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
     {
         long best = 0;
         int bestIndex = 0;

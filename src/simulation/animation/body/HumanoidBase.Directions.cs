@@ -5,8 +5,8 @@ public partial class HumanoidBase
 {
     static readonly SFix threeQuarters = new(75, 100);
 
-    /// Ends of clips that count as different directions.
-    static readonly SFix[] listedAngles =
+    /// The directions that clips are made for: their ends count as different.
+    internal static readonly SFix[] ListedAngles =
     [
         0, new SFix(111, 1000) * SFix.kPi, -new SFix(111, 1000) * SFix.kPi,
         SFix.kOneFourth * SFix.kPi, -SFix.kOneFourth * SFix.kPi, SFix.kHalf * SFix.kPi, -SFix.kHalf * SFix.kPi,
@@ -19,7 +19,7 @@ public partial class HumanoidBase
         threeQuarters * SFix.kPi, -threeQuarters * SFix.kPi,
     ];
 
-    public static SFix SnapToListedAngle(SFix angle) => Nearest(listedAngles, angle);
+    public static SFix SnapToListedAngle(SFix angle) => Nearest(ListedAngles, angle);
 
     public static SFix SnapToFacingOffsetAngle(SFix angle) => Nearest(filterAngles, angle);
 

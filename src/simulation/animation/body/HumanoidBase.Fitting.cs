@@ -146,7 +146,7 @@ public partial class HumanoidBase
             ahead = skill * 3141 / All;
         }
         long clipTurn = own.AngleToRaw(motion.direction);
-        long limit = Math.Abs(clipTurn) <= 1884 ? ahead
+        long limit = Math.Abs(clipTurn) <= AnimationLibrary.TurnTolerance ? ahead
             : SFixMath.SignLong(clipTurn) == SFixMath.SignLong(turn) ? along : against;
         return SFixMath.ClampLong(turn, -limit, limit);
     }
@@ -186,7 +186,8 @@ public partial class HumanoidBase
             faster = faster * Math.Max(0, FixVector3.Dot(ownSpeed <= All ? own : direction, fit.direction)) / All;
         if (fit.type == AnimActionType.sliding) faster = 1000000;
         long slower = fit.touchesBall ? 2000 : 6000;
-        long wanted = SFixMath.ClampLong(info.idleLevel == 2 ? clipSpeed : fit.speed, clipSpeed - slower, clipSpeed + faster);
+        long wanted = info.idleLevel == IdleLevel.BeforeKickOff ? clipSpeed : fit.speed;
+        wanted = SFixMath.ClampLong(wanted, clipSpeed - slower, clipSpeed + faster);
         return direction * wanted / All;
     }
 

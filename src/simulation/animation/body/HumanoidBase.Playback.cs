@@ -62,5 +62,5 @@ public partial class HumanoidBase
     public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 
-    protected static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
+    static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
 }

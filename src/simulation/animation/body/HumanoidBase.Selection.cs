@@ -104,10 +104,10 @@ public partial class HumanoidBase
     /// Clips of one idle level only, unless the best has none.
     void KeepIdleLevel()
     {
-        SetTagAndValue("idlelevel", SFix.kOne);
+        SetTagAndValue("idlelevel", IdleLevel.Relaxed);
         QuickSortClips(candidateClips, clipVariableCriterion);
         int level = library.GetClip(candidateClips[0]).Info.idleLevel;
-        if (level < 1) return;
+        if (level == IdleLevel.None) return;
         for (int i = candidateClips.Count - 1; i > 0; i--)
             if (library.GetClip(candidateClips[i]).Info.idleLevel != level) candidateClips.RemoveAt(i);
     }
@@ -159,7 +159,7 @@ public partial class HumanoidBase
     }
 
     /// How he stands where he has been put.
-    protected virtual int PlacedIdleLevel => 1;
+    protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
 
     /// The standing clip that suits the body best.
     public int FindIdleClip()

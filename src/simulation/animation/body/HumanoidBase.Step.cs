@@ -133,7 +133,7 @@ public partial class HumanoidBase
     }
 
     /// The trip itself, then milder ones in case no clip fits.
-    protected void AddTripCommands(PlayerCommandList list, int tripType)
+    void AddTripCommands(PlayerCommandList list, int tripType)
     {
         FillTripCommand(list.AcquireCommand(), tripDirection, tripType);
         if (tripType == 1) return;
@@ -153,7 +153,7 @@ public partial class HumanoidBase
         command.isFree = false;
     }
 
-    protected void FillContinueMovementCommand(PlayerCommand command, SFix speed)
+    void FillContinueMovementCommand(PlayerCommand command, SFix speed)
     {
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;

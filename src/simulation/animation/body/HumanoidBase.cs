@@ -19,14 +19,14 @@ public partial class HumanoidBase : Undoable
     protected FixVector3 predictedPosition;
     protected SFix predictedHeading;
     protected readonly HumanoidMotionState motion = new();
-    protected FixVector3 previousPosition;
+    FixVector3 previousPosition;
 
     protected InterruptionReason interruption;
     /// Steps before the same action may interrupt itself again.
     protected int interruptCooldown;
     /// A trip that waits to be played; 0: none.
     protected int tripType;
-    protected FixVector3 tripDirection;
+    FixVector3 tripDirection;
     /// Pushes by others, fading; at most 0.1 m.
     protected FixVector3 impulse;
     /// 0 to 1: how hard the last clips were.
@@ -34,8 +34,8 @@ public partial class HumanoidBase : Undoable
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
-    protected SVector3 modelScale = new(1);
-    protected bool isGoalkeeperModel;
+    SVector3 modelScale = new(1);
+    bool isGoalkeeperModel;
 
     /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
     /// otherwise the kind of official.
@@ -118,7 +118,7 @@ public partial class HumanoidBase : Undoable
         return true;
     }
 
-    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.GetFormationEntry()?.role == PlayerRole.GK;
+    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
     /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
     void ApplyBodyScale()

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Running into the ball, carrying it in the hands, and bending clips onto it.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// A body that has run into the ball plays it, unless its clip is going to do so anyway.
     void ResolveControlledCollision()

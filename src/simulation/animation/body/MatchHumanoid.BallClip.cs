@@ -1,7 +1,7 @@
 namespace Simulation;
 
 // Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// The clip to start, or -1.
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// Starts a clip whose path stands in `fittedPoints`.
-    protected void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
+    void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, clipIndex, reason);
         if (command.actionType == PlayerActionType.Sliding) team.NoteSlide();

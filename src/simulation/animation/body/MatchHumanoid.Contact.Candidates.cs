@@ -1,14 +1,13 @@
 namespace Simulation;
 
 // Where the limb and the ball are at each moment of touch that the clip offers. Seen from the body, as in the search.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     void CollectContactCandidates(AnimClip clip, AnimationExtensionTable table, PlayerActionType action, int entry)
     {
-        MatchPlayer owner = GetPlayer();
-        SFix pace = owner.GetInverseAgilityFactor();
-        SFix tallness = owner.GetPlayerData().Height / GameDefines.kDefaultPlayerHeight;
-        bool holdsBall = match.GetHolder() == owner;
+        SFix pace = footballer.GetInverseAgilityFactor();
+        SFix tallness = footballer.GetPlayerData().Height / GameDefines.kDefaultPlayerHeight;
+        bool holdsBall = match.GetHolder() == footballer;
         touchCandidates.Clear();
 
         FixVector3 startRoot = clip.GetRootPoints()[entry];
@@ -69,7 +68,7 @@ public partial class MatchHumanoid
         gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);
         gap *= 1 - SFix.Clamp((ballHeight - new SFix(11, 100)) * SFix.kDotFour, 0, SFix.kDotThree);
         if (action == PlayerActionType.Deflect) gap *= SFix.kDotEight;
-        if (match.GetHolder() == GetPlayer()) gap = 0;
+        if (match.GetHolder() == footballer) gap = 0;
         if (ball.z <= 4999 && clip.Info.baseAnim) gap = SFix.Max(gap - new SFix(15, 100), 0);
         return gap < new SFix(22, 100);
     }
@@ -83,7 +82,7 @@ public partial class MatchHumanoid
         {
             long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
             long bodySpeed = (long)(motion.speed * 10000);
-            int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * GetPlayer().GetInverseAgilityFactor());
+            int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * footballer.GetInverseAgilityFactor());
             travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
         }
         return first.contactPoint - first.rootAtContact + travel;

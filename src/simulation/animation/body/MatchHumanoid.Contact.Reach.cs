@@ -1,7 +1,7 @@
 namespace Simulation;
 
 // Does the body reach the ball with this clip? Seen from the body, as in the search.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// The point of the ball's short way around a moment that lies nearest to the limb.
     FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
@@ -26,14 +26,13 @@ public partial class MatchHumanoid
     void AdjustContactTolerance(PlayerCommand command, PlayerActionType action, ref SFix reach, ref SFix slack, long ballHeight,
         bool reducedReach, int contactFrame)
     {
-        MatchPlayer owner = GetPlayer();
         switch (action)
         {
             case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
                 or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 reach *= new SFix(13, 10);
                 slack += new SFix(15, 100);
-                if (owner.GetActiveController().IsKickDue) slack += new SFix(15, 100);
+                if (footballer.GetActiveController().IsKickDue) slack += new SFix(15, 100);
                 break;
             case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
                 reach *= new SFix(14, 10);
@@ -41,7 +40,7 @@ public partial class MatchHumanoid
                 break;
             case PlayerActionType.Deflect:
                 {
-                    SFix skill = 1 + (owner.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
+                    SFix skill = 1 + (footballer.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
                     reach *= new SFix(12, 10) * skill;
                     slack = (slack + SFix.kDotTwo) * skill;
                     break;
@@ -61,12 +60,16 @@ public partial class MatchHumanoid
 
         // Fresh from his last touch he has less time for the next.
         SFix hurry = SFixMath.SineEaseBlend(
-            owner.GetTimerRemainingFraction(600, false, match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
+            footballer.GetTimerRemainingFraction(600, false, match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
         if (hurry <= 0) return;
-        SFix calm = 1 - hurry * new SFix(97, 100) * (1 - owner.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
+        SFix calm = 1 - hurry * new SFix(97, 100) * (1 - footballer.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
         reach *= calm;
         slack *= calm;
     }
+
+    // In metres.
+    static readonly SFix reachRadiusFactor = SFix.kHalf;
+    static readonly SFix reachRadiusBase = SFix.kDotOne;
 
     /// 1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1 and 0.2
     /// when it is too early.

@@ -4,9 +4,10 @@ namespace Simulation;
 // their order of preference; the first contact that reaches the ball wins. All vectors here are seen from the body (forward
 // -y, left +x), turned by `selectionHeading`, unless something else is said. Lengths: 10000 = 1 m.
 // Candidates: where limb and ball are at each touch of a clip. Reach: whether the one gets to the other.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     const int entryFrameStep = 2;
+    const ulong sameFootTouchWindowMs = 400;
 
     /// By its frame: an early contact has to be met more closely.
     static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
@@ -51,20 +52,19 @@ public partial class MatchHumanoid
     int ChooseBallContactClip(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss,
         ref ContactPlan plan)
     {
-        MatchPlayer owner = GetPlayer();
         MatchPlayer? holder = match.GetHolder();
         plan.entryFrame = 0;
         plan.turnValue = SFix.kZero;
-        if (holder != null && holder != owner) return -1;
+        if (holder != null && holder != footballer) return -1;
 
         var request = new ContactRequest(command, lookDirection, kickRequested, mustMiss);
         var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
         bestTouchPath.Clear();
-        bool isKeeper = owner.GetFormationEntry().role == PlayerRole.GK;
+        bool isKeeper = footballer.IsGoalkeeper();
         bool ballComesDown = match.GetBall().groundPoints.Count > 0 && !isKeeper;
 
         // Kicks begin late in their swing. To a ball further ahead a person's player runs on and swings his leg fully back.
-        int rounds = kickRequested && owner.GetActiveController().IsKickDue ? 2 : 1;
+        int rounds = kickRequested && footballer.GetActiveController().IsKickDue ? 2 : 1;
         for (int next = 0; next < candidateClips.Count * rounds && !search.accepted; next++)
         {
             int index = candidateClips[next % candidateClips.Count];
@@ -81,7 +81,7 @@ public partial class MatchHumanoid
         if (search.clip == -1) return -1;
         touchOnFixedPath = missed;
         FillPlan(ref plan, search, request, missed);
-        owner.SetHandsClipActive(missed && search.saveWasPossible);
+        footballer.SetHandsClipActive(missed && search.saveWasPossible);
         return search.clip;
     }
 
@@ -118,7 +118,7 @@ public partial class MatchHumanoid
     {
         long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
         // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
-        return request.kickRequested && GetPlayer().GetActiveController().IsKickDue ? threshold * 4 : threshold;
+        return request.kickRequested && footballer.GetActiveController().IsKickDue ? threshold * 4 : threshold;
     }
 
     /// These clips are entered where their feet stand as the body's do; all others from their first frame.
@@ -128,9 +128,8 @@ public partial class MatchHumanoid
 
     bool IsShotOnOwnGoal()
     {
-        MatchPlayer owner = GetPlayer();
-        if (!owner.GetActiveController().SaveAlert) return false;
-        FixVector3 ball = match.GetBall().PredictL((int)owner.Reach.Time);
+        if (!footballer.GetActiveController().SaveAlert) return false;
+        FixVector3 ball = match.GetBall().PredictL((int)footballer.Reach.Time);
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
@@ -180,7 +179,7 @@ public partial class MatchHumanoid
             FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, moment.touch);
             SFix outcome = JudgeContact(request, moment, contact, ball, out bool playFaster);
 
-            if (outcome < 1 && match.GetHolder() != GetPlayer())
+            if (outcome < 1 && match.GetHolder() != footballer)
             {
                 if (search.missArmed)
                     ConsiderMiss(ref search, index, clip, entry, contact, request.action, outcome, ball, moment.touch);
@@ -270,7 +269,6 @@ public partial class MatchHumanoid
 
     void FillPlan(ref ContactPlan plan, in ContactSearch search, in ContactRequest request, bool missed)
     {
-        MatchPlayer owner = GetPlayer();
         AnimClip clip = library.GetClip(search.clip);
         ContactCandidate contact = search.contact;
         int entry = search.entryFrame;
@@ -288,7 +286,7 @@ public partial class MatchHumanoid
         }
         else
         {
-            SFix steps = (SFix)(contact.contactFrame - entry + 1) * owner.GetInverseAgilityFactor();
+            SFix steps = (SFix)(contact.contactFrame - entry + 1) * footballer.GetInverseAgilityFactor();
             if (search.playFaster) steps *= GameDefines.kAnimPlaySpeedFactor;
             long delay = Math.Max(10, (long)steps * 10);
             plan.contactTime = now + (ulong)delay;
@@ -318,17 +316,21 @@ public partial class MatchHumanoid
             return;
         }
         clip.BallPoints.TryGetFirstEntry(out FixVector3 firstBallPoint, out _);
-        long limbHeight = (long)(owner.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
+        long limbHeight = (long)(footballer.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
         plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - limbHeight);
         plan.contactCorrection = GetContactCorrection(request.action, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
     }
+
+    static readonly SFix contactCorrectionDamping = SFix.kDotFour;
+    // In metres.
+    static readonly SFix contactCorrectionDeadZone = new(2, 100);
+    static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
 
     /// Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are not.
     FixVector3 GetContactCorrection(PlayerActionType action, FixVector3 offset, long ballHeight)
     {
         if (action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
-        MatchPlayer owner = GetPlayer();
-        if (match.GetHolder() == owner) return default;
+        if (match.GetHolder() == footballer) return default;
 
         SFix miss = (SFix)offset.Magnitude() / 10000;
         SFix damping = contactCorrectionDamping;
@@ -339,7 +341,7 @@ public partial class MatchHumanoid
         SFix length = SFix.Max(SFix.Clamp(miss - (contactCorrectionDeadZone + extra), 0, 100) * (1 - damping),
             miss - contactCorrectionMinCut);
         FixVector3 correction = offset.NormalizedOr(FixVector3.Zero) * length;
-        SFix space = SFixMath.InverseLerpLong(owner.GetDistanceToNearestOpponent(), 6000, 12000);
+        SFix space = SFixMath.InverseLerpLong(footballer.GetDistanceToNearestOpponent(), 6000, 12000);
         return correction * (SFix.kDotSeven + SFix.kDotThree * space);
     }
 

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// What a kick loses because the kicker, his clip or the moment are not perfect.
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     internal FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
     {

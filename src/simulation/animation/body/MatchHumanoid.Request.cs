@@ -1,7 +1,7 @@
 namespace Simulation;
 
-// A request for an action: may it replace what the body does, which clips can do it, and which of them does it best.
-public partial class MatchHumanoid
+// A request for an action: which clips can do it, and which of them does it best.
+public sealed partial class MatchHumanoid
 {
     /// An interrupted clip younger than this has not moved the body enough to count.
     const int freshClipFrames = 12;
@@ -80,17 +80,16 @@ public partial class MatchHumanoid
 
     void Start(PlayerCommand command, int chosen, InterruptionReason reason, in ContactPlan plan)
     {
-        MatchPlayer owner = GetPlayer();
         SpecialMoveCommand ending = currentAnim.command.specialMoves;
         bool dribbles = currentAnim.command.actionType == PlayerActionType.BallControl;
         if (ending != SpecialMoveCommand.None && ((ending & SpecialMoveCommand.PowerDribble) == 0 || dribbles))
-            owner.OnAnimationEnd(ending);
+            footballer.OnAnimationEnd(ending);
 
         StartClip(command, chosen, reason, plan);
-        owner.SetInDragClip(currentAnim.anim.Is(ClipWords.Trip));
-        if (command.specialMoves != SpecialMoveCommand.None) owner.OnAnimationStart(command.specialMoves);
-        if (match.GetPossessionPlayer() == owner)
-            team.TacticRoutines.TryStartBehaviour(owner, (int)command.actionType, command.kickMotion.receiver);
+        footballer.SetInDragClip(currentAnim.anim.Is(ClipWords.Trip));
+        if (command.specialMoves != SpecialMoveCommand.None) footballer.OnAnimationStart(command.specialMoves);
+        if (match.GetPossessionPlayer() == footballer)
+            team.TacticRoutines.TryStartBehaviour(footballer, (int)command.actionType, command.kickMotion.receiver);
     }
 
     /// The same movement again is not worth a new clip.
@@ -99,7 +98,7 @@ public partial class MatchHumanoid
         if (currentAnim.positions.Count < 2 || pathLength < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
         // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to.
-        if (match.GetHolder() == GetPlayer() && running.GetEndMoveDirection() != SFix.kZero) return true;
+        if (match.GetHolder() == footballer && running.GetEndMoveDirection() != SFix.kZero) return true;
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
         if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
         if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
@@ -121,7 +120,6 @@ public partial class MatchHumanoid
 
     void KeepClipsOfDirection(PlayerCommand command)
     {
-        MatchPlayer owner = GetPlayer();
         SetDesiredMove(ToBodyFrame(command.desiredDirection), AnimationLibrary.GetSpeedClassA(command.desiredVelocity));
         SetFacingVector(command.desiredLookAt);
 
@@ -129,7 +127,7 @@ public partial class MatchHumanoid
         {
             case PlayerActionType.Movement:
                 {
-                    bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
+                    bool exact = !IsKeeperWithoutControl() || !footballer.IsInOwnPenaltyBox();
                     KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
                     break;
@@ -139,14 +137,14 @@ public partial class MatchHumanoid
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
-                    bool exact = !owner.Reach.IsReachTooSlow(true);
+                    bool exact = !footballer.Reach.IsReachTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
                     KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
-                    bool exact = !(owner.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
+                    bool exact = !(footballer.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
@@ -163,8 +161,7 @@ public partial class MatchHumanoid
 
     bool IsKeeperWithoutControl()
     {
-        MatchPlayer owner = GetPlayer();
-        return owner.GetFormationEntry().role == PlayerRole.GK && match.GetControlSide() != owner.GetTeamIndex();
+        return footballer.IsGoalkeeper() && match.GetControlSide() != footballer.GetTeamIndex();
     }
 
     /// Later passes weigh more: each keeps the order of its equals.
@@ -178,12 +175,12 @@ public partial class MatchHumanoid
         int idleLevel = GetWantedIdleLevel(command.actionType);
         SetTagAndValue("idlelevel", idleLevel);
         SortClipsByKey(candidateClips, clipVariableCriterion);
-        if (library.GetClip(candidateClips[0]).Info.idleLevel > 0)
+        if (library.GetClip(candidateClips[0]).Info.idleLevel != IdleLevel.None)
         {
             for (int i = candidateClips.Count - 1; i > 0; i--)
-                if (library.GetClip(candidateClips[i]).Info.idleLevel == 0) candidateClips.RemoveAt(i);
+                if (library.GetClip(candidateClips[i]).Info.idleLevel == IdleLevel.None) candidateClips.RemoveAt(i);
         }
-        if (idleLevel == 2)
+        if (idleLevel == IdleLevel.BeforeKickOff)
         {
             int other = match.Random.RandomInt(0, candidateClips.Count);
             if (other != 0) (candidateClips[0], candidateClips[other]) = (candidateClips[other], candidateClips[0]);
@@ -211,147 +208,14 @@ public partial class MatchHumanoid
         }
     }
 
-    int GetWantedIdleLevel(PlayerActionType action)
-    {
-        MatchPlayer owner = GetPlayer();
-        int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && (owner.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0)
-            level = 1;
-        if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
-        bool keeperWatchesBall = IsKeeperWithoutControl()
-            && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
-        if (IsInWall) return inWall;
-        return keeperWatchesBall ? level : GetWaitingLevel();
-    }
-
-    // What `idlelevel` says of a clip.
-    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6, inWall = 7;
-
-    /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
-    /// while, others look round.
-    int GetWaitingLevel()
-    {
-        const long near = 300000;
-        const ulong spell = 5000;
-        if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
-        return ((match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3) switch
-        {
-            0 => resting,
-            1 => looking,
-            _ => relaxed,
-        };
-    }
-
-    /// For a restart.
-    protected override int PlacedIdleLevel
-    {
-        get
-        {
-            if (match.GetReferee()?.GetRestartState() is not { active: true } restart) return relaxed;
-            if (GetPlayer().IsGoalkeeper()) return restart.kind == SetPieceType.Penalty ? lowWithArmsOut : relaxed;
-            return IsInWall ? inWall : relaxed;
-        }
-    }
-
-    bool IsInWall => GetPlayer().GetTeam().GetPositioning().IsInWall(GetPlayer());
-
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
 
-    bool CanAcceptRequest(PlayerCommand command, InterruptionReason reason)
-    {
-        MatchPlayer owner = GetPlayer();
-        PlayerActionType wanted = command.actionType;
-        bool tackles = wanted is PlayerActionType.Sliding or PlayerActionType.Charge;
-        if (!tackles && owner.GetFormationEntry().role == PlayerRole.GK && owner.GetActiveController().SaveAlert) return true;
-        bool playsBall = !tackles
-            && wanted is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special);
-        if (playsBall && !IsBallWithinReach(wanted)) return false;
-        return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
-    }
-
-    /// Who starts the same steps again and again gets nowhere.
-    bool IsWorthInterrupting(PlayerCommand command)
-    {
-        FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
-        return (currentAnim.actionType, command.actionType) switch
-        {
-            (PlayerActionType.Movement, PlayerActionType.Movement) => GetPlayer().Reach.CanPlayBall
-                ? TurnsWithBallInHands(command)
-                : MayRunAnew() && RunsElsewhere(velocity),
-            (_, PlayerActionType.Movement) or (PlayerActionType.BallControl, PlayerActionType.Trap) => false,
-            (PlayerActionType.Movement, PlayerActionType.BallControl) => MayTakeBallAlong(command, velocity),
-            (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
-                currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
-            (PlayerActionType.Trap, PlayerActionType.Trap) =>
-                currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
-            _ => true,
-        };
-    }
-
-    bool IsNearPlay() => FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position) <= 120000;
-
-    bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
-
-    /// Far from play only keepers and those who stand think again before their steps are done.
-    bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
-        && (IsStandingMovementClip() || IsNearPlay() || GetPlayer().GetFormationEntry().role == PlayerRole.GK);
-
-    /// By more than a little: a body that already changes its run the same way goes on with it.
-    bool RunsElsewhere(FixVector3 velocity)
-    {
-        long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
-        return alike <= 8000 && (velocity - currentAnim.endVelocity).Magnitude() >= (alike > 0 ? 40000 : 20000);
-    }
-
-    bool MayTakeBallAlong(PlayerCommand command, FixVector3 velocity)
-    {
-        MatchPlayer owner = GetPlayer();
-        bool canPlayBall = owner.Reach.CanPlayBall;
-        bool walksOn = AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
-            && AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Walk
-            && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100);
-        if (walksOn && (canPlayBall || IsClipOver || !IsNearPlay())) return false;
-        bool hasJustKicked = canPlayBall && owner.GetTouchKind() == BallTouchKind.IntentionalKicked
-            && match.GetMatchTimeMs() - owner.GetBallTakenTime() <= 599;
-        return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
-    }
-
-    /// He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him round.
-    bool TurnsWithBallInHands(PlayerCommand command)
-    {
-        if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
-        FixVector3 end = FixVector3.NegUnitY.RotateXY(GetContactHeading());
-        return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
-    }
-
-    /// Ball actions need a ball that the body can still get to.
-    bool IsBallWithinReach(PlayerActionType action)
-    {
-        MatchPlayer owner = GetPlayer();
-        if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;
-        if (action == PlayerActionType.Deflect) return true;
-
-        uint lead = action == PlayerActionType.ShortPass ? 100u : 80u;
-        FixVector3 ballSoon = PredictBallOnGround(lead);
-        if ((ballSoon - motion.position).SqrMagnitude() > 100000000)
-        {
-            FixVector3 sprint = owner.GetVelocity().NormalizedOr(FixVector3.Zero) * owner.GetSprintSpeed() * lead / 1000;
-            FixVector3 sprintPoint = owner.GetPosition() + sprint;
-            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - owner.GetPosition()).SqrMagnitude())
-                return false;
-        }
-        return match.GetHolder() == owner
-            || FixVector3.Distance(PredictBall(1000), match.GetBall().PredictL(1000)) <= 20000;
-    }
-
     void BuildClipQuery(PlayerCommand command)
     {
-        MatchPlayer owner = GetPlayer();
         PlayerActionType action = command.actionType;
         AnimClip running = currentAnim.anim;
-        bool holdsBall = match.GetHolder() == owner;
+        bool holdsBall = match.GetHolder() == footballer;
         PlayerDecisionFlags query = clipQuery;
         query.Reset();
 
@@ -386,7 +250,7 @@ public partial class MatchHumanoid
             query.useIncomingBallDirection = true;
             query.incomingBallDirection = ToBodyFrame(PredictBall(180) - PredictBall(120)).NormalizedOr(FixVector3.Zero);
         }
-        query.allowLastDitch = owner.Reach.IsReachTooSlow(true);
+        query.allowLastDitch = footballer.Reach.IsReachTooSlow(true);
         query.useTripType = action == PlayerActionType.Trip;
         query.tripType = command.tripType;
         query.incomingSpecialState = running.Info.outgoingSpecialState;
@@ -415,7 +279,7 @@ public partial class MatchHumanoid
                 ? AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
                 : motion.gait;
         }
-        query.excludeSprint = GetPlayer().GetAuxState();
+        query.excludeSprint = footballer.GetAuxState();
         if (query.gait == Gait.Dribble && action != PlayerActionType.Movement)
             query.gait = action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
 

@@ -1,7 +1,9 @@
 namespace Simulation;
 
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
+    const int interruptionCooldownSteps = 12;
+
     /// One step of 10 ms; both numbers are ignored.
     public override void Process(int phase, int index)
     {
@@ -30,7 +32,7 @@ public partial class MatchHumanoid
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
         // Who waits for the kick-off stops waiting when the clock runs.
-        if (currentAnim.anim.Info.idleLevel == 2 && match.GetRunningClock() != 0)
+        if (currentAnim.anim.Info.idleLevel == IdleLevel.BeforeKickOff && match.GetShownClock() != 0)
             interruption = InterruptionReason.Switch;
         if (ShouldInterrupt(now)) interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip();

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-public partial class MatchHumanoid
+public sealed partial class MatchHumanoid
 {
     /// 0 to 1: how much the head turns toward the ball. Only a view reads it.
     [Scratch] public float LookAtWeight { get; private set; }

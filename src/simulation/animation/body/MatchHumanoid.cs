@@ -1,28 +1,18 @@
 namespace Simulation;
 
 /// The body of a footballer in a match: what `HumanoidBase` does, and all that has to do with the ball.
-public partial class MatchHumanoid : HumanoidBase
+public sealed partial class MatchHumanoid : HumanoidBase
 {
-    // Tuning of match bodies; lengths in metres.
-    protected static readonly SFix reachRadiusFactor = SFix.kHalf;
-    protected static readonly SFix reachRadiusBase = SFix.kDotOne;
-    protected static readonly SFix contactCorrectionDeadZone = new(2, 100);
-    protected static readonly SFix contactCorrectionDamping = SFix.kDotFour;
-    protected static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
-    protected const int interruptionCooldownSteps = 12;
-    protected const int trapRequeueMinFrames = 6;
-    protected const int ballControlRequeueMaxFrame = 80;
-    protected const ulong sameFootTouchWindowMs = 400;
-
-    [Scratch] protected readonly MatchPlayer footballer;
-    [Scratch] protected readonly MatchTeam team;
+    [Scratch] readonly MatchPlayer footballer;
+    [Scratch] readonly MatchTeam team;
 
     // What the choice of clips that touch the ball leaves behind.
-    [Scratch] protected int rejectedTouchCount;
+    [Scratch] int rejectedTouchCount;
     /// It fell back on a dive past the ball.
-    protected bool touchOnFixedPath;
-    protected ulong lastSameFootTouchTime;
-    protected FootSide lastTouchFoot;
+    bool touchOnFixedPath;
+    // The last touch in a single step: the same foot cannot follow at once.
+    ulong lastSameFootTouchTime;
+    FootSide lastTouchFoot;
 
     /// False from a placement until the next step: then the player sees the match without delay.
     bool hasPerception;
@@ -37,14 +27,14 @@ public partial class MatchHumanoid : HumanoidBase
     public MatchPlayer GetPlayer() => footballer;
 
     /// The running clip has yet to touch the ball.
-    public bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
+    bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
     /// -1: the running clip touches no ball.
     public int GetContactFrame() => currentAnim.contactFrame;
     /// Where the running clip is to meet the ball.
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
-    public bool IsStandingMovementClip() =>
+    bool IsStandingMovementClip() =>
         currentAnim.actionType == PlayerActionType.Movement
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;

@@ -62,7 +62,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = Mix(track, next, since * 10000 / gap, (gap - since) * 10000 / gap);
     }
 
-    public void SampleTrackKeysAtTime(AnimClipTrack track, SFix timeMs, out FixQuaternion rotation, out FixVector3 position,
+    void SampleTrackKeysAtTime(AnimClipTrack track, SFix timeMs, out FixQuaternion rotation, out FixVector3 position,
         bool wantRotation, bool wantPosition)
     {
         rotation = FixQuaternion.identity;

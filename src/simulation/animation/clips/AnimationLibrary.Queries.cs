@@ -5,7 +5,8 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     // Ten-thousandths of a radian.
-    const long turnTolerance = 1884;
+    /// Directions that differ by no more are the same.
+    internal const long TurnTolerance = 1884;
     const long mostTurn = 33300;
     const long defaultAngleToleranceRaw = 7854;
     static readonly SFix defaultAngleTolerance = SFix.Lerp(SFix.kPi, 25, 100);
@@ -113,7 +114,7 @@ public sealed partial class AnimationLibrary
     static bool TurnsPastTarget(in ClipTraits clip, FixVector3 away, long awayFromFacing)
     {
         long turn = clip.turn;
-        if (Math.Abs(turn) <= turnTolerance) return false;
+        if (Math.Abs(turn) <= TurnTolerance) return false;
         if (turn > 0 != clip.endFacing.LiesLeftOf(away)) return false;
         long second = clip.endFacing.AngleToRaw(away);
         if (turn <= 0 == awayFromFacing <= 0 && Math.Abs(second + (awayFromFacing <= 0 ? 1 : 0)) < SFixMath.RawPi) return true;
@@ -127,8 +128,8 @@ public sealed partial class AnimationLibrary
         if (!query.useDirection || !query.checkTurnDirection || query.useGait && query.gait == Gait.Idle) return false;
         if (clip.startGait == Gait.Idle) return false;
         long turn = clip.turnBack, wanted = clip.startFacing.AngleToRaw(query.direction);
-        return turn > turnTolerance && wanted > turnTolerance
-            || turn < -turnTolerance && wanted < -turnTolerance
+        return turn > TurnTolerance && wanted > TurnTolerance
+            || turn < -TurnTolerance && wanted < -TurnTolerance
             || Math.Abs(turn) + Math.Abs(wanted) > mostTurn;
     }
 

@@ -26,7 +26,7 @@ public sealed partial class AnimationLibrary
     static void AddBallExtension(AnimClip clip) => clip.AddExtension(BallExtension, new AnimationExtensionTable(clip));
 
     /// From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing down.
-    public static SFix ComputeClipDifficulty(AnimClip clip)
+    static SFix ComputeClipDifficulty(AnimClip clip)
     {
         SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;
         SFix turn = Part(clip.GetStartFacingVector().AngleTo(clip.GetEndFacingOffsetVector()) / SFix.kPi);

@@ -6,7 +6,7 @@ public sealed partial class AnimationLibrary
     static readonly SFix margin = new(1, 100);
 
     /// 0, then an eighth, a quarter, three eighths and nearly half of a turn, each to the left and to the right.
-    public static SFix GetTurnAngle(int index)
+    static SFix GetTurnAngle(int index)
     {
         SFix angle = ((index + 1) / 2) switch
         {
@@ -20,7 +20,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// Every start with every end and every turn that a body can do in a quarter of a second.
-    public static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
+    static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;
         var joints = new List<TemplateJoint>();

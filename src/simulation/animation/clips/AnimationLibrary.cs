@@ -16,7 +16,8 @@ public sealed partial class AnimationLibrary
 
     readonly List<AnimClip> clips = new();
     readonly AnimVelocityClass[] velocityClasses = BuildVelocityClasses();
-    readonly FixVector3[] directions = BuildDirections();
+    readonly FixVector3[] directions =
+        [.. HumanoidBase.ListedAngles.Select(static angle => FixVector3.NegUnitY.RotateXY(angle))];
     readonly AnimLookupTree lookupTree = new();
     readonly List<ClipProblem> problems = new();
 
@@ -43,21 +44,5 @@ public sealed partial class AnimationLibrary
                 classes.Add(new(classes.Count, velocity, gait, angle));
             }
         return [.. classes];
-    }
-
-    static FixVector3[] BuildDirections()
-    {
-        SFix[] turns =
-        [
-            SFix.Lerp(SFix.kPi, 111, 1000), SFix.Lerp(SFix.kPi, 25, 100), SFix.kPiOver2,
-            SFix.Lerp(SFix.kPi, 75, 100), SFix.Lerp(SFix.kPi, 999, 1000),
-        ];
-        var result = new List<FixVector3> { FixVector3.NegUnitY };
-        foreach (SFix turn in turns)
-        {
-            result.Add(FixVector3.NegUnitY.RotateXY(turn));
-            result.Add(FixVector3.NegUnitY.RotateXY(-turn));
-        }
-        return [.. result];
     }
 }

@@ -14,7 +14,7 @@ public readonly record struct InputContext(
 
 /// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
 /// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
-public class InputController : Undoable
+public partial class InputController : Undoable
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
     const int kSampleMs = 30;
@@ -36,11 +36,6 @@ public class InputController : Undoable
     [Scratch] FixVector3 stick;
     protected bool hasRawDirection;
     SwipeDirection swipeDirection;
-
-    // Where a free kick or corner is aimed, and the direction that "up" stands for there.
-    [Scratch] FixVector3 aim;
-    [Scratch] bool aimLocked;
-    [Scratch] long aimAngle;
 
     bool manualControl = true;
     bool manualRequested;
@@ -83,14 +78,6 @@ public class InputController : Undoable
     }
 
     public void SetMatch(MatchSimulation match) => this.match = match;
-
-    /// When a restart begins.
-    public void SetAimReference(FixVector3 direction, bool locked)
-    {
-        aim = direction;
-        aimLocked = locked;
-        aimAngle = direction.AngleToRaw(FixVector3.UnitY);
-    }
 
     // To and from the record that travels
 
@@ -236,94 +223,9 @@ public class InputController : Undoable
         inputClock += kSampleMs;
     }
 
-    void UpdateJoystick(in InputContext context)
-    {
-        joystick = stick;
-        hasRawDirection = stick != default;
-        if (match != null) ApplyCameraOrientation(context, match);
-        IsMoving = joystick != default;
-        joystick = joystick.NormalizedOr(default);
-    }
-
-    // What "up" means depends on where the camera stands.
-    void ApplyCameraOrientation(in InputContext context, MatchSimulation match)
-    {
-        if (IsPlaceKickCharging(match)) aimLocked = true;
-        bool rests = stick == default;
-        var team = match.GetLocalTeam();
-        var ball = match.GetBall().PredictL(0);
-        long side = team.GetAttackDirection();
-        switch (context.CameraMoveType)
-        {
-            case ECameraMove.Penaltyview:
-                joystick = context.CameraSide < 1 ? new FixVector3(-stick.y, stick.x, 0) : new FixVector3(stick.y, -stick.x, 0);
-                break;
-            case ECameraMove.Cornerview:
-                if (!aimLocked && !rests) aim = KeepOnPitch(stick.NormalizedOr(default).RotateXYRaw(aimAngle));
-                joystick = aim;
-                break;
-            case ECameraMove.FreeKickview:
-                if (!aimLocked && !rests) aim = TurnTowards(team.AttackedGoal - ball);
-                joystick = aim;
-                break;
-            case ECameraMove.follow:
-                joystick = side > 0 ? new FixVector3(stick.y, -stick.x, 0) : new FixVector3(-stick.y, stick.x, 0);
-                break;
-        }
-    }
-
-    /// Once a free kick or corner is being charged, its direction stands.
-    static bool IsPlaceKickCharging(MatchSimulation match)
-    {
-        if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return false;
-        if (match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return false;
-        var player = match.GetLocalTeam().GetActiveSlotPlayer();
-        bool kicked = player != null && player.HasPlannedTouch() && !player.IsPlannedTouchAhead();
-        return !kicked && player?.GetHumanController()?.ChargeMs > 0;
-    }
-
-    FixVector3 TurnTowards(FixVector3 direction)
-    {
-        // A little less than a quarter turn: straight up comes out slightly left of the goal.
-        SFix up = new SFix(15, 10);
-        SFix heading = direction.NormalizedOr(default).AngleTo(FixVector3.UnitX);
-        return stick.NormalizedOr(default).RotateXY(heading - up);
-    }
-
-    /// A corner is aimed within the quarter that lies on the pitch.
-    FixVector3 KeepOnPitch(FixVector3 direction)
-    {
-        var reference = FixVector3.UnitY.RotateXYRaw(aimAngle);
-        int sideX = SFixMath.SignLong(reference.x), sideY = SFixMath.SignLong(reference.y);
-        if (SFixMath.SignLong(direction.x) == sideX && SFixMath.SignLong(direction.y) == sideY) return direction;
-        bool alongGoalLine = stick.x < 0 == (sideX == sideY);
-        return alongGoalLine ? new FixVector3(0, sideY * 10000, 0) : new FixVector3(sideX * 10000, 0, 0);
-    }
-
     protected void SetDirection(FixVector3 direction)
     {
         joystick = direction;
         hasRawDirection = IsMoving = direction != default;
-    }
-}
-
-/// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
-public sealed class RemoteInputController : InputController
-{
-    /// `helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who wants no
-    /// help steers from the start.
-    public RemoteInputController(bool helps = true) : base(ControllerKind.Remote, "remote")
-    {
-        AutoMode = helps;
-        RequestManualMode(!helps);
-    }
-
-    public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
-
-    /// Pages and recordings on this machine must not count here: the other machine does not have them.
-    public override void Sample(in InputContext context)
-    {
-        UpdateAutoMode(default);
-        UpdateButtonTimers();
     }
 }

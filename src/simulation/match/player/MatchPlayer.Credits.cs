@@ -111,5 +111,5 @@ public sealed partial class MatchPlayer
     /// On the strip of the score board.
     void ShowEvent(MatchPlayerEventKind kind) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
-            Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetRunningClock())));
+            Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetShownClock())));
 }

@@ -6,7 +6,7 @@ public sealed partial class MatchPlayer
     public const int kSpecialStats = 7;
     readonly SFix[] specialStats = new SFix[kSpecialStats];
 
-    public static bool IsPhysicalAttribute(PlayerProperty stat) => stat
+    static bool IsPhysicalAttribute(PlayerProperty stat) => stat
         is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength or PlayerProperty.PhyAggres or PlayerProperty.PhyJump
         or PlayerProperty.PhyReaction or PlayerProperty.PhyAcceleration or PlayerProperty.PhyVelocity or PlayerProperty.PhyAgility
         or PlayerProperty.PhyBalance or PlayerProperty.PhyInvaliding;

@@ -117,7 +117,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         playerData.ActiveAddFormationValue(entry);
         playerData.CalculateFatigue();
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
+        playerData.SetActiveMatchTimeStamp(match.GetShownClock());
     }
 
     bool CreateBody(AnimationLibrary library)
@@ -210,7 +210,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         active = false;
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
-        playerData.CalculatePlayerMinutes(match.GetRunningClock());
+        playerData.CalculatePlayerMinutes(match.GetShownClock());
         Skills.Release();
         team.OnPlayerLeft(this);
     }

@@ -27,7 +27,7 @@ public abstract class MatchPlayerBase : Undoable
 
     protected ulong lockUntil;
     protected ulong stampTime;
-    protected FixVector3 crossRunTarget;
+    FixVector3 crossRunTarget;
     protected FixVector3 sightError;
     protected int sightErrorMsLeft;
 

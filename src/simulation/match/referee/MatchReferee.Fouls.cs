@@ -200,7 +200,7 @@ public sealed partial class MatchReferee
         {
             offender.GiveRedCard(time);
         }
-        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetRunningClock());
+        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetShownClock());
     }
 
     /// Goalkeepers get away with it.
@@ -209,7 +209,7 @@ public sealed partial class MatchReferee
         if (pendingCards.Count == 0) return;
         var records = new List<MatchPlayerEventRecord>(pendingCards.Count);
         foreach (FoulRecord card in pendingCards)
-            if (card.offender is { } offender && offender.GetFormationEntry().role != PlayerRole.GK)
+            if (card.offender is { } offender && !offender.IsGoalkeeper())
                 records.Add(GiveCard(offender, card.severity, CallsOver(offender, card.severity) ? kPerCard : 40));
         Notify("PlayerEvent", record: records);
         pendingCards.Clear();

@@ -89,7 +89,7 @@ public sealed partial class MatchReferee
 
     void ArrangeRestart(SetPieceType kind)
     {
-        if (match.GetRunningClock() != 0 && IsLesson) return;
+        if (match.GetShownClock() != 0 && IsLesson) return;
         ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
@@ -148,7 +148,7 @@ public sealed partial class MatchReferee
                 ? ButtonFunction.e_ButtonFunction_Shot
                 : ButtonFunction.e_ButtonFunction_ShortPass;
 
-        if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;
+        if (match.GetHolder()?.IsGoalkeeper() != true) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
         // What the person has ordered himself he plays as soon as he has turned.
         else if (IsDue(keeperHoldDeadline, now) && !holder.GetActiveController().IsKickDue)

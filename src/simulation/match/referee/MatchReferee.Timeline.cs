@@ -124,7 +124,7 @@ public sealed partial class MatchReferee
 
         if (match.Options.IsTraining)
         {
-            if (match.GetRunningClock() == 0) ArrangeRestart(restart.kind);
+            if (match.GetShownClock() == 0) ArrangeRestart(restart.kind);
             ResumePlay();
             match.EnableInput();
             return false;

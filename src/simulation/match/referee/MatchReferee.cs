@@ -147,7 +147,7 @@ public sealed partial class MatchReferee : Undoable
 
     public bool IsPeriodOver()
     {
-        ulong clock = match.GetRunningClock();
+        ulong clock = match.GetShownClock();
         bool over = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => clock > defines.kFirstHalfTime,
@@ -160,7 +160,7 @@ public sealed partial class MatchReferee : Undoable
     }
 
     /// A story ends before its time.
-    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetRunningClock() > defines.kForceEndTime;
+    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetShownClock() > defines.kForceEndTime;
 
     /// Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless those who
     /// defend it clearly have it.

@@ -1,0 +1,82 @@
+using static Content.Skeleton;
+using static Content.Solids;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// A left hand that hangs relaxed: the palm looks at the thigh, the thumb ahead, and each finger is bent more than the one
+/// before it. The game closes it further. Counts in the metres of the forearm's bone.
+sealed class Hand
+{
+    /// Metres from knuckle to tip, and how far apart the knuckles are; degrees that the first bone of a finger leaves the palm.
+    readonly record struct Finger(float Length, float Thick, float Aside, float Spread, float Bend);
+
+    static readonly Finger[] fingers =
+    [
+        new(0.081f, 0.0089f, -0.0295f, -7, 13), new(0.088f, 0.0091f, -0.01f, -2, 19), new(0.083f, 0.0087f, 0.0095f, 3, 25),
+        new(0.067f, 0.0077f, 0.0275f, 9, 30),
+    ];
+
+    readonly Skeleton rig;
+    readonly float glove;
+    readonly Solid palm, thumb, others;
+    public readonly Solid All;
+
+    /// `glove`: metres of foam around it.
+    public Hand(Skeleton rig, float glove)
+    {
+        (this.rig, this.glove) = (rig, glove);
+        palm = Palm();
+        thumb = Thumb();
+        others = Join(0.0015f, [.. fingers.Select(Make)]);
+        All = Join(0.006f, Join(0.009f, palm, thumb), others);
+    }
+
+    /// Gloves are wider by what lies between the fingers.
+    float Wide => 1 + glove * 55;
+
+    Vector At(float x, float y, float z) => rig.At(Elbow, x, y, z * Wide);
+
+    Solid Palm() => Join(0.012f,
+        Limb(At(0, -0.245f, 0), 0.0245f + glove, At(0, -0.285f, 0), 0.02f + glove),
+        Box(At(0, -0.314f, -0.001f), new(0.0125f + glove, 0.04f, 0.0375f * Wide), 0.0115f + glove * 0.5f, rig.Facing(Elbow)),
+        // The balls of the thumb and of the little finger.
+        Egg(At(-0.008f, -0.293f, -0.02f), new(0.014f + glove, 0.028f, 0.016f + glove), rig.Facing(Elbow)),
+        Egg(At(-0.006f, -0.3f, 0.02f), new(0.012f + glove, 0.03f, 0.014f + glove), rig.Facing(Elbow)));
+
+    Solid Thumb()
+    {
+        Vector root = At(-0.009f, -0.282f, -0.026f), joint = At(-0.0165f, -0.317f, -0.049f),
+            middle = At(-0.021f, -0.345f, -0.059f), tip = At(-0.026f, -0.366f, -0.061f);
+        return Join(0.004f, Limb(root, 0.0145f + glove, joint, 0.0112f + glove * 0.7f),
+            Limb(joint, 0.0108f + glove * 0.7f, middle, 0.0102f + glove * 0.7f),
+            Limb(middle, 0.0102f + glove * 0.7f, tip, 0.0078f + glove * 0.7f));
+    }
+
+    Solid Make(Finger finger)
+    {
+        const float first = 0.46f, second = 0.29f, third = 0.25f, more = 24;
+        float thick = finger.Thick + glove * 0.55f, bend = finger.Bend, length = finger.Length * (1 + glove * 9);
+        float x = 0, y = finger.Aside > 0.02f ? -0.343f : -0.35f, z = finger.Aside;
+        List<Solid> bones = [];
+        foreach (float part in (float[])[first, second, third])
+        {
+            Vector from = At(x, y, z);
+            x -= length * part * MathF.Sin(bend * MathF.PI / 180);
+            y -= length * part * MathF.Cos(bend * MathF.PI / 180);
+            z += length * part * MathF.Tan(finger.Spread * MathF.PI / 180);
+            bones.Add(Limb(from, thick, At(x, y, z), thick *= 0.94f));
+            bend += more;
+        }
+        return Join(0.003f, [.. bones]);
+    }
+
+    /// How much a point goes along with the thumb, the fingers, and their outer halves.
+    public (float Thumb, float Fingers, float Tips) Shares(Vector at)
+    {
+        const float soft = 0.007f;
+        float own = Footballer.Ramp(-soft, soft, MathF.Min(palm(at), others(at)) - thumb(at)), down = -rig.In(Elbow, at).Y;
+        return (own, (1 - own) * Footballer.Ramp(-soft, soft, down - Knuckles),
+            (1 - own) * Footballer.Ramp(-soft, soft, down - MiddleJoints));
+    }
+}

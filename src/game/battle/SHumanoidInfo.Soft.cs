@@ -1,0 +1,86 @@
+namespace Game;
+
+// What no clip moves: the hem of a shirt, which lies on the thighs, and the fingers.
+public sealed partial class SHumanoidInfo
+{
+    /// Models name them with their side, as in "left_thumb".
+    enum Soft { hem_front, hem_back, fingers, fingertips, thumb }
+
+    /// Radians: how far ahead a thigh points while the shirt hangs free of it.
+    const float hangsFree = 0.2f;
+    /// Metres of cloth that a thigh takes along for each radian that it is raised.
+    const float slack = 0.11f;
+    /// And how far it then stands off the shorts.
+    const float airy = 0.03f;
+    /// How quickly hands close, per second.
+    const float closing = 9;
+
+    readonly Node?[,] soft = new Node?[2, 5];
+    float shownGrip;
+
+    /// How the hands are closed: 0 relaxed, 1 fists, -1 stretched.
+    internal float Grip { get; set; }
+
+    /// Null: the bone belongs to the rig. The model knows where it hangs.
+    Node? SoftBone(Mesh mesh, int bone)
+    {
+        string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
+        if (!Enum.TryParse(part, out Soft kind)) return null;
+        int side = name.StartsWith("right") ? 1 : 0;
+        if (soft[side, (int)kind] is { } made) return made;
+        Node parent = kind switch
+        {
+            Soft.hem_front or Soft.hem_back => Bones[Body],
+            Soft.fingertips => soft[side, (int)Soft.fingers]!,
+            _ => Bones[side == 0 ? LeftElbow : RightElbow],
+        };
+        Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
+        place *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
+        return soft[side, (int)kind] = new(name, parent) { Position = place.Translation };
+    }
+
+    void MoveSoftParts()
+    {
+        shownGrip += (Grip - shownGrip) * (1 - MathF.Exp(-closing * App.Delta));
+        for (int side = 0; side < 2; side++)
+        {
+            Drape(side);
+            CloseHand(side);
+        }
+    }
+
+    /// A raised thigh pushes the shirt ahead and not up: cloth slides along it. What lies behind hangs as before.
+    void Drape(int side)
+    {
+        Node thigh = Bones[side == 0 ? LeftThigh : RightThigh];
+        Vector3 way = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
+        float ahead = MathF.Atan2(-way.Z, -way.Y), outward = side == 0 ? 1 : -1;
+        // Crossed legs do not draw the cloth together.
+        float aside = MathF.Asin(Math.Clamp(way.X * outward, 0.05f, 1)) * outward;
+        Hang(Soft.hem_front, MathF.Max(ahead, hangsFree));
+        Hang(Soft.hem_back, MathF.Min(ahead, hangsFree));
+
+        void Hang(Soft hem, float angle)
+        {
+            if (soft[side, (int)hem] is not { } bone) return;
+            bone.Rotation = Turn(Vector3.UnitX, angle) * Turn(Vector3.UnitZ, aside);
+            float raised = angle - hangsFree;
+            bone.Position = thigh.Position
+                + Vector3.Transform(new(0, -slack * Math.Abs(raised), -airy * raised), bone.Rotation);
+        }
+    }
+
+    void CloseHand(int side)
+    {
+        const float knuckles = 1.05f, joints = 1.6f, straight = 0.35f, thumb = 0.9f;
+        float inward = side == 0 ? -1 : 1, fist = MathF.Max(shownGrip, 0), open = MathF.Min(shownGrip, 0) * straight;
+        Bend(Soft.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
+        Bend(Soft.fingertips, Vector3.UnitZ, inward * (fist * joints + open));
+        Bend(Soft.thumb, Vector3.UnitY, -inward * fist * thumb);
+
+        void Bend(Soft part, Vector3 axis, float angle)
+        {
+            if (soft[side, (int)part] is { } bone) bone.Rotation = Turn(axis, angle);
+        }
+    }
+}

@@ -1,0 +1,139 @@
+namespace Simulation;
+
+// To whom he passes and how, and who could stop a ball on its way.
+public sealed partial class AiPlayerController
+{
+    /// The team-mate who gains most by the ball and gets it most safely.
+    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
+    {
+        const long offsideTolerance = 15000;
+        SFix openPlay = new(14, 10), gainWeight = 1 + 10 * AttackWeight * AttackWeight;
+        var position = Me.GetPosition();
+        var facing = Me.GetRunDirection();
+        long ahead = Team.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
+        bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
+        bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
+
+        (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
+        SFix bestScore = SFix.kZero;
+        teammates.Clear();
+        Team.AddActivePlayers(teammates);
+        foreach (var mate in teammates)
+        {
+            if (mate == owner) continue;
+            var at = mate.GetPosition();
+            if ((at.x - offsideX) * ahead > offsideTolerance) continue;
+            long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
+            if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
+
+            // Who waits in the box for a cross counts more, most of all in front of the goal.
+            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
+            SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
+            var factors = mate.GetMoveLimits();
+            SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
+            var role = mate.GetFormationEntry().role;
+            if (role == PlayerRole.GK) rating *= SFix.kHalf;
+            else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
+            if (rating <= outlook.ownRating + outlook.keepMargin) continue;
+
+            var (kind, safety) = ChoosePassKind(mate, cross, outlook.urge);
+            SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
+            bool isGoodEnough = safety > outlook.leastSafety && score > outlook.leastScore;
+            if (score <= bestScore || !isGoodEnough && !shortPassCommanded) continue;
+            best = (mate, kind, safety);
+            bestScore = score;
+        }
+        return best;
+    }
+
+    (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
+    {
+        const long shortest = 250000, farthest = 300000, deep = 150000;
+        SFix wish = SFix.kDot01;
+        var at = mate.GetPosition();
+        long distance = FixVector3.Distance(Me.GetPosition(), at);
+        SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
+        SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
+        SFix high = distance > shortest ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        if (shortPassCommanded)
+        {
+            plain = 2 * plain + wish;
+            (cross, through, high) = (cross / 2, through / 2, high / 2);
+        }
+        else if (longPassCommanded)
+        {
+            through = 2 * through + wish;
+            (cross, plain, high) = (cross / 2, plain / 2, high / 2);
+        }
+        else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
+            && through != SFix.kZero)
+        {
+            through = 2 * through + wish;
+        }
+        if (distance > farthest) (plain, through) = (plain / 2, through / 2);
+
+        if (cross > plain) return (PlayerActionType.CrossPass, cross + mate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
+        if (plain >= through && plain >= high && plain != SFix.kZero)
+            return (PlayerActionType.ShortPass, plain + mate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
+        if (through >= high && through != SFix.kZero)
+            return (PlayerActionType.ThroughPass, through + mate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
+        return high != SFix.kZero
+            ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
+    }
+
+    SFix ScorePassToPlayer(MatchPlayer receiver, PlayerActionType kind)
+    {
+        const long tooNear = 99999;
+        long distance = FixVector3.Distance(receiver.GetPosition(), Me.GetPosition());
+        if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
+        var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
+        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * Team.GetAttackDirection() / 5, 0, 0);
+        return ScoreKickToPoint(target, kind, 1);
+    }
+
+    /// How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their threat.
+    SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
+    {
+        const long runSpeed = 80000, metre = 10000;
+        var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;
+        lane.SetPoint(0, start);
+        lane.SetPoint(1, target);
+        bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
+        SFix lengthThreat = onGround
+            ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
+        SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
+        foreach (var opponent in opponentImages)
+        {
+            var at = opponent.Position + opponent.Velocity / 5;
+            long aside = lane.DistanceToPoint(at, out SFix t);
+            if (!IsInInterceptRange(kind, t)) continue;
+            SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
+            long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);
+            SFix time = SFix.FromInt(aside + metre) / runSpeed;
+            if (aside > 25000) time += SFix.kHalf * (SFix.kOne - SFixMath.InverseLerpLong(along, 5 * metre, 15 * metre));
+            SFix extra = kind == PlayerActionType.HighPass && t > SFix.kHalf ? SFix.kHalf : lengthThreat;
+            SFix threat = SFix.kDotSeven + SFix.FromInt(along) / metre * t * 4 / 100 + extra;
+            sum += SFix.Clamp(threat * tolerated - time + SFix.kDotTwo, SFix.kZero, SFix.kOne);
+        }
+        return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
+    }
+
+    /// In between, a high ball flies over everybody.
+    static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
+        t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
+        && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));
+
+    void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)
+    {
+        if (match.NoPass) return;
+        var command = commands.AcquireCommand();
+        command.actionType = kind;
+        var kick = command.kickMotion;
+        kick.Reset();
+        kick.requestedReceiver = receiver;
+        kick.autoDirection = kick.autoPower = SFix.kOne;
+        DribbleEvaluator.EvaluatePassTarget(Me, SpecialMoveCommand.None, kind, kick, receiver, false);
+        command.isFree = false;
+    }
+}

@@ -1,0 +1,47 @@
+namespace Simulation;
+
+// How he stands while he has nothing to do.
+public sealed partial class MatchHumanoid
+{
+    int GetWantedIdleLevel(PlayerActionType action)
+    {
+        if (match.GetShownClock() == 0 && match.GetPossessionPlayer() != footballer) return IdleLevel.BeforeKickOff;
+        bool watchesBall = IsKeeperWithoutControl()
+            && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
+        if (watchesBall && match.GetReferee().GetRestartState().active) return IdleLevel.LowWithArmsOut;
+        if (IsInWall) return IdleLevel.InWall;
+        if (!watchesBall) return GetWaitingLevel();
+        if (action == PlayerActionType.Sliding
+            && (footballer.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0) return IdleLevel.Relaxed;
+        return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
+    }
+
+    /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
+    /// while, others look round.
+    int GetWaitingLevel()
+    {
+        const long near = 300000;
+        const ulong spell = 5000;
+        if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return IdleLevel.Ready;
+        return ((match.GetMatchTimeMs() / spell + (ulong)footballer.GetPlayerIndex()) % 3) switch
+        {
+            0 => IdleLevel.HandsOnThighs,
+            1 => IdleLevel.LooksRound,
+            _ => IdleLevel.Relaxed,
+        };
+    }
+
+    /// For a restart.
+    protected override int PlacedIdleLevel
+    {
+        get
+        {
+            if (match.GetReferee()?.GetRestartState() is not { active: true } restart) return IdleLevel.Relaxed;
+            if (footballer.IsGoalkeeper())
+                return restart.kind == SetPieceType.Penalty ? IdleLevel.LowWithArmsOut : IdleLevel.Relaxed;
+            return IsInWall ? IdleLevel.InWall : IdleLevel.Relaxed;
+        }
+    }
+
+    bool IsInWall => team.GetPositioning().IsInWall(footballer);
+}

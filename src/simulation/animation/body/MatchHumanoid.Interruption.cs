@@ -1,0 +1,92 @@
+namespace Simulation;
+
+// Whether a request is worth giving up what the body does.
+public sealed partial class MatchHumanoid
+{
+    const int trapRequeueMinFrames = 6;
+    const int ballControlRequeueMaxFrame = 80;
+
+    bool CanAcceptRequest(PlayerCommand command, InterruptionReason reason)
+    {
+        PlayerActionType wanted = command.actionType;
+        bool tackles = wanted is PlayerActionType.Sliding or PlayerActionType.Charge;
+        if (!tackles && footballer.IsGoalkeeper() && footballer.GetActiveController().SaveAlert) return true;
+        bool playsBall = !tackles
+            && wanted is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special);
+        if (playsBall && !IsBallWithinReach(wanted)) return false;
+        return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
+    }
+
+    /// Who starts the same steps again and again gets nowhere.
+    bool IsWorthInterrupting(PlayerCommand command)
+    {
+        FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
+        return (currentAnim.actionType, command.actionType) switch
+        {
+            (PlayerActionType.Movement, PlayerActionType.Movement) => footballer.Reach.CanPlayBall
+                ? TurnsWithBallInHands(command)
+                : MayRunAnew() && RunsElsewhere(velocity),
+            (_, PlayerActionType.Movement) or (PlayerActionType.BallControl, PlayerActionType.Trap) => false,
+            (PlayerActionType.Movement, PlayerActionType.BallControl) => MayTakeBallAlong(command, velocity),
+            (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
+                currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
+            (PlayerActionType.Trap, PlayerActionType.Trap) =>
+                currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
+            _ => true,
+        };
+    }
+
+    bool IsNearPlay() => FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position) <= 120000;
+
+    bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
+
+    /// Far from play only keepers and those who stand think again before their steps are done.
+    bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
+        && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
+
+    /// By more than a little: a body that already changes its run the same way goes on with it.
+    bool RunsElsewhere(FixVector3 velocity)
+    {
+        long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
+        return alike <= 8000 && (velocity - currentAnim.endVelocity).Magnitude() >= (alike > 0 ? 40000 : 20000);
+    }
+
+    bool MayTakeBallAlong(PlayerCommand command, FixVector3 velocity)
+    {
+        bool canPlayBall = footballer.Reach.CanPlayBall;
+        bool walksOn = AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
+            && AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Walk
+            && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100);
+        if (walksOn && (canPlayBall || IsClipOver || !IsNearPlay())) return false;
+        bool hasJustKicked = canPlayBall && footballer.GetTouchKind() == BallTouchKind.IntentionalKicked
+            && match.GetMatchTimeMs() - footballer.GetBallTakenTime() <= 599;
+        return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
+    }
+
+    /// He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him round.
+    bool TurnsWithBallInHands(PlayerCommand command)
+    {
+        if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
+        FixVector3 end = FixVector3.NegUnitY.RotateXY(GetContactHeading());
+        return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
+    }
+
+    /// Ball actions need a ball that the body can still get to.
+    bool IsBallWithinReach(PlayerActionType action)
+    {
+        if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;
+        if (action == PlayerActionType.Deflect) return true;
+
+        uint lead = action == PlayerActionType.ShortPass ? 100u : 80u;
+        FixVector3 ballSoon = PredictBallOnGround(lead);
+        if ((ballSoon - motion.position).SqrMagnitude() > 100000000)
+        {
+            FixVector3 direction = footballer.GetVelocity().NormalizedOr(FixVector3.Zero);
+            FixVector3 sprintPoint = footballer.GetPosition() + direction * footballer.GetSprintSpeed() * lead / 1000;
+            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - footballer.GetPosition()).SqrMagnitude())
+                return false;
+        }
+        return match.GetHolder() == footballer
+            || FixVector3.Distance(PredictBall(1000), match.GetBall().PredictL(1000)) <= 20000;
+    }
+}

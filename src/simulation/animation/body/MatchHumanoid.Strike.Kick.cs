@@ -1,0 +1,116 @@
+namespace Simulation;
+
+// He passes or shoots.
+public sealed partial class MatchHumanoid
+{
+    /// m/s for a kick at full power and a half
+    const int kickSpeed = 36;
+
+    void PassBall(FixVector3 ballNow, SFix miss)
+    {
+        PlayerCommand command = currentAnim.command;
+        PlayerPairMotion kick = command.kickMotion;
+        PlayerActionType action = command.actionType;
+        bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
+
+        FixVector3 target =
+            DribbleEvaluator.EvaluatePassTarget(footballer, command.specialMoves, action, kick, kick.receiver, false);
+        FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
+        SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
+            * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
+        FixVector3 way = velocity.NormalizedOr(FixVector3.Zero);
+        SFix spinX = backSpin * way.y / 10000, spinY = backSpin * way.x / 10000;
+        if (!MayTouch()) return;
+
+        BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
+        velocity = AddTouchPower(velocity);
+        if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
+        {
+            velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
+            if (footballer.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
+        }
+        Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
+
+        if (match.GetHolder() != footballer)
+            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
+                A: Loudness(velocity, SFix.kDotSeven)));
+        // Rated while it is known what was asked for.
+        SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
+        footballer.GetActiveController().CancelUserCommand();
+        // For most high balls several go; a person's lob is for one.
+        bool isForOne = !isHigh || action == PlayerActionType.HighPass && footballer.HeldBySlot;
+        if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
+        bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
+        NotifySkill();
+        team.TakeBall(footballer, currentAnim, IntentOfClip());
+        team.SetContestBias(quality);
+        if (isHigh)
+        {
+            team.GetOpponent().RequestReselect();
+            team.RequestReselect();
+        }
+        if (leads) footballer.CompleteDribble();
+    }
+
+    /// The ball's way as he means it with his own errors, and how much it turns about itself.
+    FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
+    {
+        SFix power = kick.kickPower;
+        if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
+            power *= SFix.kHalf;
+        else if (IsCornerOfComputer()) power *= SFix.kDotEight;
+
+        SFix basePower = SFix.kOneFourth;
+        if (action == PlayerActionType.ShortPass)
+        {
+            long teamPower = team.GetTeamData().TeamPower;
+            basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
+            if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
+        }
+        FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
+        // In the air he hits it less cleanly, unless he has dropped it onto his foot himself.
+        bool isPunt = action == PlayerActionType.HighPass && currentAnim.anim.Info.incomingRetainState != "";
+        if (!isPunt && ballNow.z > 3000) velocity = Damp(velocity, ballNow.z > 15000 ? SFix.kDotSeven : SFix.kDotEight);
+        velocity = ApplyKickErrors(velocity, action);
+
+        curl = SFix.kZero;
+        if (action is not (PlayerActionType.HighPass or PlayerActionType.CrossPass)) return velocity;
+        curl = velocity.AngleTo(motion.facing) / SFix.kPi;
+        if (SFix.Abs(curl) > SFix.kHalf) curl = (1 - SFix.Abs(curl)) * SFixMath.Sign(curl);
+        if (action == PlayerActionType.HighPass) curl *= SFix.kDotTwo;
+        SFix hard = SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 0, 70);
+        return velocity.RotateXY(curl * (SFix.kDotFour + SFix.kDotSix * hard));
+
+        static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
+    }
+
+    bool IsCornerOfComputer() =>
+        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(footballer.GetPlayerIndex());
+
+    void ShootBall(SFix miss)
+    {
+        Ball ball = match.GetBall();
+        currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
+        SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
+        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
+            impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
+        velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
+        if (!MayTouch()) return;
+
+        if (match.IsTaking(SetPieceType.FreeKick)
+            && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
+            spinX = spinY = SFix.kZero;
+        if (match.IsTaking(SetPieceType.Penalty))
+            velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
+        Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
+
+        NotifySkill();
+        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
+            A: Loudness(velocity, SFix.kDotNine)));
+        if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
+        team.TakeBall(footballer, currentAnim, IntentOfClip());
+        match.GetStatistics().AddShot(team.GetIndex());
+        footballer.CreditShot();
+        footballer.GetActiveController().CancelUserCommand();
+    }
+}

@@ -1,0 +1,74 @@
+namespace Simulation;
+
+// A keeper meets the ball.
+public sealed partial class MatchHumanoid
+{
+    /// A keeper's hands: he catches, or turns the ball away, or comes too late.
+    void SaveBall(FixVector3 ballNow, SFix miss)
+    {
+        AnimClipInfo clip = currentAnim.anim.Info;
+        BallTouchOutcome outcome = GetSaveOutcome();
+        bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
+        if (comesTooLate || !MayTouch()) return;
+
+        bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
+        if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
+        {
+            match.SetHolder(footballer);
+            // What a keeper catches was an attack of the others.
+            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
+            team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
+            return;
+        }
+        FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
+        Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
+        FinishTouch(BallTouchKind.Accidental);
+    }
+
+    /// What was judged when he went for the ball; a technique makes it one better.
+    BallTouchOutcome GetSaveOutcome()
+    {
+        BallTouchOutcome outcome = currentAnim.command.touchOutcome;
+        if (footballer.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique != TechniqueKind.supersave)
+            return outcome;
+        return outcome switch
+        {
+            BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
+            BallTouchOutcome.Touch => BallTouchOutcome.Normal,
+            _ => outcome,
+        };
+    }
+
+    /// Over the bar, back into play from where he stood, or aside after a long way.
+    FixVector3 TurnAway(FixVector3 ballNow, bool badly)
+    {
+        FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
+        FixVector3 body = motion.velocity;
+        FixVector3 way;
+        long lift = 0;
+        bool overBar = ballNow.z > 17999;
+        if (overBar)
+        {
+            way = incoming / 10 + body;
+            way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
+        }
+        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 20000)
+        {
+            way = -incoming / 10 + body * 2
+                + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
+            lift = 12000;
+        }
+        else
+        {
+            way = -incoming / 15 + body * 3;
+        }
+        long speed = (3 * incoming.Magnitude() / 10 + 25 * body.Magnitude() / 10) / 10000;
+        FixVector3 velocity = way.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
+
+        SFix bias = badly
+            ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
+            : match.Random.Random(SFix.kDotOne, SFix.kHalf);
+        return velocity.RotateXY(velocity.AngleTo(incoming) * bias)
+            * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
+    }
+}
