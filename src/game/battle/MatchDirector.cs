@@ -16,13 +16,13 @@ public sealed class MatchDirector : Component
     /// Who stands nearer than this part of the way is left out.
     const float nearest = 0.72f;
     /// How soft the background is behind him: steps between a picture's sizes.
-    const float softBoards = 2.6f, softBanners = 1.6f, softPeople = 1.7f;
+    const float softBoards = 2.6f;
 
     MatchScene scene = null!;
     MatchSimulation match = null!;
     Camera camera = null!;
-    /// Boards, banners and people on the stands, with how soft each gets.
-    (Texture Picture, float Softness)[] behind = [];
+    LongLens? lens;
+    Texture[] boards = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
     int scorer = -1, unlucky = -1;
@@ -58,8 +58,9 @@ public sealed class MatchDirector : Component
     protected override void OnStart()
     {
         camera = Node.Need<Camera>();
-        behind = [.. App.Scene.All<Model>().Select(one => (one.Material.Texture!, SoftnessOf(one.Material.Shader)))
-            .Where(one => one.Item1 != null && one.Item2 > 0).Distinct()];
+        lens = new(camera);
+        boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader == "Board").Select(one => one.Material.Texture)
+            .OfType<Texture>().Distinct()];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -101,11 +102,9 @@ public sealed class MatchDirector : Component
     /// Boards and people behind him are out of focus.
     internal void Soften(bool on)
     {
-        foreach (var (picture, softness) in behind) picture.Softness = on ? softness : 0;
+        foreach (Texture picture in boards) picture.Softness = on ? softBoards : 0;
+        lens?.Use(on);
     }
-
-    static float SoftnessOf(string? shader) =>
-        shader switch { "Board" => softBoards, "Banner" => softBanners, "Crowd" => softPeople, _ => 0 };
 
     protected override void OnLateUpdate()
     {
@@ -377,8 +376,6 @@ public sealed class MatchDirector : Component
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
-        // A long lens is sharp on the man alone.
-        Soften(true);
         LightMgr.Instance?.LightUp(aim, place.Z > 0);
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
@@ -391,6 +388,7 @@ public sealed class MatchDirector : Component
         float from = distance * nearest;
         if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
+        Soften(true);
         Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place,
             toBall = scene.Ball.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
