@@ -37,7 +37,7 @@ public sealed class MatchDirector : Component
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended, cheers, rests;
+    bool fresh, panorama, ended, cheers, rests, people;
     ECameraMove chosen;
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
@@ -131,7 +131,8 @@ public sealed class MatchDirector : Component
 
     void Direct()
     {
-        if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        if (people) FilmPeople();
+        if (people || CameraFollow.Instance is not { } view || match.IsPlayback()) return;
         // Who chooses another view in the pause wants to see it.
         if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())
@@ -254,6 +255,19 @@ public sealed class MatchDirector : Component
     {
         if (introduced != null) Return();
         introduced = man;
+    }
+
+    /// After the match its result stands before the people, and nobody else.
+    internal void ShowPeople() => people = true;
+
+    void FilmPeople()
+    {
+        Soften(true);
+        Node.Position = new(-6, 5, 8);
+        Node.Rotation = Maths.Look(new Vector3(0, 9, 60) - Node.Position);
+        (camera.Fov, camera.Near, camera.Far) = (15, 1, 260);
+        foreach (MatchPlayerView player in scene.Players) player.Rig.Node.Active = false;
+        if (scene.Referee is { } referee) referee.Rig.Node.Active = false;
     }
 
     /// When a period is over: of the side that leads, if it may be.
@@ -407,11 +421,22 @@ public sealed class MatchDirector : Component
         spoiling.Clear();
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
-        float far = Vector3.Distance(place, body) + beside;
+        float distance = Vector3.Distance(place, body);
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
                     || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
-                && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
+                && (Along(other) < distance + beside || IsPortrait && LooksOverShoulder(other))) spoiling.Add(other);
+
+        float Along(MatchPlayerView other) => Vector3.Dot(other.Rig.Node.WorldPosition - place, way);
+
+        // However far behind him: he would have two heads.
+        bool LooksOverShoulder(MatchPlayerView other)
+        {
+            const float shoulders = 1.2f;
+            float along = Along(other);
+            Vector3 aside = (other.Rig.Node.WorldPosition - place - way * along) with { Y = 0 };
+            return aside.Length() * distance < shoulders * along;
+        }
     }
 
     /// Beside the pitch, from where he is seen best: from in front, and nobody before him.
