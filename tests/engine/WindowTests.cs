@@ -95,6 +95,39 @@ public class WindowTests
         }
     }
 
+    /// Out of focus behind a man, and with him behind a panel.
+    [ScreenTheory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void WhatAnotherCameraSeesBeyondStandsUpright(bool behindAPanel)
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"beyond-{Guid.NewGuid():N}.png");
+        using Stage stage = new();
+        try
+        {
+            Assert.True(App.Start(true), "the window did not open");
+            new Node("roof") { Layer = 1, Position = new(0, 0.5f, 5) }.Add<Model>(x =>
+                (x.Mesh, x.Material) = (Figure(), new() { Shader = "Plain", Color = new(1, 0, 0, 1), TwoSided = true }));
+            Texture far = new(64, 64), near = new(64, 64);
+            Add(2, far, null);
+            if (behindAPanel) Add(4, near, far);
+            Add(4, null, behindAPanel ? near : far);
+            App.SavePicture(file);
+            stage.Tick(2);
+            Texture picture = Texture.Read(File.ReadAllBytes(file))!;
+            int Red(float height) => picture.Pixels[((int)(picture.Height * height) * picture.Width + picture.Width / 2) * 4];
+            Assert.Equal((255, 0), (Red(0.25f), Red(0.75f)));
+            Assert.Empty(stage.Logged);
+        }
+        finally
+        {
+            File.Delete(file);
+        }
+
+        static void Add(int layers, Texture? target, Texture? beyond) => new Node("camera").Add<Camera>(x =>
+            (x.Layers, x.Target, x.Beyond, x.Background) = (layers, target, beyond, new(0, 0, 1, 1)));
+    }
+
     /// A box of two metres that one bone carries.
     static Mesh Figure()
     {

@@ -299,4 +299,39 @@ public sealed class BattleTests : GameWithoutWindow
             Assert.Equal((float)pitch.goalHalfWidth, points.Max(point => point.Z), 0.1f);
         }
     }
+
+    /// Also when a replay begins anew while it swings.
+    [Fact]
+    public void ANetBulgesWhereTheBallHitsItSwingsBackAndHangsAsBefore()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 4 });
+        GoalNets nets = Launch.Instance!.Scene!.Nets!;
+        Mesh mesh = App.Find("GoalNetL")!.Need<Model>().Mesh!;
+        Vector3[] rest = [.. mesh.Points];
+        float Farthest() => mesh.Points.Max(point => point.X) - rest.Max(point => point.X);
+        // To 0.4 m behind the back, in a tenth of a second.
+        float time = 1000;
+        void Shoot()
+        {
+            for (int i = 0; i < 7; i++) nets.Deform(i > 3, new(54 + i * 0.27f, 1.2f, 1), time += 16);
+        }
+
+        Shoot();
+        Assert.InRange(Farthest(), 0.4f, 0.9f);
+        Vector3 far = mesh.Points.Where((point, i) => rest[i].Z < -2).Zip(rest.Where(point => point.Z < -2))
+            .Select(pair => pair.First - pair.Second).MaxBy(way => way.Length());
+        Assert.InRange(far.Length(), 0, 0.1f);
+        for (int i = 0; i < 300; i++) nets.Deform(false, default, time += 16);
+        Assert.Equal(rest, mesh.Points);
+
+        Shoot();
+        nets.Deform(false, default, time - 2000);
+        Assert.Equal(rest, mesh.Points);
+
+        // A ball that hits the bar makes it shake.
+        nets.Deform(false, default, time);
+        nets.Knock((ulong)time + 10, 1);
+        nets.Deform(false, new(53, 2.5f, 1), time += 16);
+        Assert.NotEqual(rest, mesh.Points);
+    }
 }

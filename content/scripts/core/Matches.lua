@@ -210,8 +210,9 @@ end)
 
 local function Sentence(kind, news)
     if kind == "league" then
-        local place = Season.Place()
-        if place == 1 and Season.Over() then return Words.Of(Club.now.season.league == 1 and "Honour102" or "Honour101") end
+        local place, ending = Season.Place(), Season.Ending()
+        if ending == "Champion" then return Words.Of(Club.now.season.league == 1 and "Honour102" or "Honour101") end
+        if ending == "Up" or ending == "Down" then return Words.Of("Ends" .. ending) end
         return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
@@ -238,6 +239,13 @@ local function Learnt(kind, news)
     if count == 0 then return "" end
     if count == 1 then return Words.Of("HasLearnt", Name(1)) end
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
+end
+
+-- What a result says below the figures, from what has changed; `trophy`: it is the last one of a title or of the cup.
+function Matches.News(kind, news)
+    local title = kind == "league" and Season.Ending() == "Champion"
+    local cup = kind == "cup" and news.won and Club.now.cup.round > 3
+    return { title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup }
 end
 
 -- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
@@ -291,7 +299,7 @@ function Matches.Ended(given, reason)
             own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%",
             own.corners, other.corners,
         },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news),
+        best = best and { man = best, rating = own.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home",
         given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

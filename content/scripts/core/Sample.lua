@@ -75,6 +75,15 @@ local clubs = {
         local now = Usual()
         now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil
     end,
+    -- From League 2 as its second.
+    Up = function()
+        local results = Played(2, 0).season.results
+        for round = 1, Season.Matches do
+            if Season.Place() > 1 then break end
+            results[round] = { 0, 1 }
+        end
+    end,
+    Down = function() Played(0, 2).season.league = 1 end,
     Won = function()
         local now = Played(4, 0)
         now.season.league, now.season.titles, now.cup.round = 1, 3, 4
@@ -102,15 +111,24 @@ local clubs = {
     end,
 }
 
-local function Report()
-    local function Side(id, goals, scorers)
-        local shirts = id == Club.now.slot and Club.now.shirts or Squads[id].shirts
-        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers, shirt = shirts[1] }
+-- The last match once more, as one of the league or of the cup.
+local function Report(kind)
+    local now, men = Club.now, {}
+    local round = math.max(1, Season.Round())
+    local score = now.season.results[round] or { 2, 1 }
+    if kind == "league" then table.remove(now.season.results) else now.cup.round = math.min(3, now.cup.round) end
+    for _, id in ipairs(now.eleven.men) do men[id] = {} end
+    local news = Matches.Count(kind, score[1], score[2], men)
+    local function Side(id, goals, scorer)
+        local shirts = id == now.slot and now.shirts or Squads[id].shirts
+        local minutes = { scorer .. " 12", 34, 58, 71, 80 }
+        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, shirt = shirts[1],
+            scorers = Words.List(unpack(minutes, 1, goals)) }
     end
     return {
-        own = Side(Club.now.slot, 2, "Kovarin 34, 71"), other = Side(Club.now.season.order[4], 1, "Fendale 58"),
-        title = Words.Of("TopOf", Words.Of("League2")), what = Words.Of("ScoutFound"), scouted = true,
-        figures = { "54%", "46%", 11, 8, "81%", "77%", 5, 3 }, best = { man = Club.Man(Club.now.eleven.men[11]), rating = 8.4 },
+        own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
+        news = Matches.News(kind, news), scouted = news.scouted ~= nil, back = "Home",
+        figures = { "54%", "46%", 11, 8, "81%", "77%", 5, 3 }, best = { man = Club.Man(now.eleven.men[11]), rating = 8.4 },
     }
 end
 
@@ -127,7 +145,7 @@ function Sample.Show(club, screen)
         Sample.Teams()
         return Matches.Ready()
     end
-    if name == "Result" then thing = Report() end
+    if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
     -- Without the film that comes before him.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
@@ -137,8 +155,9 @@ end
 function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About",
-        "Card", "Result", "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Lost",
-        "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+        "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost", "Found", "Eleven 14",
+        "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost", "Home Down", "Home Fresh",
+        "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 -- The next match of the own club is the fifth, and nobody more has a place in it.

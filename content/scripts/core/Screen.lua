@@ -5,7 +5,7 @@
 --   pages     keys of the texts of its pages; `page` is the one that shows
 --   view      what stands behind it
 --   Show      (ui, ...) each time it comes;  Hide  when another one comes
---   Prepare   (ui) once while somebody reads another screen: what takes long the first time
+--   Prepare   (ui) while somebody reads another screen: what takes long the first time; true: the rest in a later picture
 --   Turn      after another page was chosen; the panel's motion "turn" plays
 --   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
 --   Back      true: Esc has done something here
@@ -14,7 +14,7 @@ local Screen = {}
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
 local panels, making, covers, behind, prepared = {}, {}, {}, {}, {}
-local menu, now, hints, keys
+local menu, now, hints, keys, clicked
 -- Ticks since a screen came, how many are enough for it to stand, and how many lie between two things that are prepared.
 local calm, pause, between = 0, 20, 5
 -- Seconds in which a screen goes.
@@ -46,11 +46,15 @@ function Screen.Panel()
     return now and now.ui
 end
 
+-- What a cap says: the key, or the button of whoever plays with a pad.
+local function Cap(key, pad) return Input.UsesPad and pad or key end
+
 local function ShowTabs()
     local script, list = now.script, menu:Find(ListView, "tabs")
     local shown = script.tab ~= nil
     for _, part in ipairs { "crest", "tabs", "line", "previous", "next" } do menu:Find(Widget, part).Visible = shown end
     if not shown then return end
+    menu:Find(Text, "previous/title").Value, menu:Find(Text, "next/title").Value = Cap("Q", "LB"), Cap("E", "RB")
     menu:Find(Image, "crest").Source = Club.Crest(Club.now.slot)
     local line, chosen = menu:Find(Image, "line"), nil
     list.Render = function(i, row)
@@ -86,6 +90,7 @@ local function ShowPages()
     list.Render = function(i, row)
         local page, title, key = pages[i + 1], row:Find(Text, "title"), row:Find(Image, "key")
         title.Visible, key.Visible = page ~= nil, page == nil
+        row:Find(Text, "key/title").Value = Cap("Tab", "RT")
         if page then
             Mark(row, page == script.page).Value = Words.Of("Page" .. page)
             row.Size = Vector2(title.Extent.X, 32)
@@ -107,7 +112,7 @@ function Screen.Hints()
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")
-        name.Value, title.Value = Input.UsesPad and hint.pad or hint.key, Words.Of(hint.text)
+        name.Value, title.Value = Cap(hint.key, hint.pad), Words.Of(hint.text)
         local wide = math.max(28, name.Extent.X + 18)
         cap.Size, name.Size = Vector2(wide, 28), Vector2(wide, 28)
         title.At = Vector2(wide + 8, 0)
@@ -134,7 +139,7 @@ end
 
 local function Enter(name, script, ui, ...)
     Tween.StopAll(ui)
-    calm = 0
+    calm, clicked = 0, nil
     now = { name = name, script = script, ui = ui }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
     -- A page may be asked for; else the one that showed last comes again.
@@ -172,8 +177,8 @@ local function Prepare()
         if not alive(panel) then
             if not making[name] then return Find(name, script, function() end) end
         elseif script.Prepare and not prepared[name] then
-            prepared[name] = true
-            if script ~= now.script then return script:Prepare(panel) end
+            prepared[name] = script == now.script or not script:Prepare(panel)
+            return
         end
     end
 end
@@ -274,6 +279,13 @@ function Screen.ByKey()
     return Input.Held("key:Enter") or Input.Held("key:KpEnter") or Input.Held("key:Space") or Input.Held("pad:A")
 end
 
+-- Whether who has just chosen this row means it: by key at once, with the mouse at the second click. The first one only looks.
+function Screen.Means(row)
+    local again = clicked == row
+    clicked = row
+    return again or Screen.ByKey()
+end
+
 -- What most screens say about Esc.
 Screen.HintBack = { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }
 
@@ -293,7 +305,7 @@ function Screen.Menu:Update()
     local page, back = Screen.Pressed("key:Tab", "pad:RT"), Screen.Pressed("key:Escape", "pad:B", "mouse:Right")
     if keys ~= Input.UsesPad and now then
         keys = Input.UsesPad
-        Screen.Hints()
+        Screen.Refresh()
     end
     if not now then return end
     calm = calm + 1

@@ -123,6 +123,13 @@ function Season.Place(id, rounds)
     end
 end
 
+-- What the last match has brought: "Champion", "Up", "Down" or "Stays". Nothing before it.
+function Season.Ending()
+    if not Season.Over() then return nil end
+    local place, league = Season.Place(), Club.now.season.league
+    return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
+end
+
 -- The own place and the next opponents' after a narrow win over them: how the others will play is drawn already.
 function Season.AfterWin()
     local results, other = Club.now.season.results, Season.Fixture().other

@@ -46,13 +46,20 @@ function Academy:Draw(fresh)
         local bar = row:Find(Image, "bar")
         bar.Fill, bar.Color = man.a[ability] / 100, strong[ability] and Club.Colour() or "#aeb8c8"
     end
-    list.Chosen = function() self:Drill(abilities[list.Selected + 1]) end
+    list.Chosen = function(row)
+        if Screen.Means(row) then self:Drill(self:Chosen()) end
+    end
     list.Count = #abilities
     self:Ground()
     if fresh then
         list:RowAt(self:Weakest(abilities, strong) - 1).Focused = true
         self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
     end
+end
+
+-- The ability that the list shows.
+function Academy:Chosen()
+    return Man.Can(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
 end
 
 -- It grows by itself with the eleven, and helps everybody a little.
@@ -128,11 +135,8 @@ end
 
 function Academy:Hints()
     return {
-        { key = "Enter", pad = "A", text = "HintTrain" },
-        { key = "D", pad = "RT", text = "HintWithout", call = function()
-            local list = self.ui:Find(ListView, "list")
-            self:Train(Man.Can(self.man)[math.max(0, list.Selected) + 1])
-        end },
+        { key = "Enter", pad = "A", text = "HintTrain", call = function() self:Drill(self:Chosen()) end },
+        { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()

@@ -43,7 +43,7 @@ function Cup:Rounds()
     play.Visible = open
     play.Clicked = function() Matches.Begin("cup") end
     if open then play.Focused = true end
-    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "ball")
+    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), cup.round > 3 and "trophy" or "ball")
 end
 
 function Cup:Moments()
@@ -54,15 +54,20 @@ function Cup:Moments()
         row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
     end
     list.Changed = function() self:Moment(list.Selected + 1) end
-    list.Chosen = function()
-        self.last = list.Selected
-        Matches.Begin("moment", list.Selected + 1)
+    list.Chosen = function(row)
+        if Screen.Means(row) then self:Begin() end
     end
     list.Count = #Stages
     -- After a try he may want another one.
     if list.Selected < 0 then list.Selected = self.last or 0 end
     list:RowAt(list.Selected).Focused = true
     self:Moment(list.Selected + 1)
+end
+
+-- The moment that the list shows.
+function Cup:Begin()
+    self.last = self.ui:Find(ListView, "moments/list").Selected
+    Matches.Begin("moment", self.last + 1)
 end
 
 function Cup:Moment(number)
@@ -86,7 +91,9 @@ function Cup:Hide()
 end
 
 function Cup:Hints()
-    if self.page == "Moments" then return { { key = "Enter", pad = "A", text = "Play" } } end
+    if self.page == "Moments" then
+        return { { key = "Enter", pad = "A", text = "Play", call = function() self:Begin() end } }
+    end
     return Matches.CupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
 end
 

@@ -78,27 +78,14 @@ local function OfferGentler()
     end)
 end
 
+-- What stands in large type at the end of a season. Who stays where he was reads his place.
+local endings = { Champion = "Champions", Up = "Promoted", Down = "Relegated" }
+
 function Home:Show(ui)
-    self.fresh = false
+    self.fresh, self.ui = false, ui
     local now, fixture = Club.now, Season.Fixture()
-    local place, row = Season.Place()
-    local function Set(name, value) ui:Find(Text, name).Value = value end
     ui:Find(Image, "answer/bar").Color = Club.Colour()
-    if fixture then
-        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches),
-            Words.Of(fixture.home and "AtHome" or "Away")))
-        Set("answer/name", Club.Town(fixture.other))
-        local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
-        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
-            or Sentences(fixture))
-        ui:Find(Image, "answer/crest").Source = Club.Crest(fixture.other)
-    else
-        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("SeasonOver", now.season.no)))
-        Set("answer/name", Words.Place(place))
-        local ended = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
-        Set("answer/how", Words.Of("End" .. now.season.league .. ended) .. Goodbye())
-        ui:Find(Image, "answer/crest").Source = Club.Crest(now.slot)
-    end
+    if fixture then self:Coming(fixture) else self:Ended() end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
@@ -106,28 +93,66 @@ function Home:Show(ui)
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
     end
     ui:Find(Widget, "answer/play").Focused = true
-
-    -- Before the first match the lot decides, which says nothing.
-    Set("figures/place", row.played > 0 and Words.Place(place) or "–")
-    Set("figures/league", Words.Of("InLeague" .. now.season.league))
-    Set("figures/form", now.eleven.form)
-    local missing = 0
-    for _, man in ipairs(LineUp.Men()) do
-        if man.out > 0 then missing = missing + 1 end
-    end
-    Set("figures/fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
-    Set("figures/last", Last(row))
-
-    local front, left, right = self:Men()
-    Stage.Show(ui:Find(Image, "men/left"), left, "crossed")
-    Stage.Show(ui:Find(Image, "men/right"), right)
-    Stage.Show(ui:Find(Image, "men/front"), front, "ball")
+    self:Figures()
+    self:Line(Season.Ending())
     -- News first come to whoever has been shown around.
     if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
         LuaHelper.GetPanelManager():OpenNoticeView()
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     OfferGentler()
+end
+
+function Home:Answer(what, name, how, crest)
+    self.ui:Find(Text, "answer/what").Value, self.ui:Find(Text, "answer/name").Value = what, name
+    self.ui:Find(Text, "answer/how").Value, self.ui:Find(Image, "answer/crest").Source = how, Club.Crest(crest)
+end
+
+function Home:Coming(fixture)
+    local what = Words.List(Words.Of("League" .. Club.now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches),
+        Words.Of(fixture.home and "AtHome" or "Away"))
+    local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
+    local how = boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
+        or Sentences(fixture)
+    self:Answer(what, Club.Town(fixture.other), how, fixture.other)
+end
+
+function Home:Ended()
+    local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
+    local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
+    self:Answer(Words.List(Words.Of("League" .. season.league), Words.Of("SeasonOver", season.no)),
+        name and Words.Of(name) or Words.Place(place), Words.Of("End" .. season.league .. how) .. Goodbye(), Club.now.slot)
+end
+
+function Home:Figures()
+    local now, place, row = Club.now, Season.Place()
+    local function Set(name, value) self.ui:Find(Text, "figures/" .. name).Value = value end
+    -- Before the first match the lot decides, which says nothing.
+    Set("place", row.played > 0 and Words.Place(place) or "–")
+    Set("league", Words.Of("InLeague" .. now.season.league))
+    Set("last", Last(row))
+    if Season.Over() then
+        Set("form", row.points)
+        return Set("fit", Words.Of(row.points == 1 and "PointOne" or "PointMany"))
+    end
+    Set("form", now.eleven.form)
+    local missing = 0
+    for _, man in ipairs(LineUp.Men()) do
+        if man.out > 0 then missing = missing + 1 end
+    end
+    Set("fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
+end
+
+-- Three of them, as on any day or on one that nobody forgets: then people have come, and the captain takes the cup.
+function Home:Line(ending)
+    local title, captain = ending == "Champion", Club.Man(Club.now.eleven.captain)
+    local feast = title or ending == "Up"
+    local front, left, right = self:Men()
+    if title and front ~= captain then front, left = captain, front end
+    MenuStage.Fill(feast)
+    Stage.Show(self.ui:Find(Image, "men/left"), left, feast and "cheer" or "crossed")
+    Stage.Show(self.ui:Find(Image, "men/right"), right, feast and "cheer" or nil)
+    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or feast and "cheer" or "ball")
 end
 
 function Home:Hide()

@@ -116,17 +116,20 @@ end
 
 local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
--- The world of the map with what stands on it. What has been drawn stays until the season has gone on.
+-- The world of the map, with nothing on it yet.
+function League:Make()
+    self.world = Screen.Make("RenderTexture/LeagueMap")
+    self.picture = Texture(1280, 720)
+    self.world:Find(Camera, "camera").Target = self.picture
+    self.map = self.world:Find(MapView, "table")
+    local towns = self.world:Find(LeagueMap)
+    towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
+    self.towns, self.drawn, self.stands = towns, nil, nil
+end
+
+-- What stands on it. What has been drawn stays until the season has gone on.
 function League:Draw()
-    if not alive(self.world) then
-        self.world = Screen.Make("RenderTexture/LeagueMap")
-        self.picture = Texture(1280, 720)
-        self.world:Find(Camera, "camera").Target = self.picture
-        self.map = self.world:Find(MapView, "table")
-        local towns = self.world:Find(LeagueMap)
-        towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
-        self.towns, self.drawn, self.stands = towns, nil, nil
-    end
+    if not alive(self.world) then self:Make() end
     self.world.Active = true
     local season = Club.now.season
     local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
@@ -137,8 +140,17 @@ function League:Draw()
     self.towns:Refresh()
 end
 
--- The first picture of the map takes longest: it is made before anybody asks for it.
+-- The first picture of the map takes longest: it is made before anybody asks for it. Nobody waits while the island is read;
+-- then it is drawn alone, and with its towns after that.
 function League:Prepare()
+    if not alive(self.world) then
+        self:Make()
+        self.world.Active = false
+        return true
+    elseif not self.world.Active then
+        self.world.Active = true
+        return true
+    end
     self:Draw()
     self.towns:After(0.1, function()
         if Screen.Now() ~= self then self.world.Active = false end

@@ -21,14 +21,15 @@ function Result:Show(ui, report)
         self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
     end
     for i, figure in ipairs(figures) do self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2]) end
-    ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.title, report.what
+    ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.news.title, report.news.what
 
     local best = report.best
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
     ui:Find(Text, "best/what").Value = best and Words.Of("ManOfTheMatch", string.format("%.1f", best.rating)) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
     local won = report.own.goals > report.other.goals
-    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, won and "cheer" or "crossed") end
+    local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"
+    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose) end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")

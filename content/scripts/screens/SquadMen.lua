@@ -57,9 +57,8 @@ function SquadMen:Show(ui, fresh)
         mark.Visible, mark.Color = man == self.picked, Club.Colour()
     end
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
-    list.Chosen = function()
-        -- Who clicks on one man after the other wants to look at them, not to swap them.
-        if self.picked or Screen.ByKey() then self:Choose(self.men[list.Selected + 1]) end
+    list.Chosen = function(row)
+        if self.picked or Screen.Means(row) then self:Choose(self.men[list.Selected + 1]) end
     end
     list.Count = #self.men
     if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1

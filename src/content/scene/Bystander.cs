@@ -40,10 +40,10 @@ sealed class Bystander
         Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
         Vector hand = Vector.Normalize(pose.Wrist - pose.Elbow) * 0.07f;
         Add(Both(Limb(pose.Wrist, 0.028f, pose.Wrist + hand, 0.036f), 0.002f), Paint.Skin, default, 40, 8);
-        var (face, hair, eyes) = head.Rough();
+        var (face, hair, marks) = head.Rough();
         parts.Add(new(OnNeck(face), Paint.Skin, default, 210, 18));
         parts.Add(new(OnNeck(hair), Paint.Hair, default, 90, 14));
-        parts.Add(new(OnNeck(eyes), Paint.Own, dark, 20, 0));
+        parts.Add(new(OnNeck(marks), Paint.Own, dark, 70, 0));
     }
 
     /// Something that he holds or sits on.

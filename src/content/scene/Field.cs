@@ -7,7 +7,7 @@ namespace Content;
 static partial class Field
 {
     /// What goals are made of.
-    const float goalDepth = 2.24f, post = 0.07f;
+    const float goalDepth = 2.24f, post = 0.07f, netSlope = 0.08f;
 
     /// The second for a few men a side, in the middle of the same ground.
     static readonly Pitch[] pitches =
@@ -62,7 +62,8 @@ static partial class Field
             {
                 frame.Bar(new(x, 0, z * goalHalf), new(x, goalHeight + post, z * goalHalf), post, 10);
                 frame.Colour = Builder.Rgb("aab0b8");
-                frame.Bar(new(back, 0, z * (goalHalf + 0.02f)), new(back, goalHeight - 0.25f, z * (goalHalf + 0.02f)), 0.03f, 6);
+                Vector3 foot = new(back, 0, z * (goalHalf + 0.02f));
+                frame.Bar(foot, foot with { Y = goalHeight - netSlope }, 0.03f, 6);
                 frame.Bar(new(back, 0.03f, z * goalHalf), new(x, 0.03f, z * goalHalf), 0.03f, 6);
                 frame.Colour = Builder.Rgb("f4f5f6");
             }
@@ -113,10 +114,10 @@ static partial class Field
                     net.Triangle(a, a + nx + 2, a + nx + 1);
                 }
         }
-        // It hangs a little between the bars that hold it.
-        float Sag(float u, float v) => 0.16f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
-        float roof = goalHeight - 0.25f;
-        Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, roof);
+        // It hangs a little between the bars that hold it. Its panels have their knots at the same heights.
+        float Sag(float u, float v) => 0.1f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
+        float roof = goalHeight - netSlope;
+        Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, goalHeight);
         Sheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf),
             goalHalf * 2, goalDepth);
         foreach (int z in (int[])[-1, 1])

@@ -117,10 +117,14 @@ sealed class Head
             .Sort(p => face(p) < -0.003f ? -1 : Hair) : new();
 
     /// Without a picture of the face, for those whom nobody looks at for long.
-    public (Surface Skin, Surface Hair, Surface Eyes) Rough() =>
+    public (Surface Skin, Surface Hair, Surface Marks) Rough() =>
         (SkinSurface(0.007f).Sort(p => hair(p) < -0.01f ? -1 : Skin), HairSurface(0.008f),
-            Surface.Of(Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))), new(-0.06f, 1.64f, -0.1f),
-                new(0.06f, 1.68f, -0.07f), 0.003f));
+            Surface.Of(Marks(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
+
+    /// Eyes, brows and mouth: without them a face is a mask.
+    static Solid Marks() => Join(0.001f, Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))),
+        Pair(Limb(new(0.046f, 1.681f, -0.083f), 0.0035f, new(0.018f, 1.684f, -0.096f), 0.004f)),
+        Egg(new(0, 1.599f, -0.0935f), new(0.021f, 0.0032f, 0.0055f)));
 
     /// The same as solids: hair is far away where none grows.
     public (Solid Skin, Solid Hair) Solids => (face, hair);

@@ -8,46 +8,58 @@ static class MapPicture
     const int width = 1400, height = 1160, corners = 240;
     static readonly double[] bays = Bays();
 
-    public static void Write(string folder)
-    {
-        Draw("land", canvas =>
-        {
-            using SKPaint ground = new()
-            {
-                IsAntialias = true, Shader = SKShader.CreateLinearGradient(new(0, 0), new(0, height),
-                [SKColor.Parse("2c4256"), SKColor.Parse("3a5468")], SKShaderTileMode.Clamp)
-            };
-            canvas.DrawPath(Coast(1), ground);
-            using SKPaint higher = new() { IsAntialias = true, Color = new(255, 255, 255, 13) };
-            foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(Coast(part), higher);
-            using SKPaint edge =
-                new() { IsAntialias = true, Color = new(255, 255, 255, 41), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
-            canvas.DrawPath(Coast(1), edge);
-        });
-        Draw("cliff", canvas =>
-        {
-            using SKPaint rock = new() { IsAntialias = true, Color = SKColor.Parse("1b2b3b") };
-            canvas.DrawPath(Coast(1), rock);
-        });
-        Draw("water", canvas =>
-        {
-            using SKPaint shade = new()
-            {
-                IsAntialias = true, Color = new(0, 0, 0, 150), MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 22),
-            };
-            canvas.DrawPath(Coast(1.02f), shade);
-            foreach (var (part, strength) in new (float, byte)[] { (1.07f, 34), (1.13f, 18) })
-            {
-                using SKPaint wave = new()
-                {
-                    IsAntialias = true, Color = SKColor.Parse("9fc0dd").WithAlpha(strength), Style = SKPaintStyle.Stroke,
-                    StrokeWidth = 2,
-                };
-                canvas.DrawPath(Coast(part), wave);
-            }
-        });
+    /// Where the map's camera hangs, seen from the middle of the land: what lies deeper shrinks towards the place below it.
+    const float cameraSouth = 920, cameraAbove = 960;
 
-        void Draw(string name, Action<SKCanvas> draw) => Picture.Write(Path.Combine(folder, name), width, height, draw);
+    /// All of it in one picture: what never moves need not be laid over each other again and again.
+    public static void Write(string folder) => Picture.Write(Path.Combine(folder, "island"), width, height, canvas =>
+    {
+        Deep(20, Water);
+        using SKPaint rock = new() { IsAntialias = true, Color = SKColor.Parse("1b2b3b") };
+        for (int depth = 20; depth > 0; depth -= 2) Deep(depth, below => below.DrawPath(Coast(1), rock));
+        Land(canvas);
+
+        void Deep(float depth, Action<SKCanvas> draw)
+        {
+            float seen = cameraAbove / (cameraAbove + depth);
+            canvas.Save();
+            canvas.Scale(seen, seen, width / 2, height / 2 + cameraSouth);
+            draw(canvas);
+            canvas.Restore();
+        }
+    });
+
+    static void Water(SKCanvas canvas)
+    {
+        using SKPaint shade = new()
+        {
+            IsAntialias = true, Color = new(0, 0, 0, 150), MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 22),
+        };
+        canvas.DrawPath(Coast(1.02f), shade);
+        foreach (var (part, strength) in new (float, byte)[] { (1.07f, 34), (1.13f, 18) })
+        {
+            using SKPaint wave = new()
+            {
+                IsAntialias = true, Color = SKColor.Parse("9fc0dd").WithAlpha(strength), Style = SKPaintStyle.Stroke,
+                StrokeWidth = 2,
+            };
+            canvas.DrawPath(Coast(part), wave);
+        }
+    }
+
+    static void Land(SKCanvas canvas)
+    {
+        using SKPaint ground = new()
+        {
+            IsAntialias = true, Shader = SKShader.CreateLinearGradient(new(0, 0), new(0, height),
+            [SKColor.Parse("2c4256"), SKColor.Parse("3a5468")], SKShaderTileMode.Clamp)
+        };
+        canvas.DrawPath(Coast(1), ground);
+        using SKPaint higher = new() { IsAntialias = true, Color = new(255, 255, 255, 13) };
+        foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(Coast(part), higher);
+        using SKPaint edge =
+            new() { IsAntialias = true, Color = new(255, 255, 255, 41), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
+        canvas.DrawPath(Coast(1), edge);
     }
 
     static double[] Bays()

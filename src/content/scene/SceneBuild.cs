@@ -21,7 +21,7 @@ static class SceneBuild
             () => Flame.Soft(Path.Combine(effects, "soft")), () => Flame.Write(Path.Combine(effects, "flame")),
             () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
             () => MapPicture.Write(Path.Combine(build, "ui", "League")),
-            () => TouchLine.Write(content, scene),
+            () => TouchLine.Write(content, scene), () => Trophy.Write(scene),
             () => FlatPeople.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
             Read("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
             Read("scene/adverts.txt", () => Field.Write(scene, letters, content)),

@@ -88,7 +88,7 @@ sealed class Stadium
             stadium.crowd[i].Far.Write(Path.Combine(folder, $"crowd_{i + 1}_far"));
         }
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  Model mesh=Scene/crowd_{i} farbelow=1000 material=Crowd material.blend=cutout "
+            $"  crowd_{i}  layer=1  Model mesh=Scene/crowd_{i} farbelow=1000 material=Crowd material.blend=cutout "
             + "material.texture=Scene/crowd material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }

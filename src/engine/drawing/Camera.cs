@@ -35,6 +35,9 @@ public sealed class Camera : Component
     /// Drawn where nothing else is. Its shader finds the direction of sight in "world - eye".
     public Material? Sky { get; set; }
 
+    /// What another camera sees of things that are further away than all that this one draws. It takes the place of the sky.
+    public Texture? Beyond { get; set; }
+
     /// The one whose picture fills the window.
     public static Camera? Main => All.Where(one => one.Target == null).MinBy(one => (one.Sorting, one.Age));
 

@@ -52,7 +52,7 @@ static unsafe class GroundShadow
     {
         (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + Side - 1) / Side,
             (height + Side - 1) / Side);
-        if (marked.Length != across * up) marked = new bool[across * up];
+        if (marked.Length < across * up) marked = new bool[across * up];
         else Array.Clear(marked);
     }
 

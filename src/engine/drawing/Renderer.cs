@@ -12,6 +12,7 @@ static unsafe partial class Renderer
         Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
         Triangles = [0, 1, 2, 0, 2, 3],
     };
+    static readonly Material beyond = new() { Shader = "Plain", TwoSided = true };
     static long view;
     static GpuTexture? scene;
     static Light? sun;
@@ -96,7 +97,8 @@ static unsafe partial class Renderer
             GroundShadow.Darken(sight, sun!, toSun);
             current = null;
         }
-        if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
+        if (camera.Beyond != null) DrawBeyond(camera);
+        else if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
         Gl.DepthMask(0);
@@ -197,6 +199,26 @@ static unsafe partial class Renderer
         Gl.DepthRange(0, 1);
     }
 
+    static void DrawBeyond(Camera camera)
+    {
+        beyond.Texture = camera.Beyond;
+        Gl.DepthRange(1, 1);
+        DrawWhole(beyond, Matrix4x4.CreateScale(1, camera.Target == null ? -1 : 1, 1));
+        Gl.DepthRange(0, 1);
+    }
+
+    /// Over the whole picture.
+    static void DrawWhole(Material with, in Matrix4x4 place)
+    {
+        view++;
+        Draw(new Batch
+        {
+            First = new() { Mesh = wholePicture, Material = with, File = ShaderFile.Find(with.Shader), Part = -1, Place = place },
+            Count = 1, Row = -1,
+        }, new(Matrix4x4.Identity, default));
+        view++;
+    }
+
     static void Change(Camera camera, GpuTexture picture)
     {
         if (camera.Effects.Length == 0) return;
@@ -204,7 +226,6 @@ static unsafe partial class Renderer
         camera.Before.Resize(picture.Width, picture.Height);
         GpuTexture before = camera.Before.Canvas();
         Gl.Disable(Gl.DepthTest);
-        view++;
         foreach (Material effect in camera.Effects)
         {
             Gl.BindFramebuffer(Gl.ReadFramebuffer, picture.Open);
@@ -212,15 +233,7 @@ static unsafe partial class Renderer
             Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
             Gl.BindFramebuffer(Gl.Framebuffer, picture.Open);
             effect.Texture = camera.Before;
-            Draw(new Batch
-            {
-                First = new()
-                {
-                    Mesh = wholePicture, Material = effect, File = ShaderFile.Find(effect.Shader), Part = -1,
-                    Place = Matrix4x4.Identity,
-                },
-                Count = 1, Row = -1,
-            }, new(Matrix4x4.Identity, default));
+            DrawWhole(effect, Matrix4x4.Identity);
         }
         Gl.BindVertexArray(0);
         current = null;

@@ -227,7 +227,11 @@ public sealed class GoalReplay
         int frame = (int)cursor;
         foreach (ReplayTrack track in tracks) track.Show(frame, cursor - frame);
         ShowEffects(Math.Min(frame, FrameCount - 1));
-        if (frame < netSamples.Count()) scene.Nets?.Deform(netSamples.GetValue(frame).ballInNet, scene.Ball.WorldPosition);
+        int last = netSamples.Count() - 1;
+        if (frame > last) return;
+        BallNetSample sample = netSamples.GetValue(frame);
+        float next = netSamples.GetValue(Math.Min(frame + 1, last)).time;
+        scene.Nets?.Deform(sample.ballInNet, scene.Ball.WorldPosition, float.Lerp(sample.time, next, cursor - frame));
     }
 
     /// Somebody may have gone back: then everything begins anew.

@@ -16,13 +16,13 @@ public sealed class MatchDirector : Component
     /// Who stands nearer than this part of the way is left out.
     const float nearest = 0.72f;
     /// How soft the background is behind him: steps between a picture's sizes.
-    const float softBoards = 2.6f, softBanners = 1.6f, softPeople = 1.7f;
+    const float softBoards = 2.6f;
 
     MatchScene scene = null!;
     MatchSimulation match = null!;
     Camera camera = null!;
-    /// Boards, banners and people on the stands, with how soft each gets.
-    (Texture Picture, float Softness)[] behind = [];
+    LongLens? lens;
+    Texture[] boards = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
     int scorer = -1, unlucky = -1;
@@ -37,7 +37,7 @@ public sealed class MatchDirector : Component
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended, cheers, rests;
+    bool fresh, panorama, ended, cheers, rests, people;
     ECameraMove chosen;
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
@@ -58,8 +58,9 @@ public sealed class MatchDirector : Component
     protected override void OnStart()
     {
         camera = Node.Need<Camera>();
-        behind = [.. App.Scene.All<Model>().Select(one => (one.Material.Texture!, SoftnessOf(one.Material.Shader)))
-            .Where(one => one.Item1 != null && one.Item2 > 0).Distinct()];
+        lens = new(camera);
+        boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader == "Board").Select(one => one.Material.Texture)
+            .OfType<Texture>().Distinct()];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -101,11 +102,9 @@ public sealed class MatchDirector : Component
     /// Boards and people behind him are out of focus.
     internal void Soften(bool on)
     {
-        foreach (var (picture, softness) in behind) picture.Softness = on ? softness : 0;
+        foreach (Texture picture in boards) picture.Softness = on ? softBoards : 0;
+        lens?.Use(on);
     }
-
-    static float SoftnessOf(string? shader) =>
-        shader switch { "Board" => softBoards, "Banner" => softBanners, "Crowd" => softPeople, _ => 0 };
 
     protected override void OnLateUpdate()
     {
@@ -132,7 +131,8 @@ public sealed class MatchDirector : Component
 
     void Direct()
     {
-        if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        if (people) FilmPeople();
+        if (people || CameraFollow.Instance is not { } view || match.IsPlayback()) return;
         // Who chooses another view in the pause wants to see it.
         if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())
@@ -195,7 +195,8 @@ public sealed class MatchDirector : Component
     /// Everybody has just been put in his place.
     void ShowRestart(RestartState restart, float now)
     {
-        if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
+        if (match.GetOfficialsCrew().WhoFlags is { } linesman) Show(scene.Find(linesman), now + takerShown * 1000, running);
+        else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
             Show(taker, now + takerShown * 1000, standing);
             // While somebody plays he needs his view back, unless all wait for a penalty.
@@ -226,7 +227,8 @@ public sealed class MatchDirector : Component
             (shotUntil, shooter) = (float.MaxValue, restart.taker);
             return;
         }
-        if (now >= shotUntil) (spot, aimed) = (null, null);
+        // After a goal until the scorer is shown.
+        if (now >= shotUntil && goalTime == 0) (spot, aimed) = (null, null);
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
@@ -253,6 +255,19 @@ public sealed class MatchDirector : Component
     {
         if (introduced != null) Return();
         introduced = man;
+    }
+
+    /// After the match its result stands before the people, and nobody else.
+    internal void ShowPeople() => people = true;
+
+    void FilmPeople()
+    {
+        Soften(true);
+        Node.Position = new(-6, 5, 8);
+        Node.Rotation = Maths.Look(new Vector3(0, 9, 60) - Node.Position);
+        (camera.Fov, camera.Near, camera.Far) = (15, 1, 260);
+        foreach (MatchPlayerView player in scene.Players) player.Rig.Node.Active = false;
+        if (scene.Referee is { } referee) referee.Rig.Node.Active = false;
     }
 
     /// When a period is over: of the side that leads, if it may be.
@@ -309,6 +324,7 @@ public sealed class MatchDirector : Component
     /// It was a pass, or the ball has left the picture.
     bool IsShotOver()
     {
+        if (goalTime != 0) return false;
         bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
             && taker != shooter && !taker.IsGoalkeeper();
         return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
@@ -374,8 +390,6 @@ public sealed class MatchDirector : Component
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
-        // A long lens is sharp on the man alone.
-        Soften(true);
         LightMgr.Instance?.LightUp(aim, place.Z > 0);
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
@@ -388,9 +402,12 @@ public sealed class MatchDirector : Component
         float from = distance * nearest;
         if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
-        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
+        Soften(true);
+        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place,
+            toBall = scene.Ball.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
+        if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
         foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
     }
 
@@ -404,11 +421,22 @@ public sealed class MatchDirector : Component
         spoiling.Clear();
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
-        float far = Vector3.Distance(place, body) + beside;
+        float distance = Vector3.Distance(place, body);
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
                     || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
-                && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
+                && (Along(other) < distance + beside || IsPortrait && LooksOverShoulder(other))) spoiling.Add(other);
+
+        float Along(MatchPlayerView other) => Vector3.Dot(other.Rig.Node.WorldPosition - place, way);
+
+        // However far behind him: he would have two heads.
+        bool LooksOverShoulder(MatchPlayerView other)
+        {
+            const float shoulders = 1.2f;
+            float along = Along(other);
+            Vector3 aside = (other.Rig.Node.WorldPosition - place - way * along) with { Y = 0 };
+            return aside.Length() * distance < shoulders * along;
+        }
     }
 
     /// Beside the pitch, from where he is seen best: from in front, and nobody before him.

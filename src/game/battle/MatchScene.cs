@@ -35,7 +35,7 @@ public sealed class MatchScene
         ballState = new(Ball, "ball");
         ballTrail = Ball.Find<GhostEffect>() ?? Ball.Add<GhostEffect>();
         for (int side = 0; side < 2; side++) colours[side] = MatchEffectSpawner.ColourOf(match.GetTeam(side)!);
-        if (App.Find("Court_New") is { } court) Nets = new(court, match.Defines);
+        if (App.Find("Court_New") is { } court) Nets = new(court);
     }
 
     /// One model after another, so that the picture does not stand still meanwhile.
@@ -64,6 +64,10 @@ public sealed class MatchScene
             goalTime = signal.Time;
             Replay.RememberGoal(signal.Time);
         });
+        signals.On(MatchSignalKind.BallSound, owner, signal =>
+        {
+            if ((BallObstacle)signal.B == BallObstacle.GoalFrame) Nets?.Knock(signal.Time, signal.A / 100f);
+        });
         signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Forget());
         signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
         signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
@@ -78,6 +82,7 @@ public sealed class MatchScene
     internal Color ColourOf(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
+    internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
     /// Where he stands as it is shown, on the grass.
     internal Vector3 FeetOf(MatchPlayer player) =>
@@ -107,7 +112,7 @@ public sealed class MatchScene
 
             ballState.Apply(match.GetBall().PutPosition, match.GetBall().PutOrientation);
             ballTrail._OpenAfterImage = match.GetBall().TouchLevel > 0;
-            Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition);
+            Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
         crew.UpdateVisibility();

@@ -69,7 +69,9 @@ sealed partial class Evening
         guest.OpenTab("Academy");
         guest.Until(() => Ability() != null, "Academy");
         (int before, string left) = (int.Parse(Ability()!), guest.Read("Academy", "answer/left"));
-        guest.Choose(() => (guest.Find("Academy", "list") as ListView)?.RowAt(0), "Passing");
+        // With the mouse the first click only looks.
+        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--)
+            guest.Choose(() => (guest.Find("Academy", "list") as ListView)?.RowAt(0), "Passing");
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.GoOn);
         guest.Until(() => Ability() != null, "After the drill", guest.Obey);
         guest.LetGo();

@@ -234,6 +234,44 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
+    /// While the first kick-off is waited for, in play, and with a restart to take.
+    [Theory]
+    [InlineData(1000)]
+    [InlineData(30000)]
+    [InlineData(61000)]
+    public void WithNobodyLeftOnEitherSideTheMatchEndsAsItStands(ulong time)
+    {
+        var match = TestMatch.New();
+        var runner = new MatchRunner(match);
+        runner.RunUntil(time);
+        for (int side = 0; side < 2; side++)
+            foreach (var player in match.GetTeam(side)!.GetPlayers()) player.GiveRedCard(match.GetMatchTimeMs());
+        runner.RunUntil(time + 5000);
+        Assert.True(match.IsGameOver());
+        Assert.Equal(MatchEndType.MatchEnd, match.AnnouncedEnd);
+    }
+
+    [Fact]
+    public void WithThreeASideTheKeeperIsNotSentForward()
+    {
+        int[] three = [1, 8, 10];
+        var match = TestMatch.New(o => o with { MatchPlayer1 = three, MatchPlayer2 = three });
+        var runner = new MatchRunner(match);
+        bool anybody = false;
+        while (match.GetMatchTimeMs() < 120000)
+        {
+            runner.Tick();
+            for (int side = 0; side < 2; side++)
+                foreach (var player in match.GetTeam(side)!.GetPlayers())
+                {
+                    bool runs = player.IsLockActive() || player.GetStampTime() > match.GetMatchTimeMs();
+                    Assert.False(runs && player.IsGoalkeeper());
+                    anybody |= runs;
+                }
+        }
+        Assert.True(anybody);
+    }
+
     [Fact]
     public void AnOrdinaryMatchCanBePlayedAgain()
     {

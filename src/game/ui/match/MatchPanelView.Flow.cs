@@ -240,6 +240,7 @@ public sealed partial class MatchPanelView
         main.Visible = false;
         if (IsFromMenus)
         {
+            Director?.ShowPeople();
             Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason);
             return;
         }

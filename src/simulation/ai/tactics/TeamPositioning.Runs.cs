@@ -83,9 +83,13 @@ public sealed partial class TeamPositioning
             candidate = player;
             if (IsWinger(player.GetFormationEntry().role)) return player;
         }
-        return candidate
-            ?? DribbleEvaluator.FindNearestTeamPlayer(team, position - new FixVector3(DefendedSide * farAhead, 0, 0),
-                true, controlled);
+        if (candidate != null) return candidate;
+        runCandidates.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * farAhead, 0, 0), true,
+            runCandidates, 2, skipRole: PlayerRole.GK);
+        foreach (var player in runCandidates)
+            if (player != controlled) return player;
+        return null;
     }
 
     /// Sends him forward for 5 s; without a player, whoever is best placed.
@@ -147,11 +151,12 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// Nobody runs to meet his own cross.
+    /// Nobody runs to meet his own cross, and with three a side somebody stays in goal.
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
-        return player == team.GetControlledPlayer() || player.GetLockUntil() >= now || player.GetStampTime() >= now;
+        return player == team.GetControlledPlayer() || player.IsGoalkeeper()
+            || player.GetLockUntil() >= now || player.GetStampTime() >= now;
     }
 
     void AddCrossRunner(MatchPlayer player)

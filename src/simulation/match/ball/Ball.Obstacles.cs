@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Goal frame, boards and nets. Only the real step meets them; the path ahead does not know them.
+// Goal frame and boards. Only the real step meets them; the path ahead does not know them.
 public sealed partial class Ball
 {
     static readonly SFix kReach = kPostRadius + GameDefines.kBallRadius;
@@ -68,47 +68,4 @@ public sealed partial class Ball
         workVelocity *= SFix.kDotFour;
         return true;
     }
-
-    void ApplyGoalNet()
-    {
-        touchesNet = false;
-        long frame = (long)(kReach * 10000);
-        long x = Math.Abs(workPosition.x);
-        long goalLine = defines.pitchHalfWL;
-        if (x <= goalLine + frame) return;
-
-        long y = Math.Abs(workPosition.y);
-        long z = workPosition.z;
-        long width = defines.goalHalfWidthL;
-        long height = defines.goalHeightL;
-        long back = goalLine + defines.goalDepthL;
-        bool inside = match.IsBallInGoal();
-
-        SFix behindLine = SFix.FromInt(SFixMath.ClampLong(2 * (x - goalLine), 0, 10000)) / 10000;
-        SFix stiffness = kNetStiffness + (SFix.kOne - behindLine) * 3;
-
-        if (inside ? y >= width - kRestHeight
-            : x <= back + kRestHeight && y <= width + kRestHeight && z < height + kRestHeight)
-        {
-            SFix push = Depth(y - width) * -SFixMath.SignLong(workPosition.y) * (inside ? 1 : -1);
-            workVelocity = workVelocity.WithY(PushBack(workVelocity.y, push, stiffness));
-            touchesNet = true;
-        }
-        if (inside && x >= back - kRestHeight)
-        {
-            SFix push = Depth(x - back) * -SFixMath.SignLong(workPosition.x);
-            workVelocity = workVelocity.WithX(PushBack(workVelocity.x, push, kNetStiffness));
-            touchesNet = true;
-        }
-        if (inside && z >= height + kRestHeight)
-        {
-            workVelocity = workVelocity.WithZ(PushBack(workVelocity.z, -Depth(z - height), stiffness));
-            touchesNet = true;
-        }
-    }
-
-    static SFix Depth(long distance) => SFix.Clamp(SFix.FromInt(Math.Abs(distance)) / 10000, SFix.kZero, SFix.kOne);
-
-    static long PushBack(long speed, SFix push, SFix stiffness) =>
-        (long)(SFix.FromInt(speed) * kNetDamping + SFix.FromInt((long)(push * stiffness * kStepMs / 10 * 10000)));
 }

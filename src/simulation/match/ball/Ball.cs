@@ -20,9 +20,6 @@ public sealed partial class Ball : Undoable
     /// Up to this height above the grass the ground still holds the ball back, in m.
     static readonly SFix kGroundBand = new(25, 1000);
     static readonly SFix kPostRadius = new(7, 100);
-    /// What a net leaves of the speed into it, and how hard it pushes back.
-    static readonly SFix kNetDamping = new(85, 100);
-    static readonly SFix kNetStiffness = SFix.kDotThree;
     /// Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.
     static readonly SFix kRotationRadius = SFix.kHalf;
 

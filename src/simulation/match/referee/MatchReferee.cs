@@ -35,6 +35,8 @@ public sealed partial class MatchReferee : Undoable
     /// One of them has got the ball.
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
+    /// When the last offside was given; 0: none yet.
+    ulong offsideTime;
     int resumeGrace;
     /// The ball of a restart is on its way to whoever plays it next.
     bool restartUnderWay;
@@ -73,6 +75,11 @@ public sealed partial class MatchReferee : Undoable
     /// Once per step of the match.
     public void Tick()
     {
+        if (IsDeserted())
+        {
+            Abandon();
+            return;
+        }
         bool live = match.IsBallInPlay();
         bool stopped = match.IsPlayStopped();
         ulong now = match.GetMatchTimeMs();
@@ -94,6 +101,23 @@ public sealed partial class MatchReferee : Undoable
 
         if (match.IsPlayStopped() && IsRestartTaken()) ResumePlay();
         if (resumeGrace > 0) resumeGrace -= GameDefines.kLogicFrameTime;
+    }
+
+    /// Everybody has been sent off or carried off: nobody could take a restart any more.
+    bool IsDeserted()
+    {
+        for (int side = 0; side < 2; side++)
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+                if (player.IsOnPitch()) return false;
+        return true;
+    }
+
+    /// The score stands.
+    void Abandon()
+    {
+        if (match.AnnouncedEnd != MatchEndType.None || MustWait()) return;
+        match.SetBallOutOfPlay();
+        match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
     /// What is decided now could still be undone: the step waits until it is certain.

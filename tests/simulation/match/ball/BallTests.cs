@@ -178,18 +178,60 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, 3300, 4000);
     }
 
-    [Fact]
-    public void TheNetCatchesAGoal()
+    /// In m/s. At 1 m, or along the grass.
+    [Theory]
+    [InlineData(8, 10000)]
+    [InlineData(25, 10000)]
+    [InlineData(25, 1599)]
+    [InlineData(35, 10000)]
+    public void TheNetCatchesAGoalAndGivesWayByNoMoreThanAStep(int speed, long z)
     {
-        Ball ball = Kicked(535000, 0, 10000, new FixVector3(250000, 0, 0), ballInGoal: true);
+        const long back = 530000 + 22400;
+        Ball ball = Kicked(535000, 0, z, new FixVector3(speed * 10000, 0, 0), ballInGoal: true);
+        long farthest = 0;
+        bool touched = false;
+        for (int i = 0; i < 400; i++)
+        {
+            ball.Process();
+            touched |= ball.BallTouchesNet;
+            farthest = Math.Max(farthest, ball.CurrentPos().x);
+        }
+        Assert.True(touched);
+        Assert.InRange(farthest, back - 1599, back + 7500);
+        // It has dropped down the net and lies before it, or rolls out.
+        Assert.InRange(ball.CurrentPos().x, 490000, back);
+        Assert.InRange(ball.CurrentPos().z, 0, 5000);
+        Assert.InRange(ball.GetMovementL().x, -20000, 100);
+    }
+
+    /// On the roof, at the side and from behind. A ball that flew through it came out on the other side.
+    [Theory]
+    [InlineData(535000, 10000, 32000, 40000, 0, -50000)]
+    [InlineData(533000, 45000, 10000, 30000, -250000, 0)]
+    [InlineData(575000, -5000, 5000, -200000, 0, 20000)]
+    public void TheNetHoldsABallFromOutside(long x, long y, long z, long speedX, long speedY, long speedZ)
+    {
+        Ball ball = Kicked(x, y, z, new FixVector3(speedX, speedY, speedZ));
         bool touched = false;
         for (int i = 0; i < 100; i++)
         {
             ball.Process();
             touched |= ball.BallTouchesNet;
+            FixVector3 at = ball.CurrentPos();
+            const long gives = 7000;
+            Assert.False(at.x > 532300 && at.x < 552400 - gives && Math.Abs(at.y) < 37070 - gives && at.z < 25000 - gives);
         }
         Assert.True(touched);
-        Assert.InRange(ball.CurrentPos().x, 530000, 575000);
+    }
+
+    /// The match counts it a moment later.
+    [Fact]
+    public void AHardShotBesideThePostIsNotPushedOutThroughTheSideOfTheNet()
+    {
+        Ball ball = Kicked(527000, 34500, 10000, new FixVector3(300000, 0, 0));
+        for (int i = 0; i < 3; i++) ball.Process();
+        Assert.InRange(ball.CurrentPos().x, 531198, 540000);
+        Assert.Equal(0, ball.GetMovementL().y);
     }
 
     [Fact]

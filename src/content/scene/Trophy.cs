@@ -1,0 +1,59 @@
+using System.Numerics;
+
+namespace Content;
+
+/// The cup that a captain holds after a title: turned around its middle, with two handles.
+static class Trophy
+{
+    const int around = 28;
+    static readonly Vector4 gold = Builder.Rgb("e8b84a"), wood = Builder.Rgb("20160f");
+
+    /// Half its width at each height, in metres, from the foot to the rim.
+    static readonly (float Half, float High)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
+        cup =
+        [
+            (0.055f, 0.06f), (0.03f, 0.085f), (0.016f, 0.12f), (0.03f, 0.14f), (0.016f, 0.16f), (0.05f, 0.19f), (0.085f, 0.24f),
+            (0.1f, 0.3f), (0.104f, 0.36f), (0.116f, 0.385f), (0.104f, 0.385f), (0.07f, 0.25f), (0, 0.22f),
+        ],
+        handle = [(0.1f, 0.35f), (0.145f, 0.365f), (0.168f, 0.33f), (0.155f, 0.28f), (0.115f, 0.245f), (0.08f, 0.225f)];
+
+    public static void Write(string folder)
+    {
+        Builder made = new();
+        Turn(made, foot, wood);
+        Turn(made, cup, gold);
+        made.Colour = gold;
+        foreach (int side in (int[])[-1, 1])
+            for (int i = 1; i < handle.Length; i++) made.Bar(At(handle[i - 1], side), At(handle[i], side), 0.009f);
+        made.Write(Path.Combine(folder, "trophy"));
+    }
+
+    static Vector3 At((float Half, float High) point, int side) => new(side * point.Half, point.High, 0);
+
+    static void Turn(Builder made, (float Half, float High)[] shape, Vector4 colour)
+    {
+        for (int i = 1; i < shape.Length; i++)
+        {
+            var (low, high) = (shape[i - 1], shape[i]);
+            Vector2 outward = Vector2.Normalize(new(high.High - low.High, low.Half - high.Half));
+            int last = 0;
+            for (int part = 0; part <= around; part++)
+            {
+                (float sin, float cos) = MathF.SinCos(part * MathF.Tau / around);
+                Vector3 normal = new(outward.X * cos, outward.Y, outward.X * sin);
+                Vector4 tint = (colour * Gleam(part)) with { W = 1 };
+                int a = made.Point(new(low.Half * cos, low.High, low.Half * sin), normal, new(0, 1), tint),
+                    b = made.Point(new(high.Half * cos, high.High, high.Half * sin), normal, new(0, 1), tint);
+                if (part > 0)
+                {
+                    made.Triangle(last, last + 1, a);
+                    made.Triangle(last + 1, b, a);
+                }
+                last = a;
+            }
+        }
+    }
+
+    /// Polished metal shows what is around it in upright stripes.
+    static float Gleam(int part) => 0.75f + 0.45f * MathF.Cos(part * MathF.Tau / around * 5);
+}
