@@ -198,7 +198,8 @@ public sealed class MatchDirector : Component
     /// Everybody has just been put in his place.
     void ShowRestart(RestartState restart, float now)
     {
-        if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
+        if (match.GetOfficialsCrew().WhoFlags is { } linesman) Show(scene.Find(linesman), now + takerShown * 1000, running);
+        else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
             Show(taker, now + takerShown * 1000, standing);
             // While somebody plays he needs his view back, unless all wait for a penalty.
@@ -229,7 +230,8 @@ public sealed class MatchDirector : Component
             (shotUntil, shooter) = (float.MaxValue, restart.taker);
             return;
         }
-        if (now >= shotUntil) (spot, aimed) = (null, null);
+        // After a goal until the scorer is shown.
+        if (now >= shotUntil && goalTime == 0) (spot, aimed) = (null, null);
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
@@ -325,6 +327,7 @@ public sealed class MatchDirector : Component
     /// It was a pass, or the ball has left the picture.
     bool IsShotOver()
     {
+        if (goalTime != 0) return false;
         bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
             && taker != shooter && !taker.IsGoalkeeper();
         return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
@@ -403,9 +406,11 @@ public sealed class MatchDirector : Component
         if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Soften(true);
-        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
+        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place,
+            toBall = scene.Ball.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
+        if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
         foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
     }
 

@@ -151,6 +151,7 @@ public sealed class MatchOfficialView : BodyView
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
             cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
+        if (official.officialType == OfficialType.Linesman) view.TakeFlag();
         return view;
     }
 
@@ -161,7 +162,18 @@ public sealed class MatchOfficialView : BodyView
         Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
-    static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1);
+    static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1), orange = new(1, 0.42f, 0.04f, 1);
+    /// A stick, and the cloth at its far end.
+    static readonly Mesh flag = new()
+    {
+        Points =
+        [
+            new(-0.01f, 0.06f, 0), new(-0.01f, -0.5f, 0), new(0.01f, -0.5f, 0), new(0.01f, 0.06f, 0),
+            new(0, -0.2f, 0), new(0, -0.5f, 0), new(0.26f, -0.47f, 0.22f), new(0.25f, -0.21f, 0.2f),
+        ],
+        Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 4), .. Enumerable.Repeat(Vector3.UnitX, 4)],
+        Uvs = new Vector2[8], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7],
+    };
     Model? inHand;
 
     internal void Show(float now, bool visible)
@@ -170,20 +182,31 @@ public sealed class MatchOfficialView : BodyView
         if (visible && Pose(now)) HoldCard();
     }
 
+    void TakeFlag()
+    {
+        const float aroundStick = 0.8f;
+        Hold("flag", flag).Material.Color = orange;
+        Rig.Grip = aroundStick;
+    }
+
+    /// In the hand that he holds up.
+    Model Hold(string name, Mesh mesh)
+    {
+        const float beyondWrist = 0.4f;
+        Model held = new Node(name, Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+        held.Mesh = mesh;
+        held.Material = new() { Shader = "Plain", TwoSided = true };
+        return held;
+    }
+
     /// Between his pocket and his pocket.
     void HoldCard()
     {
-        const float taken = 300, putAway = 1500, beyondWrist = 0.4f, aroundCard = 0.5f;
+        const float taken = 300, putAway = 1500, aroundCard = 0.5f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
             && playback.time is > taken and < putAway;
-        if (holds && inHand == null)
-        {
-            Node hand = new("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) };
-            inHand = hand.Add<Model>();
-            inHand.Mesh = card;
-            inHand.Material = new() { Shader = "Plain", TwoSided = true };
-        }
+        if (holds) inHand ??= Hold("card", card);
         if (inHand == null) return;
         inHand.Node.Active = holds;
         Rig.Grip = holds ? aroundCard : 0;

@@ -82,6 +82,7 @@ public sealed class MatchScene
     internal Color ColourOf(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
+    internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
     /// Where he stands as it is shown, on the grass.
     internal Vector3 FeetOf(MatchPlayer player) =>

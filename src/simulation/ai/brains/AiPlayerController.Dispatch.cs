@@ -12,6 +12,7 @@ public sealed partial class AiPlayerController
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
+        else if (Team.GetPositioning().LeapsInWall(Me)) LeapInWall(commands);
         else
         {
             Play(commands, ref decision);
@@ -99,6 +100,13 @@ public sealed partial class AiPlayerController
 
     void WaitForRestart(PlayerCommandList commands) =>
         AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
+
+    void LeapInWall(PlayerCommandList commands)
+    {
+        const int leapClip = 5;
+        Show(commands, leapClip, Me.GetRunDirection(), GameDefines.kIdleVelocity);
+        WaitForRestart(commands);
+    }
 
     /// He runs out, and turns to where play will go on.
     void MoveDuringStoppage(PlayerCommandList commands)

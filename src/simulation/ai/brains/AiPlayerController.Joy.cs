@@ -133,13 +133,16 @@ public sealed partial class AiPlayerController
         AddMovement(commands, direction, speed, Me.GetPosition() + direction * 10);
     }
 
+    static void Show(PlayerCommandList commands, Joy joy, FixVector3 direction, SFix speed) =>
+        Show(commands, (int)joy, direction, speed);
+
     /// Only where a clip fits his pace; else he does what comes after it.
-    static void Show(PlayerCommandList commands, Joy joy, FixVector3 direction, SFix speed)
+    static void Show(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Special;
         command.hasSpecialVar1 = true;
-        command.specialVar1 = (int)joy;
+        command.specialVar1 = clip;
         command.hasDesiredDirection = true;
         command.desiredDirection = direction;
         command.desiredVelocity = speed;

@@ -22,7 +22,9 @@ public sealed partial class TeamPositioning
         foreach (var player in team.GetPlayers())
         {
             if (!player.IsOnPitch()) continue;
-            if (player.IsGoalkeeper()) player.PlaceAndFace(new(HalfLength * DefendedSide * 98 / 100, 0, 0), ball);
+            // Who faces a penalty has his heels on the line.
+            long fromMiddle = kind == SetPieceType.Penalty && !awarded ? HalfLength - 3000 : HalfLength * 98 / 100;
+            if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
             else scratchPlayers.Add(player);
         }
         foreach (var player in scratchPlayers) player.PlaceAndFace(GetRestartPlace(player, kind, awarded, ball), ball);

@@ -92,7 +92,7 @@ public sealed partial class TeamPositioning
         return place + aside * (off < 0 ? -4 : 4);
     }
 
-    /// Between ball and goal, the more men the nearer.
+    /// Between ball and goal, shoulder to shoulder, the more men the nearer.
     void BuildWall(FixVector3 ball)
     {
         const long far = 280000, near = 220000, beside = 160000;
@@ -103,21 +103,33 @@ public sealed partial class TeamPositioning
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
+        FixVector3 way = toGoal.NormalizedOr(default), aside = new FixVector3(-way.y, way.x, 0) * (way.x < 0 ? -1 : 1);
         for (int i = 0; i < runCandidates.Count; i++)
         {
             if (runCandidates[i].IsGoalkeeper()) continue;
-            var direction = (toGoal.NormalizedOr(default) + new FixVector3(0, (1 - i) * shoulder, 0)).NormalizedOr(default);
+            var direction = (way + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
             runCandidates[i].PlaceAndFace(ball + direction * wallDistance, ball);
         }
     }
 
     /// He stands there, and the kick has not been taken.
-    public bool IsInWall(MatchPlayer player)
+    public bool IsInWall(MatchPlayer player) => match.GetReferee().GetRestartState().active && StandsInWall(player);
+
+    /// He stands there, and somebody has just shot.
+    public bool LeapsInWall(MatchPlayer player)
+    {
+        const ulong reaction = 300;
+        return match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
+            && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= reaction
+            && match.GetBall().GetBallTouchType() == PlayerActionType.Shot && StandsInWall(player);
+    }
+
+    bool StandsInWall(MatchPlayer player)
     {
         const long beside = 3000;
         SFix aside = new(35, 100);
         RestartState restart = match.GetReferee().GetRestartState();
-        if (restart is not { active: true, kind: SetPieceType.FreeKick } || restart.takerSide == team.GetIndex()) return false;
+        if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
         FixVector3 toGoal = team.OwnGoal - restart.position, way = player.GetPosition() - restart.position;
         return toGoal.Magnitude() < wallReach && Math.Abs(way.Magnitude() - (long)(wallDistance * 10000)) < beside
             && SFix.Abs(way.AngleTo(toGoal)) < aside;

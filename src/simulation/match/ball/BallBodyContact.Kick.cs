@@ -139,7 +139,7 @@ public static partial class BallBodyContact
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
             // Straight to the side means the corner, not the crowd.
-            return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
+            return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotSeven + match.Random.Random(SFix.kDotOne, most));
         }
         // Over the wall it goes for a corner, or just past it.
         if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(SFix.kDotSeven, new SFix(107, 100)));

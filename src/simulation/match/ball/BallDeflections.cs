@@ -51,7 +51,7 @@ sealed class BallDeflections
         if (player.Reach.IsFirstToBall || player.GetAiController()?.IsHeldOff(0) == true) return false;
         return action switch
         {
-            PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
+            PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding or PlayerActionType.Special => true,
             PlayerActionType.Deflect or PlayerActionType.Interfere => IsAimOff(player),
             _ => false,
         };

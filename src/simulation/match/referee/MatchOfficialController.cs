@@ -7,8 +7,9 @@ public sealed class MatchOfficialController : PlayerControllerBase
     const int kLookAheadMs = 60;
     /// Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.
     const long kSideStep = 15000;
-    /// The clip with which a card is shown.
+    /// The clips with which a card is shown and a flag is raised.
     public const int kCardClip = 3;
+    const int kFlagClip = 4;
     /// Outside the touch line.
     const long kLinesmanOutside = 8000;
     const long kTakersRoom = 40000;
@@ -32,12 +33,15 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
     public override int GetReactionDelay() => kLookAheadMs;
 
+    /// Whose last defenders he is level with.
+    internal static int GetWatchedSide(MatchOfficial linesman) => linesman.GetPosition().y >= 0 ? 0 : 1;
+
     /// Level with the offside line as it will be in a moment, outside his touch line.
     internal static FixVector3 GetLinesmansPlace(MatchOfficial official)
     {
         const int ahead = 500;
         MatchSimulation match = official.GetMatch();
-        int side = official.GetPosition().y >= 0 ? 0 : 1;
+        int side = GetWatchedSide(official);
         long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOutside;
         // Who throws in or takes a corner on his side needs room.
@@ -50,6 +54,11 @@ public sealed class MatchOfficialController : PlayerControllerBase
 
     void StepLinesman(MatchOfficial official, PlayerCommandList commands)
     {
+        if (match.GetOfficialsCrew().WhoFlags == official)
+        {
+            StandAndShow(official, commands, kFlagClip, official.GetPosition().WithY(0));
+            return;
+        }
         FixVector3 target = GetLinesmansPlace(official);
         long distance = FixVector3.Distance(target, official.GetPosition());
         long speed = AnimationLibrary.SnapSpeed(GameplayTuning.GetRunSpeed(distance));
@@ -60,7 +69,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     {
         if (match.GetReferee().Booked is { } booked)
         {
-            ShowCard(official, commands, booked);
+            StandAndShow(official, commands, kCardClip, booked.GetPosition());
             return;
         }
         Ball ball = match.GetBall();
@@ -78,19 +87,19 @@ public sealed class MatchOfficialController : PlayerControllerBase
             ball.PredictL(kLookAheadMs).FlattenZ());
     }
 
-    /// He stops, turns to the man and holds it up.
-    static void ShowCard(MatchOfficial official, PlayerCommandList commands, MatchPlayer booked)
+    /// He stops, turns to whom or what it is about, and holds it up.
+    static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
     {
-        FixVector3 toMan = booked.GetPosition() - official.GetPosition();
-        if (official.GetMoveState() == Gait.Idle && SFix.Abs(toMan.AngleTo(official.GetLookDirection())) < SFix.kPi / 5)
+        FixVector3 way = about - official.GetPosition();
+        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetLookDirection())) < SFix.kPi / 5)
         {
-            PlayerCommand card = commands.AcquireCommand();
-            card.actionType = PlayerActionType.Special;
-            card.hasSpecialVar1 = true;
-            card.specialVar1 = kCardClip;
-            card.isFree = false;
+            PlayerCommand sign = commands.AcquireCommand();
+            sign.actionType = PlayerActionType.Special;
+            sign.hasSpecialVar1 = true;
+            sign.specialVar1 = clip;
+            sign.isFree = false;
         }
-        Move(official, commands, booked.GetPosition(), 0, booked.GetPosition());
+        Move(official, commands, about, 0, about);
     }
 
     void Avoid(FixVector3 point) => sources.Add(new InfluenceSource(point, InfluenceKind.Repel, InfluenceFalloff.Variable,

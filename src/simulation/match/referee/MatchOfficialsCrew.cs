@@ -44,6 +44,17 @@ public sealed class MatchOfficialsCrew : Undoable
     public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
     public bool IsEnabled => officialsEnabled;
 
+    /// The linesman who has his flag up for an offside.
+    public MatchOfficial? WhoFlags
+    {
+        get
+        {
+            MatchReferee referee = match.GetReferee();
+            if (!officialsEnabled || !referee.IsOffsideFlagged) return null;
+            return officials[MatchOfficialController.GetWatchedSide(officials[1]) == referee.GetRestartState().takerSide ? 1 : 2];
+        }
+    }
+
     public void Step()
     {
         if (!officialsEnabled) return;
@@ -51,7 +62,10 @@ public sealed class MatchOfficialsCrew : Undoable
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.active && match.GetMatchTimeMs() == restart.startTime)
             foreach (var linesman in Linesmen)
-                linesman.PlaceAndFace(MatchOfficialController.GetLinesmansPlace(linesman), default);
+            {
+                FixVector3 place = MatchOfficialController.GetLinesmansPlace(linesman);
+                linesman.PlaceAndFace(place, place.WithY(0));
+            }
         foreach (var official in officials) official.Step(0, 0);
     }
 

@@ -40,11 +40,16 @@ public sealed partial class MatchReferee
         return -1;
     }
 
+    /// A linesman keeps his flag up until the free kick may be taken.
+    public bool IsOffsideFlagged =>
+        restart.active && offsideTime != 0 && restart.awardTime == offsideTime && match.GetMatchTimeMs() < restart.beginTime;
+
     void AwardOffside(int side, MatchPlayer offender, FixVector3 spot)
     {
         match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
-        SetTimes(SetPieceType.FreeKick, match.GetMatchTimeMs(), kToStart, kToBegin);
+        offsideTime = match.GetMatchTimeMs();
+        SetTimes(SetPieceType.FreeKick, offsideTime, kToStart, kToBegin);
         restart.position = InsideLines(spot);
         restart.takerSide = Other(side);
         restart.active = true;

@@ -35,6 +35,8 @@ public sealed partial class MatchReferee : Undoable
     /// One of them has got the ball.
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
+    /// When the last offside was given; 0: none yet.
+    ulong offsideTime;
     int resumeGrace;
     /// The ball of a restart is on its way to whoever plays it next.
     bool restartUnderWay;

@@ -47,12 +47,29 @@ public class TeamPositioningTests
                 Assert.True(FixVector3.Distance(place, ball) >= (kind == SetPieceType.ThrowIn ? 79990 : 49990),
                     $"{player.GetPlayerIndex()} too close at {place}");
             if (player.IsGoalkeeper() && player != taker)
-                Assert.Equal(new FixVector3(519400 * player.GetTeam().GetDefendedSide(), 0, 0), place);
+            {
+                bool onLine = kind == SetPieceType.Penalty && player.GetTeamIndex() == 1;
+                Assert.Equal(new FixVector3((onLine ? 527000 : 519400) * player.GetTeam().GetDefendedSide(), 0, 0), place);
+            }
             if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
         }
         // Nobody stands on another's feet.
         var places = match.GetTeam(0)!.GetPlayers().Select(player => player.GetPosition()).ToList();
         Assert.Equal(places.Count, places.Distinct().Count());
+    }
+
+    /// Also where the ball lies near the touch line and the way to the goal leads across the pitch.
+    [Theory]
+    [InlineData(430000, 250000)]
+    [InlineData(480000, -180000)]
+    public void NobodyInTheWallStandsInsideAnotherOne(long x, long y)
+    {
+        var match = Match();
+        var ball = new FixVector3(x, y, 0);
+        Arrange(match, SetPieceType.FreeKick, 0, ball);
+        MatchPlayer[] wall = [.. Outfield(match, 1).OrderBy(man => FixVector3.Distance(man.GetPosition(), ball)).Take(3)];
+        for (int i = 0; i < 3; i++)
+            Assert.True(FixVector3.Distance(wall[i].GetPosition(), wall[(i + 1) % 3].GetPosition()) > 5500);
     }
 
     [Theory]

@@ -447,5 +447,30 @@ public class MatchRefereeTests
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
         for (int i = 0; i < 3; i++) game.Step();
         Assert.Equal(thrown ? 0 : 1, game.match.GetStatistics().GetOffSide(0));
+        if (thrown) return;
+
+        // The linesman who goes along with the other side's defence holds up his flag until the free kick may be taken.
+        MatchOfficial linesman = game.match.GetOfficialsCrew().Linesmen[0];
+        bool Flags() => linesman.GetBody().GetPlaybackActionKind() == PlayerActionType.Special;
+        game.StepUntil(() => game.Now > game.Restart.startTime);
+        game.StepUntil(Flags, 50);
+        Assert.True(linesman.GetPosition().y < 0);
+        game.StepUntil(game.match.IsClockRunning);
+        game.StepUntil(() => !Flags(), 200);
+    }
+
+    /// As long as the ball is on its way to them nobody runs off.
+    [Fact]
+    public void TheWallLeapsAtAShot()
+    {
+        StoryMatchConfig story = new() { StartMinute = 10, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 4] };
+        var game = new Game(options => options with { MatchBG = story });
+        game.StepUntil(() => game.match.IsPlayStopped(), 400);
+        MatchPlayer[] wall = [.. game.match.GetTeam(1)!.GetPlayers().Where(game.match.GetTeam(1)!.GetPositioning().IsInWall)];
+        Assert.InRange(wall.Length, 4, 6);
+        game.StepUntil(game.match.IsClockRunning);
+        Assert.Equal(PlayerActionType.Shot, game.match.GetBall().GetBallTouchType());
+        for (int i = 0; i < 40; i++) game.Step();
+        Assert.All(wall, man => Assert.Equal(PlayerActionType.Special, man.GetBody().GetPlaybackActionKind()));
     }
 }
