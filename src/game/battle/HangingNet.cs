@@ -22,9 +22,7 @@ sealed class HangingNet
     /// Where the panels hang; the goal's mouth is open.
     readonly Vector3 low, high;
     readonly float side;
-    bool holdsBall, isBallOutside;
-
-    public bool IsStill { get; private set; } = true;
+    bool isStill = true, holdsBall, isBallOutside;
 
     public HangingNet(Mesh mesh)
     {
@@ -75,10 +73,10 @@ sealed class HangingNet
     /// As nobody has touched it.
     public void Rest()
     {
-        if (IsStill) return;
+        if (isStill) return;
         Array.Clear(moved);
         Array.Clear(speeds);
-        (IsStill, holdsBall) = (true, false);
+        (isStill, holdsBall) = (true, false);
         Show();
     }
 
@@ -93,13 +91,13 @@ sealed class HangingNet
             float share = force * MathF.Exp(-Vector3.Distance(places[i], at) / far);
             speeds[i] += Vector3.Normalize(places[i] - middle) * hardest * share;
         }
-        IsStill = false;
+        isStill = false;
     }
 
     /// Lets it swing for so many seconds; the ball has come from one place to another meanwhile, if it is in it.
     public void Swing(float seconds, (Vector3 From, Vector3 To)? ball)
     {
-        if (ball == null && IsStill) return;
+        if (ball == null && isStill) return;
         if (ball is { } comes && !holdsBall) isBallOutside = Vector3.Dot(comes.To - comes.From, Nearest(comes.To)) < 0;
         holdsBall = ball != null;
         int steps = Math.Max(1, (int)MathF.Ceiling(seconds / step));
@@ -111,7 +109,7 @@ sealed class HangingNet
         if (ball == null && !IsMoving()) Rest();
         else
         {
-            IsStill = false;
+            isStill = false;
             Show();
         }
     }
