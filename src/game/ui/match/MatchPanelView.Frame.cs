@@ -103,7 +103,7 @@ public sealed partial class MatchPanelView
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
             "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
-            if (input.GetButton(button) && !input.GetPreviousButton(button))
+            if (input.IsNewlyPressed(button))
                 lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 

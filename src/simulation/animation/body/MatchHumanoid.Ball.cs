@@ -18,7 +18,7 @@ public sealed partial class MatchHumanoid
         if ((currentAnim.command.specialMoves & SpecialMoveCommand.KnockOn) != 0) velocity = velocity * 13500 / 10000;
         velocity = SoftenTouch(velocity);
 
-        if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
+        if (!MayTouch()) return;
         ball.SetRotation(spinX, spinY, SFix.kZero, SFix.kDotTwo, false);
         ball.Touch(velocity, currentAnim.actionType, footballer);
         TakeBallAlong(IntentOfClip());
@@ -68,7 +68,7 @@ public sealed partial class MatchHumanoid
             return;
         }
         var ball = match.GetBall();
-        if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
+        if (!MayTouch()) return;
         ball.SetRotation(SFix.kZero, SFix.kZero, SFix.kZero, SFix.kOne, false);
         ball.Touch(default, currentAnim.actionType, footballer);
         string hand = rig.HasNode(info.outgoingRetainState) ? info.outgoingRetainState : info.incomingRetainState;
@@ -84,8 +84,7 @@ public sealed partial class MatchHumanoid
         return FixVector3.Distance(hand, other) < apart ? (hand + other) / 2 : hand;
     }
 
-    /// The hand hangs below the elbow.
-    FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(new SVector3(0, 0, new SFix(-30, 85)) * GetBoneMatrix(elbow));
+    FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(AnimationLibrary.TouchPoint * GetBoneMatrix(elbow));
 
     /// Stands with the ball in the hands, facing the middle of the pitch.
     public void StartHoldingIdle()

@@ -3,7 +3,7 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     /// From the elbow, the knee or the ankle to where it meets the ball.
-    static readonly SVector3 touchPoint = new(0, 0, new SFix(-30, 85));
+    internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
 
     /// Works out everything about a clip that its file does not say, so that matches only read.
     void Prepare(AnimClip clip, Rig rig)
@@ -70,7 +70,7 @@ public sealed partial class AnimationLibrary
         FixVector3 TouchPointAt(int frame)
         {
             FixVector3 root = clip.SampleRoot(frame);
-            return FixVector3.FromSVector3(touchPoint * BallBodyContact.GetNodeMatrix(
+            return FixVector3.FromSVector3(TouchPoint * BallBodyContact.GetNodeMatrix(
                 rig, clip.Info.contactNode, clip, frame, default, ref root, FixVector3.One, true, false));
         }
     }

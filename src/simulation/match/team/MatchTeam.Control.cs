@@ -152,12 +152,6 @@ public sealed partial class MatchTeam
         }
     }
 
-    bool IsSwitchPressed(TeamControlSlot slot)
-    {
-        const ButtonFunction button = ButtonFunction.e_ButtonFunction_Switch;
-        return slot.GetInputController().GetButton(button) && !slot.GetInputController().GetPreviousButton(button);
-    }
-
     MatchPlayer? FindSwitchCandidate()
     {
         bool inControlOfPlay = match.GetControlSide() == teamIndex;
@@ -191,7 +185,7 @@ public sealed partial class MatchTeam
         }
         var input = slot.GetInputController();
         switchCooldown = Math.Max(0, switchCooldown - GameDefines.kLogicFrameTime);
-        bool pressed = IsSwitchPressed(slot);
+        bool pressed = input.IsNewlyPressed(ButtonFunction.e_ButtonFunction_Switch);
         if (pressed) switchCooldown = kCooldown;
         if (input.IsManualControl())
         {
