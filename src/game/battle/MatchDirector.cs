@@ -23,6 +23,8 @@ public sealed class MatchDirector : Component
     Camera camera = null!;
     LongLens? lens;
     Texture[] boards = [];
+    /// Where those stand who work beside the pitch.
+    Vector3[] onlookers = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
     int scorer = -1, unlucky = -1;
@@ -61,6 +63,7 @@ public sealed class MatchDirector : Component
         lens = new(camera);
         boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader == "Board").Select(one => one.Material.Texture)
             .OfType<Texture>().Distinct()];
+        onlookers = [.. App.Scene.All<Onlookers>().SelectMany(one => one.Node.Children).Select(one => one.WorldPosition)];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -426,18 +429,17 @@ public sealed class MatchDirector : Component
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
                     || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
-                && (Along(other) < distance + beside || IsPortrait && LooksOverShoulder(other))) spoiling.Add(other);
+                && (Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < distance + beside
+                    || IsPortrait && LooksOverShoulder(other.Rig.Node.WorldPosition, place, body))) spoiling.Add(other);
+    }
 
-        float Along(MatchPlayerView other) => Vector3.Dot(other.Rig.Node.WorldPosition - place, way);
-
-        // However far behind him: he would have two heads.
-        bool LooksOverShoulder(MatchPlayerView other)
-        {
-            const float shoulders = 1.2f;
-            float along = Along(other);
-            Vector3 aside = (other.Rig.Node.WorldPosition - place - way * along) with { Y = 0 };
-            return aside.Length() * distance < shoulders * along;
-        }
+    /// However far behind him: he would have two heads.
+    static bool LooksOverShoulder(Vector3 other, Vector3 from, Vector3 man)
+    {
+        const float shoulders = 1.2f;
+        Vector3 way = (man - from) with { Y = 0 }, far = (other - from) with { Y = 0 };
+        float distance = way.Length(), along = Vector3.Dot(far, way) / distance;
+        return along > distance && (far - way / distance * along).Length() * distance < shoulders * along;
     }
 
     /// Beside the pitch, from where he is seen best: from in front, and nobody before him.
@@ -465,6 +467,7 @@ public sealed class MatchDirector : Component
         {
             float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
             if (LooksThroughGoal(from, body)) seen -= 4;
+            if (IsPortrait && onlookers.Any(one => LooksOverShoulder(one, from, body))) seen -= 1;
             if (seen > most + 0.1f) (best, most) = (from, seen);
         }
     }
