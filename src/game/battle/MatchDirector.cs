@@ -70,7 +70,7 @@ public sealed class MatchDirector : Component
             goalTime = signal.Time;
             // Nobody cheers for an own goal.
             (scorer, unlucky) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
-            if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
+            if (signal.Side is 0 or 1 && scorer >= 0) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
@@ -273,12 +273,13 @@ public sealed class MatchDirector : Component
         if (scene.Referee is { } referee) referee.Rig.Node.Active = false;
     }
 
-    /// When a period is over: of the side that leads, if it may be.
+    /// When a period is over: of the side that leads, also where only the others' own goals have brought that about.
     MatchPlayer? ManOfTheMoment()
     {
         MatchStatistics score = match.GetStatistics();
-        int side = score.GetGoalCount(1) > score.GetGoalCount(0) ? 1 : 0;
-        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side])
+        int lead = score.GetGoalCount(0) - score.GetGoalCount(1), side = lead < 0 ? 1 : 0;
+        return match.FindPlayerById(lastScorers[side])
+            ?? (lead != 0 ? match.GetTeam(side)!.GetControlledPlayer() : match.FindPlayerById(lastScorers[1 - side]))
             ?? match.GetPossessionPlayer();
     }
 

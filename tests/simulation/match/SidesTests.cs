@@ -37,6 +37,23 @@ public class SidesTests
         Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
     }
 
+    /// It came to rest at somebody else's feet.
+    [Theory]
+    [InlineData(40, 1)]
+    [InlineData(8, 2)]
+    public void AMissedPassIsForWhoeverIsThereFirst(int away, int goesForIt)
+    {
+        var moment = new Situation();
+        moment.Place(0, 1, 2, 0);
+        MatchPlayer addressee = moment.Place(0, 2, away, 0);
+        moment.Ball(0, 0);
+        moment.Settle();
+        MatchTeam team = moment.Team(0);
+        team.SetFirstToBallOverride(addressee);
+        team.UpdateReachTime();
+        Assert.Same(moment.Player(0, goesForIt), team.GetFirstToBall());
+    }
+
     [Fact]
     public void ASentOffKeeperIsReplacedFromThePitchAndNobodyWaitsForHim()
     {

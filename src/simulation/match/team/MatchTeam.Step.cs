@@ -81,6 +81,8 @@ public sealed partial class MatchTeam
             minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.InterceptTime);
         }
 
+        ForgetMissedAddressee();
+
         rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);
         SFix step = new SFix(5, 1000);
         SFix target = controlRatio * 995 / 1000 + SFix.Clamp(rawControlRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
@@ -90,6 +92,21 @@ public sealed partial class MatchTeam
         if (match.IsClockRunning() && holder == null) return;
         int side = holder?.GetTeamIndex() ?? match.GetControlSide();
         rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
+    }
+
+    /// A pass that has gone wrong is whoever's is there first: nobody runs along beside the ball and leaves it to him whom it was
+    /// meant for.
+    void ForgetMissedAddressee()
+    {
+        const uint muchSooner = 1200;
+        if (firstToBallOverride is not { HeldBySlot: false } addressee) return;
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch() || player == ballHolder
+                || player.Reach.InterceptTime + muchSooner >= addressee.Reach.InterceptTime) continue;
+            firstToBallOverride = null;
+            return;
+        }
     }
 
     // Where this side plays to
