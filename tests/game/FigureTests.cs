@@ -137,4 +137,37 @@ public sealed class FigureTests : GameWithoutWindow
         }
         Assert.Empty(spins);
     }
+
+    /// It would show his belly with each step. Cloth slides along the thigh instead.
+    [Fact]
+    public void ARaisedThighDoesNotLiftTheShirt()
+    {
+        Mesh cloth = Assets.Load<Mesh>("PlayerModel/Body/Outfield_cloth")!;
+        Model model = rig.Node.Add<Model>(made => made.Mesh = cloth);
+        rig.Bind(rig.Node);
+        int[] hem = [.. Enumerable.Range(0, cloth.Points.Length).Where(i => cloth.Points[i] is
+            { X: > 0.05f and < 0.13f, Y: > 0.838f and < 0.86f, Z: < -0.08f })];
+        Assert.NotEmpty(hem);
+        float standing = Height(0);
+        Assert.InRange(standing, 0.8f, 0.88f);
+        Assert.InRange(Height(50) - standing, -0.03f, 0.07f);
+
+        float Height(float raised)
+        {
+            rig.Bones[SHumanoidInfo.LeftThigh].Angles = new(raised, 0, 0);
+            App.Tick();
+            return hem.Average(i => At(i).Y);
+        }
+
+        Vector3 At(int point)
+        {
+            var (a, b, c, d) = cloth.Bones[point];
+            Vector3 sum = default;
+            int k = 0;
+            foreach (int bone in (int[])[a, b, c, d])
+                sum += Vector3.Transform(cloth.Points[point], cloth.BindPoses[bone] * model.Bones[bone].World)
+                    * cloth.Weights[point][k++];
+            return sum;
+        }
+    }
 }

@@ -60,13 +60,13 @@ sealed class Footballer
 
     Solid UpperArm() => Join(0.03f,
         Egg(At(Shoulder, 0.007f, -0.032f, 0), new(0.055f, 0.08f, 0.058f), rig.Facing(Shoulder)),
-        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
+        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.27f, 0), 0.0405f),
         Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
         Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
 
     Solid Forearm() => Join(0.025f,
-        Limb(At(Elbow, 0, 0, 0), 0.039f, At(Elbow, 0.003f, -0.075f, 0), 0.043f),
-        Limb(At(Elbow, 0.003f, -0.075f, 0), 0.043f, At(Elbow, 0, -0.245f, 0), 0.0265f));
+        Limb(At(Elbow, 0, -0.005f, 0), 0.0355f, At(Elbow, 0.002f, -0.08f, 0), 0.039f),
+        Limb(At(Elbow, 0.002f, -0.08f, 0), 0.039f, At(Elbow, 0, -0.245f, 0), 0.026f));
 
     Solid Shin() => Join(0.03f,
         Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
@@ -82,7 +82,9 @@ sealed class Footballer
     Solid Boot() => Cut(Cut(Join(0.028f,
         Egg(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.Facing(Ankle)),
         Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
-        Egg(At(Ankle, 0.004f, -0.061f, -0.122f), new(0.045f, 0.029f, 0.083f), rig.Facing(Ankle)),
+        Egg(At(Ankle, 0.004f, -0.061f, -0.115f), new(0.045f, 0.03f, 0.075f), rig.Facing(Ankle)),
+        // Toes are broad and round.
+        Egg(At(Ankle, 0, -0.058f, -0.155f), new(0.037f, 0.026f, 0.047f), rig.Facing(Ankle)),
         Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
         At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
         rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
@@ -167,8 +169,7 @@ sealed class Footballer
         if (keeper) cloth.Take(ArmSurface(), 420, 90, true, closeHands);
         else skin.Take(ArmSurface(), 620, 130, true, closeHands);
         skin.Take(LegSurface(), 220, 64, true);
-        skin.Take(Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
-            .Sort(p => shirt(p) < -0.03f || p.Y > 1.59f ? -1 : 0), 130, 30, false);
+        skin.Take(ThroatSurface(), 130, 30, false);
 
         Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
         Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
@@ -229,6 +230,10 @@ sealed class Footballer
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
+
+    /// The neck, and as much of the chest as one sees in the open collar.
+    Surface ThroatSurface() => Surface.Of(Join(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
+        .Sort(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
 
     Surface LegSurface()
     {
@@ -317,7 +322,6 @@ sealed class Footballer
         List<Vector4> tints = [], weights = [];
         List<(byte, byte, byte, byte)> bones = [];
         Vector[] smooth = Smooth(surface);
-        int joints = solid == null ? Names.Length : Joints;
         int[] triangles = surface.Join((corner, region) =>
         {
             Vector p = surface.Points[corner];
@@ -335,6 +339,9 @@ sealed class Footballer
             weights.Add(weight);
         });
         Frame(points, normals, uvs, tints);
+        // What is printed on the chest needs no more than the rig.
+        int joints = bones.Exists(one => Math.Max(Math.Max(one.Item1, one.Item2), Math.Max(one.Item3, one.Item4)) >= Joints)
+            ? Names.Length : Joints;
         bones.AddRange([default, default]);
         weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
         return new()
@@ -405,7 +412,10 @@ sealed class Footballer
 
     void FollowArm(Span<float> weights, Vector own, int side, bool isHand)
     {
-        Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
+        // First what goes half the way, then the arm: a raised one would pinch the shoulder.
+        float share = Ramp(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
+        Blend(weights, Armpit + side / Right, MathF.Min(share, 1));
+        Blend(weights, Shoulder + side, MathF.Max(share - 1, 0));
         Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
         if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
         if (!isHand || rig.In(Elbow, own).Y > -0.27f) return;

@@ -8,13 +8,14 @@ namespace Content;
 /// before it. The game closes it further. Counts in the metres of the forearm's bone.
 sealed class Hand
 {
-    /// Metres from knuckle to tip, and how far apart the knuckles are; degrees that the first bone of a finger leaves the palm.
-    readonly record struct Finger(float Length, float Thick, float Aside, float Spread, float Bend);
+    /// Metres from the middle joint to the tip, and where the knuckle is; degrees by which a finger leaves the palm, and by which
+    /// each further joint bends.
+    readonly record struct Finger(float Length, float Thick, float Aside, float Spread, float Bend, float More);
 
     static readonly Finger[] fingers =
     [
-        new(0.081f, 0.0089f, -0.0295f, -7, 13), new(0.088f, 0.0091f, -0.01f, -2, 19), new(0.083f, 0.0087f, 0.0095f, 3, 25),
-        new(0.067f, 0.0077f, 0.0275f, 9, 30),
+        new(0.043f, 0.0089f, -0.0295f, -6, 13, 20), new(0.049f, 0.0091f, -0.01f, -2, 15, 23),
+        new(0.045f, 0.0087f, 0.0095f, 3, 18, 26), new(0.033f, 0.0077f, 0.0275f, 6, 21, 30),
     ];
 
     readonly Skeleton rig;
@@ -53,22 +54,25 @@ sealed class Hand
             Limb(middle, 0.0102f + glove * 0.7f, tip, 0.0078f + glove * 0.7f));
     }
 
+    /// All middle joints lie side by side, so that the fingers close together.
     Solid Make(Finger finger)
     {
-        const float first = 0.46f, second = 0.29f, third = 0.25f, more = 24;
-        float thick = finger.Thick + glove * 0.55f, bend = finger.Bend, length = finger.Length * (1 + glove * 9);
-        float x = 0, y = finger.Aside > 0.02f ? -0.343f : -0.35f, z = finger.Aside;
+        const float second = 0.55f;
+        float thick = finger.Thick + glove * 0.55f, bend = finger.Bend, x = 0, z = finger.Aside,
+            y = finger.Aside > 0.02f ? -0.343f : -0.35f, outer = finger.Length * (1 + glove * 12);
         List<Solid> bones = [];
-        foreach (float part in (float[])[first, second, third])
+        foreach (float length in (float[])[(MiddleJoints + y) / Cos(bend), outer * second, outer * (1 - second)])
         {
             Vector from = At(x, y, z);
-            x -= length * part * MathF.Sin(bend * MathF.PI / 180);
-            y -= length * part * MathF.Cos(bend * MathF.PI / 180);
-            z += length * part * MathF.Tan(finger.Spread * MathF.PI / 180);
+            x -= length * Cos(90 - bend);
+            y -= length * Cos(bend);
+            z += length * Cos(90 - finger.Spread);
             bones.Add(Limb(from, thick, At(x, y, z), thick *= 0.94f));
-            bend += more;
+            bend += finger.More;
         }
         return Join(0.003f, [.. bones]);
+
+        static float Cos(float degrees) => MathF.Cos(degrees * MathF.PI / 180);
     }
 
     /// How much a point goes along with the thumb, the fingers, and their outer halves.

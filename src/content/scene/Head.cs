@@ -56,9 +56,18 @@ sealed class Head
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)),
             Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
         return Join(0.008f, front,
-            Pair(Egg(new(0.0745f * wide, 1.654f, 0.009f), new(0.0075f, 0.029f, 0.018f),
-                Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12))),
+            Ears(wide),
             Limb(new(0, 1.6f, 0.008f), 0.0535f, new(0, 1.535f, 0.0145f), 0.0535f));
+    }
+
+    static Solid Ears(float wide)
+    {
+        Quaternion turn =
+            Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12);
+        Vector ear = new(0.0752f * wide, 1.654f, 0.009f);
+        // Seen from the side it is a shell.
+        return Pair(Without(Egg(ear, new(0.0085f, 0.03f, 0.0185f), turn),
+            Egg(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
 
     /// Null: bald.
@@ -135,7 +144,8 @@ sealed class Head
             .Split(p => p.Z - ear).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
         Surface locks = HairSurface(0.005f);
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
-        float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : HairBegins(p) ? 4 : 1;
+        bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;
+        float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : HairBegins(p) || IsBesideEar(p) ? 4 : 1;
         foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100) })
         {
             Surface all = Simplifier.To(skin, faces, Care);

@@ -13,11 +13,11 @@ sealed class Skeleton
     public static readonly string[] Names =
     [
         .. Figure.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
-        "right_hem_front", "right_hem_back", "right_fingers", "right_fingertips", "right_thumb",
+        "right_hem_front", "right_hem_back", "right_fingers", "right_fingertips", "right_thumb", "left_armpit", "right_armpit",
     ];
 
     public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, FrontHem = 13,
-        BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5;
+        BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5, Armpit = 23;
     /// Of the rig alone: enough for heads and for what is printed on a shirt.
     public static int Joints => Figure.Nodes.Length;
     /// Metres from the elbow.
@@ -48,16 +48,19 @@ sealed class Skeleton
         for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(places[i], out BindPoses[i]);
     }
 
-    /// Cloth on a thigh goes its way, but does not twist with it.
+    /// Where the game's own bones are.
     void PlaceOwn(int side)
     {
+        // Cloth on a thigh goes its way, but does not twist with it.
         Vector way = Vector.TransformNormal(-Vector.UnitY, places[Thigh + side]);
         Quaternion along = Quaternion.CreateFromAxisAngle(Vector.UnitX, MathF.Atan2(-way.Z, -way.Y))
             * Quaternion.CreateFromAxisAngle(Vector.UnitZ, MathF.Asin(way.X));
         places[FrontHem + side] = places[BackHem + side] =
             Matrix4x4.CreateFromQuaternion(along) * Matrix4x4.CreateTranslation(places[Thigh + side].Translation);
+        places[Armpit + side / Right] = places[Shoulder + side];
         places[Fingers + side] = Beyond(Knuckles);
-        places[Fingertips + side] = Beyond(MiddleJoints);
+        // Half bent, the middle joints are nearer to the thigh.
+        places[Fingertips + side] = Matrix4x4.CreateTranslation(side == 0 ? -0.012f : 0.012f, 0, 0) * Beyond(MiddleJoints);
         places[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * places[Elbow + side];
 
         Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * places[Elbow + side];

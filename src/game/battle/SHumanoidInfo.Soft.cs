@@ -1,21 +1,25 @@
 namespace Game;
 
-// What no clip moves: the hem of a shirt, which lies on the thighs, and the fingers.
+// What no clip moves: the hem of a shirt, which lies on the thighs, what is between chest and arm, and the fingers.
 public sealed partial class SHumanoidInfo
 {
     /// Models name them with their side, as in "left_thumb".
-    enum Soft { hem_front, hem_back, fingers, fingertips, thumb }
+    enum Soft { hem_front, hem_back, fingers, fingertips, thumb, armpit }
 
     /// Radians: how far ahead a thigh points while the shirt hangs free of it.
     const float hangsFree = 0.2f;
     /// Metres of cloth that a thigh takes along for each radian that it is raised.
     const float slack = 0.11f;
+    /// There is no more cloth than for so many radians.
+    const float longest = 0.9f;
     /// And how far it then stands off the shorts.
     const float airy = 0.03f;
     /// How quickly hands close, per second.
     const float closing = 9;
 
-    readonly Node?[,] soft = new Node?[2, 5];
+    readonly Node?[,] soft = new Node?[2, 6];
+    /// How an arm is turned in the model.
+    readonly Quaternion[] modelledArm = new Quaternion[2];
     float shownGrip;
 
     /// How the hands are closed: 0 relaxed, 1 fists, -1 stretched.
@@ -31,11 +35,13 @@ public sealed partial class SHumanoidInfo
         Node parent = kind switch
         {
             Soft.hem_front or Soft.hem_back => Bones[Body],
+            Soft.armpit => Bones[Middle],
             Soft.fingertips => soft[side, (int)Soft.fingers]!,
             _ => Bones[side == 0 ? LeftElbow : RightElbow],
         };
         Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
         place *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
+        if (kind == Soft.armpit) modelledArm[side] = Quaternion.CreateFromRotationMatrix(place);
         return soft[side, (int)kind] = new(name, parent) { Position = place.Translation };
     }
 
@@ -45,8 +51,17 @@ public sealed partial class SHumanoidInfo
         for (int side = 0; side < 2; side++)
         {
             Drape(side);
+            LiftShoulder(side);
             CloseHand(side);
         }
+    }
+
+    /// Goes half the way of the arm, or the shoulder of a raised one would be pinched.
+    void LiftShoulder(int side)
+    {
+        Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
+        if (soft[side, (int)Soft.armpit] is { } armpit)
+            armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
     }
 
     /// A raised thigh pushes the shirt ahead and not up: cloth slides along it. What lies behind hangs as before.
@@ -66,13 +81,13 @@ public sealed partial class SHumanoidInfo
             bone.Rotation = Turn(Vector3.UnitX, angle) * Turn(Vector3.UnitZ, aside);
             float raised = angle - hangsFree;
             bone.Position = thigh.Position
-                + Vector3.Transform(new(0, -slack * Math.Abs(raised), -airy * raised), bone.Rotation);
+                + Vector3.Transform(new(0, -slack * MathF.Min(Math.Abs(raised), longest), -airy * raised), bone.Rotation);
         }
     }
 
     void CloseHand(int side)
     {
-        const float knuckles = 1.05f, joints = 1.6f, straight = 0.35f, thumb = 0.9f;
+        const float knuckles = 1.1f, joints = 1.5f, straight = 0.35f, thumb = 0.8f;
         float inward = side == 0 ? -1 : 1, fist = MathF.Max(shownGrip, 0), open = MathF.Min(shownGrip, 0) * straight;
         Bend(Soft.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
         Bend(Soft.fingertips, Vector3.UnitZ, inward * (fist * joints + open));

@@ -7,7 +7,8 @@ namespace Game;
 public sealed partial class SHumanoidInfo : Component
 {
     internal const int BoneCount = 15, Body = (int)HumanoidNode.body, Middle = (int)HumanoidNode.middle,
-        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck, LeftElbow = (int)HumanoidNode.left_elbow,
+        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck, LeftShoulder = (int)HumanoidNode.left_shoulder,
+        RightShoulder = (int)HumanoidNode.right_shoulder, LeftElbow = (int)HumanoidNode.left_elbow,
         RightElbow = (int)HumanoidNode.right_elbow, LeftThigh = (int)HumanoidNode.left_thigh,
         RightThigh = (int)HumanoidNode.right_thigh, LeftKnee = (int)HumanoidNode.left_knee,
         RightKnee = (int)HumanoidNode.right_knee, LeftAnkle = (int)HumanoidNode.left_ankle,
