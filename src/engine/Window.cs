@@ -44,6 +44,7 @@ static unsafe class Window
         Gl.Load();
         Measure();
         Renderer.Begin();
+        if (screen != 0) ShortClicks.Watch(screen);
         return true;
     }
 
@@ -87,7 +88,9 @@ static unsafe class Window
     {
         Raylib.PollInputEvents();
         everFocused |= Raylib.IsWindowFocused();
-        Devices.Read();
+        // One beside the window, or into another one that lies over it, is not meant for the game.
+        bool clicked = ShortClicks.Any() && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused);
+        Devices.Read(clicked);
     }
 
     /// Looks at the keys in between, so that none is missed that is pressed for a moment only.
@@ -174,8 +177,9 @@ static unsafe class Devices
         _ => null,
     };
 
-    internal static void Read()
+    internal static void Read(bool clicked)
     {
+        if (clicked) touched.Add(Mouse);
         for (int key; (key = Raylib.GetKeyPressed()) != 0;) touched.Add(key);
         for (int letter; (letter = Raylib.GetCharPressed()) != 0;) typedSoFar += char.ConvertFromUtf32(letter);
         foreach (var (key, letter) in new[] { (KeyboardKey.Backspace, '\b'), (KeyboardKey.Delete, '\x7f') })

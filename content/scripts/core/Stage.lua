@@ -4,8 +4,9 @@ local Stage = {}
 -- From the hips up: the lens, how far away he stands, and how high above its middle the top of his head is, in metres.
 local lens, far, top = 24, 3.96, 0.5
 local tall = 1.8
--- The same in the scene where newcomers are met, which fills the window; a great talent stands there alone.
-local cardTop, talent = 0.26, 3
+-- The same in the scene where newcomers are met, which fills the window, and how far he makes room for what can be chosen;
+-- a great talent stands there alone.
+local cardTop, aside, talent = 0.26, 0.06, 3
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. `back`: so many times further away than others.
@@ -35,7 +36,7 @@ function Stage.Meet(image, man, promise)
     local show = manager:GetOpenCardShowInfo()
     manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
     -- A high window makes him larger, not wider: he stands back, beside his figures.
-    show.rollGO.Position = Vector3(0, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far * math.max(1, image.Size.Y / 720))
+    show.rollGO.Position = Vector3(aside, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far * math.max(1, image.Size.Y / 720))
     manager:ShowPlayerCardEffect(show, promise)
     image.Texture, image.Visible = show.image, true
 end

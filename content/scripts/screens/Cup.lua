@@ -35,7 +35,8 @@ function Cup:Rounds()
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
         local now = open and round == cup.round
-        local when = round < cup.round and "CupDone" or cup.out and "CupNo" or now and "CupNow" or "CupAfter"
+        local when = round < cup.round and "CupDone" or cup.out and (round == cup.round and "CupLost" or "CupNo")
+            or now and "CupNow" or "CupAfter"
         row:Find(Text, "what").Value = Words.Of(when, 2 * round)
     end
     list.Count = #rounds
@@ -74,7 +75,11 @@ function Cup:Moment(number)
     local ui, stage = self.ui:Find(Widget, "moments"), Stages[number]
     ui:Find(Text, "name").Value = Words.Of("Moment" .. number)
     ui:Find(Text, "when").Value = Words.Of("MomentWhen", stage.start[1], Club.Town(Matches.MomentOpponent(number)))
-    ui:Find(Text, "score").Value = stage.score[1] .. "–" .. stage.score[2]
+    local score, other = ui:Find(Text, "score"), ui:Find(Image, "other")
+    score.Value = stage.score[1] .. "–" .. stage.score[2]
+    ui:Find(Image, "own").Source = Club.Crest(Club.now.slot)
+    other.Source = Club.Crest(Matches.MomentOpponent(number))
+    other.At = Vector2(score.At.X + score.Extent.X + 14, other.At.Y)
     for i = 1, 3 do
         local done = Matches.TaskDone(number, i)
         ui:Find(Text, "task" .. i).Value = Words.Of("Task" .. i)

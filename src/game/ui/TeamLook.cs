@@ -6,7 +6,7 @@ namespace Game;
 public sealed class TeamLook
 {
     /// How light a colour is at least; black needs more than dark blue to be seen on the panels.
-    const float darkest = 0.34f, darkestGrey = 0.46f, black = 0.2f;
+    const float darkest = 0.4f, darkestGrey = 0.46f, black = 0.2f;
 
     public string Name { get; }
     /// Three letters for the score board.

@@ -1,0 +1,44 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// Sees the clicks that begin and end while one picture is drawn. The window only tells how the mouse is between two pictures,
+/// and on a slow machine a click is shorter than that.
+static class ShortClicks
+{
+    /// Milliseconds between two looks: nobody clicks faster.
+    const int pause = 10;
+    const uint leftButton = 1 << 8;
+
+    static volatile bool seen;
+    static Thread? watch;
+
+    [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
+
+    [DllImport("libX11.so.6")]
+    static extern int XQueryPointer(nint screen, nint window, out nint root, out nint child, out int rootX, out int rootY,
+        out int x, out int y, out uint buttons);
+
+    /// Over a connection to the screen that nobody else uses.
+    internal static void Watch(nint screen)
+    {
+        if (watch != null) return;
+        watch = new(() =>
+        {
+            nint root = XDefaultRootWindow(screen);
+            for (; ; Thread.Sleep(pause))
+                if (XQueryPointer(screen, root, out _, out _, out _, out _, out _, out _, out uint buttons) != 0
+                    && (buttons & leftButton) != 0) seen = true;
+        })
+        { IsBackground = true, Name = "clicks" };
+        watch.Start();
+    }
+
+    /// Since somebody asked last.
+    internal static bool Any()
+    {
+        bool any = seen;
+        seen = false;
+        return any;
+    }
+}
