@@ -27,14 +27,14 @@ void Place()
 {
     // The normal brings: who it is (a number from 0 to 1), whose side he is on, how high in the picture this corner is.
     float who = in_normal.x, side = in_normal.y, top = in_normal.z;
-    bool guest = side > 1.5;
+    bool guest = fract(side * 0.25) > 0.4;
     float joy = guest ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
     float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.35;
     if (top < 2.0)
     {
-        float size = uv.y == 0.0 ? 0.5 : 1.0;
-        vec2 look = Look(who, joy, size), to = normalize(eye.xz - world.xz) * (uv.y * 0.4);
-        // He looks at the camera from everywhere. Who stands takes a metre more.
+        float size = side > 3.5 ? 0.5 : 1.0;
+        vec2 look = Look(who, joy, size), to = normalize(eye.xz - world.xz) * uv.y;
+        // He is broad from everywhere. Who stands takes a metre more.
         world += vec3(-to.y, look.y > size ? top : 0.0, to.x);
         // Smaller copies of the picture mix neighbours: no line of the one above may show over a head.
         uv.y = (look.x + look.y * (1.0 - top * 0.97)) / 10.5;

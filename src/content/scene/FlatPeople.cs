@@ -10,7 +10,7 @@ static class FlatPeople
     /// How many differ, and the field of one who sits, in points: 0.8 m wide, a metre high. Who stands has twice the height.
     public const int Count = 16;
     const int wide = 64, high = 64;
-    const float metresWide = 0.8f;
+    public const float Wide = 0.8f;
     /// Metres from one seat to the next.
     public const float Seat = 0.56f;
     /// What is lower than this above his feet, in metres, nobody sees.
@@ -53,7 +53,7 @@ static class FlatPeople
         for (int y = 1; y < tall; y++)
             for (int x = 1; x < wide - 1; x++)
             {
-                Vector4 seen = man.See((x + 0.5f - wide / 2) * metresWide / wide, Floor + (tall - y - 0.5f) * pixel, pixel);
+                Vector4 seen = man.See((x + 0.5f - wide / 2) * Wide / wide, Floor + (tall - y - 0.5f) * pixel, pixel);
                 Span<byte> point = points.Slice(((top + y) * picture.Width + who * wide + x) * 4, 4);
                 for (int i = 0; i < 4; i++) point[i] = (byte)(Math.Clamp(seen[i], 0, 1) * 255);
             }
@@ -71,12 +71,12 @@ static class FlatPeople
         {
             int who = random.Next(Count);
             // The club's shirts are cloth that has another colour; all others are darker or fairer than the next one.
-            float ours = random.Next(5) < 2 ? 1 : 0, own = (1 - ours) * (0.55f + 0.7f * random.NextSingle());
+            float ours = random.Next(5) < 2 ? 1 : 0, own = (1 - ours) * (0.7f + 0.6f * random.NextSingle());
             using SKColorFilter filter =
                 SKColorFilter.CreateColorMatrix([1, 0, 0, 0, 0, 0, own, 0, 0, 0, 0, ours, 1, 0, 0, 0, 0, 0, 1, 0]);
             using SKPaint paint = new() { ColorFilter = filter };
             if (random.Next(16) == 0) continue;
-            float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowWide, half = metresWide / Seat * rowWide / 2;
+            float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowWide, half = Wide / Seat * rowWide / 2;
             // Who sits at one end is seen at the other, too: the row goes on and on.
             foreach (int round in (int[])[-1, 0, 1])
             {

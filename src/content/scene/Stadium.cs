@@ -88,7 +88,7 @@ sealed class Stadium
             stadium.crowd[i].Far.Write(Path.Combine(folder, $"crowd_{i + 1}_far"));
         }
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  layer=1  Model mesh=Scene/crowd_{i} farbelow=1000 material=Crowd material.blend=cutout "
+            $"  crowd_{i}  layer=1  Model mesh=Scene/crowd_{i} farbelow=1200 material=Crowd material.blend=cutout "
             + "material.texture=Scene/crowd material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }
@@ -119,7 +119,7 @@ sealed class Stadium
             Seats(edge, near + deep * 0.62f, y + 0.02f, near + deep * 0.7f, y + 0.42f);
             shell.Colour = dark;
             Strip(edge, near + deep, y, near + deep, y + rise);
-            People(edge, near + deep * 0.5f, y, 1.02f - 0.4f * row / rows,
+            People(edge, near + deep * 0.5f, y, row == 0, 1.02f - 0.4f * row / rows,
                 crowd.GetRange(firstBlock + row / rowsInBlock * blocks, blocks));
         }
     }
@@ -143,13 +143,15 @@ sealed class Stadium
     }
 
     /// A row on its seats, in blocks along it.
-    void People(int edge, float outward, float y, float light, List<(Builder Near, Builder Far)> blocks)
+    void People(int edge, float outward, float y, bool first, float light, List<(Builder Near, Builder Far)> blocks)
     {
         const float seat = FlatPeople.Seat;
         Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
             outside = new(-along.Y, along.X);
         float full = Vector2.Distance(left, right);
-        int seats = (int)(full / seat), begun = 0;
+        // From afar so many neighbours are one picture. Turned to the camera they must not reach over the wall before them.
+        int seats = (int)(full / seat), begun = 0, together = first ? 2 : 4;
+        float hidden = first ? 0.4f : 0.12f;
         for (int i = 0; i <= seats; i++)
         {
             float at = (i + 0.5f) * seat, middle = at - full / 2;
@@ -158,7 +160,7 @@ sealed class Stadium
             // The guests sit together in one corner.
             bool guests = edge is 2 && middle > -6 || edge is 3;
             if (i > begun && (stairs || i == seats || i - begun == together))
-                Neighbours(block.Far, left + along * (begun * seat), left + along * (i * seat), y, i - begun, guests, light);
+                Neighbours(block.Far, left + along * ((begun + i) * seat / 2), y, i - begun, guests, light, hidden);
             if (stairs || i - begun == together) begun = stairs ? i + 1 : i;
             bool empty = random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(y);
             if (stairs || empty || i == seats) continue;
@@ -211,10 +213,10 @@ sealed class Stadium
         }
     }
 
-    /// Whose side somebody is on, and more if he wears its colours: what the shader "Crowd" is told.
-    const float home = 0, guest = 2, ours = 1;
+    /// Whose side somebody is on, and more if he wears its colours, or if neighbours share a picture: what the shader "Crowd" is
+    /// told.
+    const float home = 0, guest = 2, ours = 1, shared = 4;
 
-    /// Two triangles that the shader turns to the camera, so both ends of a corner have the same place.
     void Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
         bool mayWave)
     {
@@ -226,19 +228,26 @@ sealed class Stadium
             Flag(to.Near, at - outside * 0.1f, y, along, who, side, light, 4);
             Flag(to.Far, at - outside * 0.1f, y, along, who, side, light, 1);
         }
-        float low = y + FlatPeople.Floor, high = low + 0.95f + 0.1f * random.NextSingle(),
-            u = (float)random.Next(FlatPeople.Count) / FlatPeople.Count;
+        float low = y + FlatPeople.Floor, high = low + 0.95f + 0.1f * random.NextSingle(), wide = 1f / FlatPeople.Count,
+            u = random.Next(FlatPeople.Count) * wide;
         Vector4 tint = new(Plain(), light * (0.9f + 0.2f * random.NextSingle()));
         if (colours) side += ours;
         // Some are seen as in a mirror, so there are twice as many.
-        float end = u + 1f / FlatPeople.Count;
-        if (random.Next(2) == 0) (u, end) = (end, u);
-        int first = to.Near.Point(Up(at, low), new(who, side, 0), new(end, 1), tint);
-        to.Near.Point(Up(at, high), new(who, side, 1), new(end, 1), tint);
-        to.Near.Point(Up(at, high), new(who, side, 1), new(u, -1), tint);
-        to.Near.Point(Up(at, low), new(who, side, 0), new(u, -1), tint);
-        to.Near.Triangle(first, first + 2, first + 1);
-        to.Near.Triangle(first, first + 3, first + 2);
+        (float, float) picture = random.Next(2) == 0 ? (u, u + wide) : (u + wide, u);
+        Show(to.Near, at, (low, high), 0, (who, side), FlatPeople.Wide / 2, picture, (tint, tint));
+    }
+
+    /// Two triangles that the shader turns to the camera: all corners are in the middle, and uv brings how far aside they belong.
+    static void Show(Builder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
+        (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
+    {
+        Vector3 low = new(fan.Who, fan.Side, hidden), high = new(fan.Who, fan.Side, 1);
+        int first = to.Point(Up(middle, y.Low), low, new(u.Right, half), tint.Right);
+        to.Point(Up(middle, y.High), high, new(u.Right, half), tint.Right);
+        to.Point(Up(middle, y.High), high, new(u.Left, -half), tint.Left);
+        to.Point(Up(middle, y.Low), low, new(u.Left, -half), tint.Left);
+        to.Triangle(first, first + 2, first + 1);
+        to.Triangle(first, first + 3, first + 2);
     }
 
     /// What somebody wears who has no club's shirt.
@@ -251,24 +260,15 @@ sealed class Stadium
         return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
     }
 
-    /// From afar so many neighbours are one picture.
-    const int together = 4;
-
-    void Neighbours(Builder to, Vector2 left, Vector2 right, float y, int seats, bool guests, float light)
+    /// As they look from afar. What is before them hides the lower part of their picture, in metres.
+    void Neighbours(Builder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
-        // From there one looks down on them: the row before hides this part of their picture.
-        const float hidden = 0.12f;
-        float low = y + FlatPeople.Floor, who = random.NextSingle(), side = guests ? guest : home,
-            u = (float)random.Next(FlatPeople.InRow) / FlatPeople.InRow, end = u + (float)seats / FlatPeople.InRow;
+        float low = y + FlatPeople.Floor, side = shared + (guests ? guest : home),
+            u = (float)random.Next(FlatPeople.InRow) / FlatPeople.InRow;
         if (guests && random.Next(2) == 0) side += ours;
         // One colour becomes another along them.
-        Vector4 first = new(Plain(), light), last = new(Plain(), light);
-        int at = to.Point(Up(right, low + hidden), new(who, side, hidden), new(end, 0), last);
-        to.Point(Up(right, low + 1), new(who, side, 1), new(end, 0), last);
-        to.Point(Up(left, low + 1), new(who, side, 1), new(u, 0), first);
-        to.Point(Up(left, low + hidden), new(who, side, hidden), new(u, 0), first);
-        to.Triangle(at, at + 2, at + 1);
-        to.Triangle(at, at + 3, at + 2);
+        Show(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * FlatPeople.Seat / 2,
+            (u, u + (float)seats / FlatPeople.InRow), (new(Plain(), light), new(Plain(), light)));
     }
 
     /// A band along an edge from one line to another; its front looks at the pitch or up.

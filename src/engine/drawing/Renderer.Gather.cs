@@ -39,7 +39,7 @@ static unsafe partial class Renderer
             float distance = Vector3.Distance(middle, eye);
             // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
             bool seen = Inside(sight, middle, radius) && (skinned
-                || Inside(place * sight, (min + max) / 2, (max - min) / 2 + new Vector3(0.5f)));
+                || Inside(place * sight, (min + max) / 2, (max - min) / 2 + Vector3.One));
             float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
             bool small = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : smallest);
             if (pixels < model.Least) continue;
