@@ -150,9 +150,9 @@ function Home:Line(ending)
     local front, left, right = self:Men()
     if title and front ~= captain then front, left = captain, front end
     MenuStage.Fill(feast)
-    Stage.Show(self.ui:Find(Image, "men/left"), left, feast and "cheer" or "crossed")
-    Stage.Show(self.ui:Find(Image, "men/right"), right, feast and "cheer" or nil)
-    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or feast and "cheer" or "ball")
+    Stage.Show(self.ui:Find(Image, "men/left"), left, feast and "right_fist" or "crossed")
+    Stage.Show(self.ui:Find(Image, "men/right"), right, feast and "left_fist" or nil)
+    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or feast and "yes" or "ball")
 end
 
 function Home:Hide()

@@ -6,9 +6,10 @@ namespace Game;
 /// Ways to hold oneself, by name: angles of joints on top of how people stand.
 public sealed class AnimatorController
 {
-    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows);
+    /// With Grip 0 hands hang as they like, with 1 they are fists.
+    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip);
 
-    const string show = "show=";
+    const string show = "show=", grip = "grip=";
 
     readonly Dictionary<string, State> states = [];
 
@@ -18,7 +19,7 @@ public sealed class AnimatorController
 
     internal State? Find(string state) => states.GetValueOrDefault(state);
 
-    /// A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, and show=THING.
+    /// A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING and grip=PART.
     public static AnimatorController Parse(string name, string text)
     {
         AnimatorController made = new(name);
@@ -26,8 +27,11 @@ public sealed class AnimatorController
         {
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
                 throw new FormatException($"{name}, line {number}: seconds are missing.");
-            string shows = words.FirstOrDefault(word => word.StartsWith(show), show)[show.Length..];
-            made.states[words[0]] = new(seconds, [.. words[2..].Where(word => !word.StartsWith(show)).Select(Joint)], shows);
+            float closed = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
+            var joints = words[2..].Where(word => !word.StartsWith(show) && !word.StartsWith(grip)).Select(Joint);
+            made.states[words[0]] = new(seconds, [.. joints], Value(show), closed);
+
+            string Value(string of) => words.FirstOrDefault(word => word.StartsWith(of), of)[of.Length..];
         }
         return made;
     }
@@ -125,7 +129,11 @@ public sealed class Animator : Component
         trigger = "";
         time += seconds;
         since = MathF.Min(since + seconds, float.MaxValue / 2);
-        if (Stands) Stand(rig);
+        if (Stands)
+        {
+            Stand(rig);
+            rig.Grip = state?.Grip ?? 0;
+        }
         float part = state is not { Seconds: > 0 } ? 1 : Math.Clamp(since / state.Seconds, 0, 1);
         part = part * part * (3 - 2 * part);
         for (int bone = 1; bone < now.Length; bone++)
