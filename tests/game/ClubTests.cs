@@ -337,9 +337,37 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Click(men.RowAt(1)!);
         Assert.Equal((fourth, second), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+    }
 
-        static ListView List(string place) =>
-            App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
+    static ListView List(string place) =>
+        App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
+
+    /// One click once began a match before anybody had read what it was about.
+    [Fact]
+    public void TheFirstClickOnAMomentOnlyLooksAtIt()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Cup Moments");
+        Ticks(70);
+        ListView moments = List("CupPanel/moments/list");
+        foreach (int row in (int[])[4, 2]) Click(moments.RowAt(row)!);
+        Assert.Equal(false, scripts.CallFunction("MatchModule.IsQualify")![0]);
+        Click(moments.RowAt(2)!);
+        Assert.Equal(true, scripts.CallFunction("MatchModule.IsQualify")![0]);
+    }
+
+    /// "2nd in League 2" stood there, and nobody knew that it was enough.
+    [Theory]
+    [InlineData("Won", "Honour102")]
+    [InlineData("Up", "EndsUp")]
+    [InlineData("Down", "EndsDown")]
+    public void TheLastResultSaysWhatTheSeasonHasBrought(string club, string text)
+    {
+        OpenMenus().CallFunction("Sample.Show", club, "Result");
+        Ticks(5);
+        Text title = App.Root.All<Text>()
+            .First(one => one.Node.Path.EndsWith("ResultPanel/next/title", StringComparison.Ordinal));
+        Assert.Equal(LTLocalization.GetText(text), title.Value);
     }
 
     /// The marker once walked on behind the other screen, and the map stayed enlarged.
