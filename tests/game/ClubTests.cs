@@ -148,6 +148,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
     }
 
+    /// On this page, once it stands.
+    static LuaManager OpenMenus(string screen, string club = "Usual")
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", club, screen);
+        Ticks(70);
+        return scripts;
+    }
+
     [Fact]
     public void EveryKindOfMatchFindsItsSidesWithEveryOddClub()
     {
@@ -244,9 +253,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     public void AScreenStandsAtOnce()
     {
         const int most = 9;
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", "Home");
-        Ticks(70);
+        LuaManager scripts = OpenMenus("Home");
         foreach (string screen in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
         {
             scripts.CallFunction("Screen.Open", screen);
@@ -265,9 +272,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [Fact]
     public void AShirtChangesPlacesWithWhomItIsDraggedTo()
     {
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", "Squad LineUp");
-        Ticks(70);
+        LuaManager scripts = OpenMenus("Squad LineUp");
         (int kovarin, int adeyra) = (Place(9), Place(10));
         Drag(Middle("Kovarin"), Middle("Adeyra"));
         Assert.Equal((adeyra, kovarin), (Place(9), Place(10)));
@@ -304,9 +309,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [InlineData("Squad LineUp", "SquadPanel/lineup/style", "title")]
     public void AClickOnTheLeftArrowGoesBack(string screen, string place, string text)
     {
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", screen);
-        Ticks(70);
+        OpenMenus(screen);
         Widget row = App.Root.All<Widget>().First(widget => widget.Node.Path.EndsWith(place, StringComparison.Ordinal));
         row.Focused = true;
         Ticks(5);
@@ -318,16 +321,13 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
 
         string Now() => row.Node.Need<Text>(text).Value;
-
     }
 
     /// Two men once changed places when somebody clicked on one after the other.
     [Fact]
     public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
     {
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", "Squad Men");
-        Ticks(70);
+        OpenMenus("Squad Men");
         ListView men = List("SquadPanel/men/list");
         string second = men.RowAt(1)!.Title, fourth = men.RowAt(3)!.Title;
         Click(men.RowAt(1)!);
@@ -346,9 +346,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [Fact]
     public void TheFirstClickOnAMomentOnlyLooksAtIt()
     {
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", "Cup Moments");
-        Ticks(70);
+        LuaManager scripts = OpenMenus("Cup Moments");
         ListView moments = List("CupPanel/moments/list");
         foreach (int row in (int[])[4, 2]) Click(moments.RowAt(row)!);
         Assert.Equal(false, scripts.CallFunction("MatchModule.IsQualify")![0]);
@@ -424,9 +422,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [InlineData("Full", 11)]
     public void WhoeverIsPickedUpCanBeCarriedToEveryManWithTheArrows(string club, int picked)
     {
-        LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", club, "Squad LineUp");
-        Ticks(70);
+        OpenMenus("Squad LineUp", club);
         Node shirts = App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal));
         Widget[] men = [.. shirts.Children.Select(shirt => shirt.Need<Widget>())];
         men[picked].Focused = true;
