@@ -3,17 +3,19 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, and for a person
-/// who lets the computer play his side at its usual strength.
+/// How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, for two other
+/// pairs of hands, and for a person who lets the computer play his side at its usual strength.
 static class Levels
 {
-    const int Matches = 96;
+    const int Matches = 48;
 
     public static void Measure(int[] levels)
     {
         foreach (int level in levels)
         {
             Console.WriteLine($"level {level,3}: by keys    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
+            Console.WriteLine($"           a beginner {Play(level, (match, seed) => new Hands(match, seed, false))}");
+            Console.WriteLine($"           a good one {Play(level, (match, seed) => new Hands(match, seed, true))}");
             Console.WriteLine($"           by itself  {Play(level, (match, _) => new Spectator(match))}");
         }
     }

@@ -5,8 +5,15 @@ namespace Benchmarks;
 static class Program
 {
     /// Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take these levels.
+    /// Only when asked for: `clubs`, see there; `crosses` and `turns` with a number of matches and the first seed.
     static void Main(string[] wanted)
     {
+        switch (wanted)
+        {
+            case ["clubs", .. string[] words]: Clubs.Measure(words); return;
+            case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
+            case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
+        }
         if (Wanted("matches")) Matches.Measure();
         int[] levels = [.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
         if (Wanted("keys")) Keys.Measure(levels);

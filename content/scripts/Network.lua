@@ -130,6 +130,8 @@ end
 
 -- The club has been played on with elsewhere.
 local function TakeNewer(club)
+    if not Club.IsWhole(club) then return end
+    pcall(TeamdataFileMgr.WriteOnFile, "club-before", { cjson.encode(Club.now) })
     Club.now = club
     Screen.Tell("ClubNewer")
     if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
@@ -167,6 +169,11 @@ end
 local function StaysAway(changed)
     Stop()
     local plays = LuaHelper.GetMatchSetting():IsGameing()
+    -- A second try would take the new server, and nobody has asked him.
+    if plays and changed then
+        alone = true
+        return Screen.Tell("ServerChanged")
+    end
     LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
     if changed then Screen.Tell("ServerChanged") end
 end
@@ -227,6 +234,7 @@ end
 function Network.OnReRequestLoginMsg()
     local copy = Club.now or Club.Copy()
     local function Take(club)
+        if not Club.IsWhole(club) then club = nil end
         if copy and (not club or copy.rev > club.rev) then club = copy end
         Club.now = club
         Friendly.TellMissed()
@@ -313,6 +321,7 @@ function Network.Invite(friend)
 end
 
 function Network.OnInvited(from)
+    LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
     -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.
     if LuaHelper.GetMatchSetting():IsGameing() then

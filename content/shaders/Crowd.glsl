@@ -44,7 +44,7 @@ void Place()
     // From here on all is in the light: his skin, what he wears, and the club's colour, below 0 that of the guests.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
-    if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.75 + 0.35 * fract(who * 7.0));
+    if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.42 + 0.68 * fract(who * 7.0));
     float dark = fract(who * 13.0);
     tint = vec4(tint.rgb * light, guest ? -light.g : light.g);
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;

@@ -28,5 +28,6 @@ vec4 Paint()
         if (a.x < box) all += Band(spot - goal_area.w, both);
         all += Band(middle - goal_area.w, both) + clamp((0.13 - min(spot, middle)) / both + 0.5, 0.0, 1.0);
     }
-    return Grass(tint.rgb * (fract((p.x + 53.0) * 0.0849057) < 0.5 ? 1.07 : 0.92), tint.a, min(all, 1.0));
+    vec3 mown = fract((p.x + 53.0) * 0.0849057) < 0.5 ? vec3(1.105, 1.075, 0.98) : vec3(0.865, 0.92, 0.935);
+    return Grass(tint.rgb * mown, tint.a, min(all, 1.0));
 }

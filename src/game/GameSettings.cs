@@ -44,8 +44,8 @@ public sealed partial class GameSettings
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
     /// By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every second match
-    /// at the first one, every fourth at the next, one of ten at the usual one in the middle and hardly any above it.
-    internal static readonly int[] Levels = [80, 100, 150, 160, 180];
+    /// at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above it they do.
+    internal static readonly int[] Levels = [75, 90, 110, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
@@ -82,7 +82,7 @@ public sealed partial class GameSettings
         SetRadarMode(true);
         SetBgMusic(true);
         SetMusic(true);
-        SetMatchDifficulty(2);
+        SetMatchDifficulty(1);
         SetDamageNumShow(false);
         SetTacticLineShow(true);
         SetShadowMode(2);

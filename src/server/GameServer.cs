@@ -18,6 +18,8 @@ public sealed class GameServer : IAsyncDisposable
     readonly Lobby lobby;
     readonly WebApplication web;
     readonly ConcurrentDictionary<IPAddress, int> lines = new();
+    /// How many lines each address may still open, and since when that is so.
+    readonly Dictionary<IPAddress, (double Left, long At)> newcomers = [];
     int connections;
 
     /// Null: the port is taken, most likely by another copy of the game that serves already.
@@ -175,11 +177,28 @@ public sealed class GameServer : IAsyncDisposable
 
     bool Enter(ConnectionContext context)
     {
-        if (AddressOf(context) is not { } address) return false;
+        if (AddressOf(context) is not { } address || !MayCome(address)) return false;
         int all = Interlocked.Increment(ref connections), here = lines.AddOrUpdate(address, 1, (_, count) => count + 1);
         if (all <= options.Connections && here <= options.ConnectionsAnAddress) return true;
         Leave(context);
         return false;
+    }
+
+    bool MayCome(IPAddress address)
+    {
+        long now = Environment.TickCount64;
+        double Left((double Left, long At) one) =>
+            Math.Min(options.NewLinesAMinute, one.Left + (now - one.At) * options.NewLinesAMinute / 60000.0);
+        lock (newcomers)
+        {
+            if (newcomers.Count > 10000)
+                foreach (var (known, one) in newcomers)
+                    if (Left(one) >= options.NewLinesAMinute) newcomers.Remove(known);
+            double left = newcomers.TryGetValue(address, out var before) ? Left(before) : options.NewLinesAMinute;
+            if (left < 1) return false;
+            newcomers[address] = (left - 1, now);
+            return true;
+        }
     }
 
     void Leave(ConnectionContext context)

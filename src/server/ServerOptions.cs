@@ -39,4 +39,8 @@ public sealed record ServerOptions
     public double UdpWithin { get; init; } = 4;
     public double InvitationLasts { get; init; } = 30;
     public double LongestMatch { get; init; } = 20 * 60;
+    /// No result is believed before so much has been played.
+    public double ShortestMatch { get; init; } = 30;
+    /// From one address. Who comes anew more often has to wait.
+    public int NewLinesAMinute { get; init; } = 120;
 }

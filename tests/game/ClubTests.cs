@@ -84,12 +84,28 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
+    /// The line-up's page says "worth 70%", and the match knew nothing of it.
+    [Fact]
+    public void WhoPlaysOutOfHisPlaceIsWorthLess()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.InRange((double)scripts.CallFunction("Tries.Misplaced")![0]!, 0.65, 0.85);
+    }
+
+    /// Who had played longer once won against every newcomer.
+    [Fact]
+    public void FriendsMeetAsEquals()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.InRange((double)scripts.CallFunction("Tries.Friends")![0]!, -1, 1);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();
         object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
         Assert.InRange((double)end[0]!, careers * 0.7, careers);
-        Assert.InRange((double)end[2]!, 76, 90);
+        Assert.InRange((double)end[2]!, 72, 86);
     }
 
     /// For those who tune the rules: CAREERS=3 prints three of them.

@@ -146,10 +146,10 @@ public sealed class FigureTests : GameWithoutWindow
         Model model = rig.Node.Add<Model>(made => made.Mesh = cloth);
         rig.Bind(rig.Node);
         int[] hem = [.. Enumerable.Range(0, cloth.Points.Length).Where(i => cloth.Points[i] is
-            { X: > 0.05f and < 0.13f, Y: > 0.838f and < 0.86f, Z: < -0.08f })];
+            { X: > 0.05f and < 0.13f, Y: > 0.866f and < 0.888f, Z: < -0.08f })];
         Assert.NotEmpty(hem);
         float standing = Height(0);
-        Assert.InRange(standing, 0.8f, 0.88f);
+        Assert.InRange(standing, 0.83f, 0.91f);
         Assert.InRange(Height(50) - standing, -0.03f, 0.07f);
 
         float Height(float raised)

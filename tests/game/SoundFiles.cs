@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Numerics;
 using System.Text;
 using Engine;
+using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;
@@ -67,6 +68,24 @@ public sealed class SoundFiles : IDisposable
         Launch.Instance.IsPaused = false;
         Listen(60);
         Assert.True(Listen(60) > playing / 10);
+    }
+
+    [Fact]
+    public void TheMenusCanBeListenedTo()
+    {
+        List<float> heard = [];
+        Mixer.Recorder = heard.AddRange;
+        SoundManager sounds = AppFacade.Instance.AddManager<SoundManager>("SoundManager");
+        sounds.SwitchBacksound("Audio/UI/main_screen");
+        Pass(30);
+        foreach (string name in (string[])["click", "click", "invited", "won", "title", "key_player_show"])
+        {
+            sounds.PlaySoundEffect("Audio/UI/" + name);
+            Pass(5);
+        }
+        using FileStream file = File.Create(Path.Combine(folder, "menus.wav"));
+        Sound.From([.. heard], 44100, 2).Write(file);
+        Assert.True(heard.Max(MathF.Abs) < 0.7f);
     }
 
     /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.

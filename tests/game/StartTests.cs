@@ -183,6 +183,25 @@ public sealed class StartTests : FreshPlayer
             Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
     }
 
+    /// So does his disk: 3 GB once came for a file of 24 bytes.
+    [Fact]
+    public async Task AFileWithoutEndIsGivenUp()
+    {
+        await Serve();
+        Publish("1.1", key);
+        using (FileStream endless = File.Create(Path.Combine(Www, update, "1.1", changed))) endless.SetLength(200 << 20);
+        Begin();
+        Answer();
+        long most = 0;
+        Until(() =>
+        {
+            FileInfo arrival = new(Path.Combine(Data, changed) + ".new");
+            if (arrival.Exists) most = Math.Max(most, arrival.Length);
+            return LoadTipsView.Instance is { IsShown: true };
+        }, "The player is told nothing.");
+        Assert.InRange(most, 0, 1 << 20);
+    }
+
     /// The player's memory belongs to him, whatever a friend's server sends.
     [Fact]
     public async Task ATextWithoutEndIsGivenUp()

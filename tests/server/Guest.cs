@@ -21,6 +21,9 @@ sealed class Guest : IDisposable
     public int User { get; private set; }
     public string Code { get; private set; } = "";
 
+    /// Another computer, as the server sees it.
+    public IPAddress From { get; init; } = IPAddress.Loopback;
+
     public Guest(int port) => this.port = port;
 
     public static Guest New(GameServer server)
@@ -41,7 +44,7 @@ sealed class Guest : IDisposable
     public void Connect()
     {
         Dispose();
-        client = new TcpClient { NoDelay = true, ReceiveTimeout = 10000 };
+        client = new TcpClient(new IPEndPoint(From, 0)) { NoDelay = true, ReceiveTimeout = 10000 };
         client.Connect(IPAddress.Loopback, port);
         frames = new();
         cipher = null;

@@ -16,7 +16,7 @@ public sealed class HostileTests : IAsyncLifetime
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
-        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines,
+        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines, NewLinesAMinute = 10000,
     }))!;
 
     public async Task DisposeAsync()

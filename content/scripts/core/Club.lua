@@ -10,10 +10,12 @@ Club.Sessions = 3
 Club.Boy = 1000
 -- So strong the first eleven is brought at the start.
 local start = 66
--- Academy boys against the league's mean, and where a scout looks.
-local boys, scoutLeast, scoutMost = -8, -2, 4
--- A side that has outgrown its league is looked for men not far behind its own.
-local behind = 4
+-- Academy boys against the league's mean.
+local boys = -8
+-- Whom a scout finds, against the league's mean, too: somebody who helps at once, or a boy who will be better one day.
+local finds = { { young = 23, old = 29, least = 0, most = 6 }, { young = 17, old = 20, least = -8, most = -1 } }
+-- Who wants to play for the winner of the cup.
+local talent = { young = 18, old = 20, least = 0, most = 3 }
 
 -- Takes over a town of League 2. `wish`: slot, name, short, crest, shirts, captain (shirt number), seed.
 function Club.Found(wish)
@@ -81,8 +83,20 @@ local copy = "club"
 
 -- The club as it was saved on this machine, or nothing.
 function Club.Copy()
-    local read, club = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})) end)
-    return read and type(club) == "table" and club.v == 1 and club or nil
+    local lines
+    local read, club = pcall(function()
+        lines = TeamdataFileMgr.ReadFromFile(copy)
+        return cjson.decode(table.concat(lines or {}))
+    end)
+    if read and Club.IsWhole(club) then return club end
+    -- A new club would be written over it.
+    if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
+end
+
+-- What is read or sent need not be a club.
+function Club.IsWhole(club)
+    return type(club) == "table" and club.v == 1 and type(club.men) == "table" and #club.men >= Club.Fewest
+        and type(club.eleven) == "table" and type(club.season) == "table"
 end
 
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.
@@ -168,10 +182,11 @@ local function Wanted(draw)
     return slots[places[draw:Whole(1, 3)]].role
 end
 
--- A scout reports after a win; his man waits until somebody has decided.
-function Club.Scout(draw)
-    local strength = math.floor(math.max(Season.Mean(), LineUp.Strength() - behind)) + draw:Whole(scoutLeast, scoutMost)
-    local man = Man.New(draw, Wanted(draw), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
+-- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup.
+function Club.Scout(draw, cup)
+    local find = cup and talent or draw:One(finds)
+    local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
+    local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
     man.from = draw:One(Club.now.season.order)
     -- Whoever still waits gives way only to a better one.
     local waits = Club.now.scout
@@ -206,12 +221,27 @@ function Club.Honours(id)
     return count
 end
 
+-- So many of the champions have to come from the own town to be remembered for it.
+local homegrown = 6
+
+-- What the season that has just ended is remembered for.
+local function Remember()
+    local now, place, row = Club.now, Season.Place()
+    if place > 1 then return end
+    local league, own = now.season.league, 0
+    Club.Honour(league == 1 and 102 or 101)
+    if row.lost == 0 then Club.Honour(103) end
+    if league == 2 then return end
+    for _, man in ipairs(LineUp.Men()) do own = own + (man.from == now.slot and 1 or 0) end
+    if own >= homegrown then Club.Honour(104) end
+    if now.cup.round > 3 then Club.Honour(202) end
+end
+
 -- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)
-    local league = now.season.league
-    if Season.Place() == 1 then Club.Honour(league == 1 and 102 or 101) end
+    Remember()
     news.season = Season.Next()
     now.cup = { round = 1, out = false }
     for _, man in ipairs({ unpack(now.men) }) do

@@ -5,12 +5,24 @@ local Friendly = {}
 -- The own side as a text for the server.
 function Friendly.Own() return cjson.encode(LineUp.Own()) end
 
+-- Friends meet as equals, however long each of them has led his club: so strong both elevens are on average.
+local even = 75
+
+local function Even(side)
+    local sum = 0
+    for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
+    local by = math.floor(even - sum / #side.men + 0.5)
+    for _, man in ipairs(side.men) do Man.Bring(man, Man.Strength(man) + by) end
+end
+
 -- Both sides out of their texts, ready to play; then the same as tables.
 function Friendly.Sides(first, second)
     local home, away = cjson.decode(first), cjson.decode(second)
+    Even(home)
+    Even(away)
     -- The guests change when nobody could tell the sides apart.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
-    return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
+    return LineUp.Team(home, 0), LineUp.Team(away, 1), home, away
 end
 
 -- What the server said when it called, and how it ended for both.

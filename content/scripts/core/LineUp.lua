@@ -177,6 +177,14 @@ local function Trained(eleven)
     return 0, false
 end
 
+-- A side ready for its match.
+function LineUp.Team(side, index)
+    local men = {}
+    for place, man in ipairs(side.men) do men[place] = Man.Playing(man, side.slots[place].role) end
+    side.men = men
+    return ClubLineUp.Team(side, index)
+end
+
 -- What it has won, once each: champions are known on the pitch.
 local function Titles()
     local titles, known = {}, {}

@@ -59,6 +59,18 @@ function Man.Fits(man, role)
     return fits[man.role][role]
 end
 
+-- The man as he plays in a place: out of his own nobody brings all that he can do.
+function Man.Playing(man, role)
+    local part, here = Man.Fits(man, role), {}
+    if part == 100 then return man end
+    for key, value in pairs(man) do here[key] = value end
+    here.a = {}
+    for ability, can in ipairs(man.a) do
+        here.a[ability] = math.max(ability == pace and math.min(can, slowest) or 0, math.floor(can * part / 100))
+    end
+    return here
+end
+
 local function Raise(man, ability, by)
     local most = ability == keep and man.role ~= 1 and 30 or Man.Best
     local low = ability == pace and slowest or least
@@ -106,9 +118,10 @@ function Man.New(draw, role, age, strength, taken)
     return man
 end
 
--- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. Gives back which.
+-- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. The young learn in nearly
+-- every match, others now and then, and nobody does from 26 on. Gives back which.
 function Man.Learn(man, draw)
-    if Man.Strength(man) >= man.top then return nil end
+    if Man.Strength(man) >= man.top or draw:Whole(1, 10) > 26 - man.age then return nil end
     local open = {}
     for _, ability in ipairs(Man.Strong(man)) do
         if man.a[ability] < Man.Best then table.insert(open, ability) end
@@ -124,22 +137,27 @@ function Man.Learns(man, ability)
     return man.a[ability] < Man.Best and Man.Can(man)[ability] ~= nil
 end
 
+-- From then on every session brings a single point.
+local hard = 90
+
 -- Gives back by how much he has grown.
 function Man.Train(man, ability, by)
     local before = man.a[ability]
-    if Man.Learns(man, ability) then man.a[ability] = math.min(Man.Best, before + by) end
+    if Man.Learns(man, ability) then man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(hard, before + by))) end
     return man.a[ability] - before
 end
 
 Man.Stops = 35
 
+-- From then on a man loses each year some of what makes him strong.
+local fades, loss = 30, 2
+
 -- A year later. False: he stops.
 function Man.Ages(man)
     man.age = man.age + 1
     if man.age >= Man.Stops then return false end
-    if man.age >= 32 then
-        Raise(man, pace, -2)
-        Raise(man, body, -1)
+    if man.age >= fades then
+        for _, ability in ipairs(Man.Strong(man)) do Raise(man, ability, -loss) end
     end
     return true
 end

@@ -33,7 +33,10 @@ function Matches.Count(kind, own, other, men, left)
         if news.won then news.scouted = Club.Scout(draw) end
     elseif news.won then
         now.cup.round = now.cup.round + 1
-        if now.cup.round > 3 then Club.Honour(201) end
+        if now.cup.round > 3 then
+            Club.Honour(201)
+            news.scouted = Club.Scout(draw, true)
+        end
     -- Who draws plays again.
     elseif own < other then now.cup.out = true end
     LineUp.Mend(true)
@@ -66,10 +69,16 @@ function Matches.CupOpen()
     return not cup.out and cup.round <= 3 and Season.Round() >= 2 * cup.round
 end
 
--- Whom the cup brings: somebody of the own league, another one in each round.
+-- Whom the cup brings: somebody of the own league, another one in each round; in the final the strongest who is left.
 function Matches.CupOpponent()
-    local season = Club.now.season
-    return season.order[(season.seed + 2 * Club.now.cup.round) % 7 + 1]
+    local season, round = Club.now.season, Club.now.cup.round
+    local function At(of) return season.order[(season.seed + 2 * of) % 7 + 1] end
+    if round < 3 then return At(round) end
+    local best
+    for _, id in ipairs(season.order) do
+        if id ~= At(1) and id ~= At(2) and (not best or Season.Strength(id) > Season.Strength(best)) then best = id end
+    end
+    return best
 end
 
 -- The same opponent for a moment all through a season.
@@ -126,6 +135,16 @@ local function Scene(number)
     return scene
 end
 
+-- A stronger club plays better, too, a weaker one worse: so much the level follows the difference at most. The first matches of a
+-- club are easier by so much, each of them by less.
+local harder, easier, gentle, less = 6, 15, 20, 4
+
+-- How well the others play: as the settings want it against equals.
+function Matches.Level(level, strength)
+    local difference = math.max(-easier, math.min(harder, strength - LineUp.Strength()))
+    return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
+end
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
@@ -139,7 +158,9 @@ function Matches.Begin(kind, number)
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
     if kind == "story" then settings:InitMatchBG(Scene(number)) end
     -- The first match is won by whoever has listened.
-    LuaHelper.GetMainManager():LoadSceneBattle(0, kind == "first" and 40 or settings.AILevel, true, 0)
+    local level = kind == "first" and 60 or settings.AILevel
+    if kind == "league" or kind == "cup" then level = Matches.Level(level, Season.Strength(other)) end
+    LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
 function Matches.Define()
@@ -173,8 +194,13 @@ function Matches.Teams()
         other = LineUp.Other(id, math.floor(LineUp.Strength()) - 4)
     end
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
-    if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10) end
-    Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
+    local Team = LineUp.Team
+    if kind == "drill" then
+        Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
+        -- Whoever trains there is as good as ever.
+        Team = ClubLineUp.Team
+    end
+    Matches.teams = { Team(Matches.sides[1], 0), Team(other, 1) }
     ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
 end
 
@@ -241,11 +267,13 @@ local function Learnt(kind, news)
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
--- What a result says below the figures, from what has changed; `trophy`: it is the last one of a title or of the cup.
+-- What a result says below the figures, from what has changed; `trophy`: it is the last one of a title or of the cup, `up`: the
+-- club goes up.
 function Matches.News(kind, news)
     local title = kind == "league" and Season.Ending() == "Champion"
     local cup = kind == "cup" and news.won and Club.now.cup.round > 3
-    return { title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup }
+    return { title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup,
+        up = kind == "league" and Season.Ending() == "Up" }
 end
 
 -- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.

@@ -4,19 +4,24 @@ local Season = {}
 Season.Matches = 7
 Season.Clubs = 16
 -- How strong a club of each league is on average.
-local mean = { 76, 67 }
+local mean = { 73, 67 }
+-- What all others gain at most, after how many seasons a point, and by how much a club may have a better or worse season.
+local grown, slowly, swing = 10, 2, 3
 -- Chances of each side in a match that nobody plays, and how many of a hundred go in between equals.
 local chances, goes, least, most = 6, 22, 8, 50
 -- Strength that a side has more at home.
 local athome = 2
 
--- The mean of a league. Each title in League 1 makes all others stronger by one.
+-- The mean of a league. The others learn, too, and from each title in League 1 a little more.
 function Season.Mean(league)
-    return mean[league or Club.now.season.league] + Club.now.season.titles
+    local season = Club.now.season
+    return mean[league or season.league] + math.min(grown, season.titles + math.floor((season.no - 1) / slowly))
 end
 
+-- Every club has better and worse seasons.
 function Season.Strength(id)
-    return Season.Mean(Season.League(id)) + Towns[id].gain
+    local season = Club.now.season
+    return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-swing, swing)
 end
 
 -- The league in which another club plays now: the own one has the clubs of `order`.
@@ -130,13 +135,21 @@ function Season.Ending()
     return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
 end
 
--- The own place and the next opponents' after a narrow win over them: how the others will play is drawn already.
-function Season.AfterWin()
+-- The own place and the next opponents' after this result against them: how the others will play is drawn already.
+function Season.After(scored, against)
     local results, other = Club.now.season.results, Season.Fixture().other
-    table.insert(results, { 1, 0 })
+    table.insert(results, { scored, against })
     local own, theirs = Season.Place(), Season.Place(other)
     table.remove(results)
     return own, theirs
+end
+
+-- What the last match decides: "Champion", "Up", "Down"; nothing before it, or when a win and a defeat come to the same.
+function Season.Decides()
+    if Season.Round() ~= Season.Matches - 1 then return nil end
+    local league, won, lost = Club.now.season.league, Season.After(1, 0), Season.After(0, 1)
+    return won == 1 and lost > 1 and "Champion" or league == 2 and won <= 2 and lost > 2 and "Up"
+        or league == 1 and won <= 6 and lost > 6 and "Down" or nil
 end
 
 -- The other league's final table. One of its eight clubs plays the part that the own one has in its league.
@@ -188,13 +201,17 @@ function Season.Next()
     return { place = place, from = league, league = now, champion = place == 1 }
 end
 
--- A first season in League 2.
+-- A first season in League 2. The weaker ones come first, by and large.
 function Season.First(slot, seed)
-    local order = {}
+    local order, draw, worth = {}, Draw.New(seed), {}
     for id = Season.Clubs / 2 + 1, Season.Clubs do
-        if id ~= slot then table.insert(order, id) end
+        if id ~= slot then
+            table.insert(order, id)
+            worth[id] = Towns[id].gain + 3 * draw:Part()
+        end
     end
-    return { no = 1, league = 2, seed = seed, titles = 0, order = Draw.New(seed):Mix(order), results = {} }
+    table.sort(order, function(a, b) return worth[a] < worth[b] end)
+    return { no = 1, league = 2, seed = seed, titles = 0, order = order, results = {} }
 end
 
 return Season

@@ -98,7 +98,7 @@ end
 function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
-        Academy.grown = Club.Train(Academy.man, Academy.drill, goals > 0 and 3 or 2)
+        Academy.grown = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
         Club.Save()
     end
     Matches.Leave("Academy")
@@ -106,7 +106,7 @@ end
 
 function Academy:Train(ability)
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
-    local grown = Club.Train(self.man, ability, 1)
+    local grown = Club.Train(self.man, ability, 2)
     if not grown then return Screen.Tell("LearntAll") end
     Club.Save()
     self:Draw()

@@ -3,6 +3,8 @@ local Card = {}
 
 -- From which ceiling on a newcomer gets a better show.
 local steps = { 75, 80, 85, 90 }
+-- Who can still grow by so much may be worth waiting for.
+local much = 6
 
 local function Best(man)
     local all = { unpack(Man.Can(man)) }
@@ -34,7 +36,9 @@ function Card:Show(ui)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
         .. Words.Of("ComesFrom", Club.Town(man.from))
     local rival, _, worth = Rival(man)
-    ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, worth)
+    local grows = man.top >= Man.Strength(man) + much
+    ui:Find(Text, "report/ours").Value = Words.Of(grows and "AgainstOursGrows" or "AgainstOurs", Man.Strength(man), rival.name,
+        worth, man.top)
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
@@ -57,6 +61,7 @@ function Card:Show(ui)
     self.film.finishCallback = function()
         if Screen.Now() ~= self then return end
         Meet()
+        LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/key_player_show")
         ui.Node:Play("in")
         ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
     end

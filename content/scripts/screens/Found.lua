@@ -140,6 +140,8 @@ function Found:Next()
     end
     self:Try()
     Club.Save()
+    -- Against the gentlest; whoever wins is offered others.
+    LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
     Game.Founded()
 end
 

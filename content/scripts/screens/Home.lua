@@ -1,6 +1,14 @@
 -- What is next?
 local Home = { tab = "Home", view = "Home" }
 
+-- What else is only a match away; else what a win always brings.
+local function Near()
+    local cup, coming = Club.now.cup, Season.Round() + 1
+    if not cup.out and cup.round <= 3 and coming == 2 * cup.round then return Words.Of("NearCup" .. cup.round) end
+    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Words.Of("NearEvening") end
+    return Words.Of("WinPoints")
+end
+
 -- Two sentences: how the opponents are doing, and what a win brings.
 local function Sentences(fixture)
     local id, place, own = fixture.other, Season.Place()
@@ -12,14 +20,15 @@ local function Sentences(fixture)
     elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
     else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
 
-    local with, theirs = Season.AfterWin()
-    local wins
-    if with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
+    local with, theirs = Season.After(1, 0)
+    local wins, decides = nil, Season.Decides()
+    if decides then wins = Words.Of("Last" .. decides)
+    elseif with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
     elseif own.played == 0 then wins = Words.Of("WinPoints")
     elseif with < theirs and place > other then wins = Words.Of("WinAbove", Club.now.name)
     elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise", Club.now.name)
     elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
-    else wins = Words.Of(with == 1 and "WinStay" or "WinPoints", Club.now.name) end
+    else wins = with == 1 and Words.Of("WinStay", Club.now.name) or Near() end
     return how .. "\n" .. wins
 end
 
@@ -61,21 +70,37 @@ function Home:Men()
     return unpack(men)
 end
 
--- Who has just lost twice may not know that others would suit him better. If he says yes he is asked again after two more.
-local function OfferGentler()
-    local set, seen, results = LuaHelper.GetMatchSetting(), Club.now.seen, Club.now.season.results
-    for i = #results - 1, #results do
-        if not results[i] or results[i][1] >= results[i][2] then return end
+-- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
+-- after `again` more.
+local offers = {
+    { name = "Gentler", text = "LostTwice", matches = 2, again = 2, step = -1, other = "Harder" },
+    { name = "Harder", text = "WonFour", matches = 4, again = 1, step = 1, other = "Gentler" },
+}
+local hardest = 4
+
+local function Suits(offer)
+    local set, asked, results = LuaHelper.GetMatchSetting(), Club.now.seen[offer.name], Club.now.season.results
+    for i = #results - offer.matches + 1, #results do
+        if not results[i] or (results[i][2] - results[i][1]) * offer.step >= 0 then return false end
     end
-    local level, asked = set.MatchDifficulty, seen.Gentler
-    if level == 0 or asked == "no" or asked and Story.Played() < asked + 2 then return end
-    seen.Gentler = "no"
-    Club.Save()
-    Screen.Ask(Words.Of("LostTwice"), Words.Of("LostTwiceAsk"), function()
-        set:SetMatchDifficulty(level - 1)
-        seen.Gentler = Story.Played()
-        Club.Save()
-    end)
+    local level = set.MatchDifficulty + offer.step
+    return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
+end
+
+local function OfferOthers()
+    local set, seen = LuaHelper.GetMatchSetting(), Club.now.seen
+    for _, offer in ipairs(offers) do
+        if Suits(offer) then
+            seen[offer.name] = "no"
+            Club.Save()
+            return Screen.Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
+                set:SetMatchDifficulty(set.MatchDifficulty + offer.step)
+                -- It may have been too much.
+                seen[offer.name], seen[offer.other] = Story.Played(), nil
+                Club.Save()
+            end)
+        end
+    end
 end
 
 -- What stands in large type at the end of a season. Who stays where he was reads his place.
@@ -100,7 +125,7 @@ function Home:Show(ui)
         LuaHelper.GetPanelManager():OpenNoticeView()
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
-    OfferGentler()
+    OfferOthers()
 end
 
 function Home:Answer(what, name, how, crest)

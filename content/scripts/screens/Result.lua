@@ -29,6 +29,8 @@ function Result:Show(ui, report)
     ui:Find(Image, "side/man").Visible = best ~= nil
     local won = report.own.goals > report.other.goals
     local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"
+    local up = report.news.trophy or report.news.up
+    if won or up then LuaHelper.GetSoundManager():PlaySoundEffect(up and "Audio/UI/title" or "Audio/UI/won") end
     if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose) end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")

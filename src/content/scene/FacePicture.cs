@@ -69,14 +69,47 @@ sealed class FacePicture(string look, int kind)
 
     void Paint(bool shouts)
     {
+        Bones();
         if (!woman) Beard();
-        Egg(0, 1.599f, 0.02f, 0.006f, Soft(255, 0, 0, 255, 0.002f), false);
         if (shouts) OpenMouth();
         else Mouth();
-        Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(205, 0, 0, 200, 0.004f));
-        Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));
-        Egg(0.031f, 1.6605f, 0.0056f, 0.0058f, Soft((byte)(28 + kind * 17 % 30), 0, 255, 255, 0));
         foreach (int side in (int[])[-1, 1]) Half(side);
+    }
+
+    /// Takes light away and leaves hair and lips as they are.
+    static SKPaint Shade(byte left, float blur)
+    {
+        SKPaint paint = Soft(left, 255, 255, 255, blur);
+        paint.BlendMode = SKBlendMode.Multiply;
+        return paint;
+    }
+
+    void Line(SKPaint pen, params SKPoint[] points)
+    {
+        using SKPath path = new();
+        path.MoveTo(points[0]);
+        path.QuadTo(points[1], points[2]);
+        canvas.DrawPath(path, pen);
+        pen.Dispose();
+    }
+
+    /// What lies deeper: eyes beside the nose, cheeks, the folds from the nose, the chin's hollow.
+    void Bones()
+    {
+        float age = woman ? 0 : kind * 7 % 5 / 4f;
+        Egg(0.0305f, 1.6635f, 0.021f, 0.0115f, Shade(200, 0.0045f));
+        Egg(0.0165f, 1.664f, 0.0055f, 0.008f, Shade(190, 0.003f));
+        Egg(0.056f, 1.6195f, 0.013f, 0.02f, Shade(222, 0.008f));
+        Egg(0, 1.5865f, 0.016f, 0.0035f, Shade(205, 0.0025f), false);
+        Egg(0, 1.611f, 0.003f, 0.006f, Shade(226, 0.002f), false);
+        foreach (int side in (int[])[-1, 1])
+        {
+            Line(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f), new(side * 0.0245f, 1.624f),
+                new(side * 0.0285f, 1.6045f));
+            // Tired below the eyes.
+            Line(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f), new(side * 0.03f, 1.6485f),
+                new(side * 0.041f, 1.653f));
+        }
     }
 
     /// Stubble or a beard, from the ears around the mouth, and where his hair begins.
@@ -95,6 +128,16 @@ sealed class FacePicture(string look, int kind)
             new(-0.11f, 1.8f)]);
         using SKPaint roots = Soft(255, 200, 0, 200, 0.0025f);
         canvas.DrawPath(forehead, roots);
+        // No hair ends where the next one does.
+        Random random = new(kind * 13 + 1);
+        for (int i = 0; i < 150; i++)
+        {
+            float x = -0.062f + 0.124f * random.NextSingle(), chance = random.NextSingle(),
+                down = 0.001f + 0.006f * chance * chance,
+                y = 1.728f - 0.4f * MathF.Max(0, MathF.Abs(x) - 0.045f);
+            using SKPaint one = Pen(0.0016f, Soft(252, 215, 0, 105, 0.0007f));
+            canvas.DrawLine(x * 0.97f, y, x, y - down, one);
+        }
         foreach (int side in (int[])[-1, 1])
         {
             using SKPath before = new();
@@ -108,11 +151,19 @@ sealed class FacePicture(string look, int kind)
     /// The lips: hers are fuller, her brows thinner and higher, her lashes longer.
     void Mouth()
     {
-        float full = woman ? 1.25f : 1;
-        Egg(0, 1.6015f, 0.0215f, 0.0042f * full, Soft((byte)(woman ? 190 : 220), 0, 118, 255, 0.0008f), false);
-        Egg(0, 1.5955f, 0.0185f, 0.0048f * full, Soft((byte)(woman ? 205 : 240), 0, 118, 255, 0.0008f), false);
-        using SKPaint between = Pen(0.0022f, Soft(90, 0, 60, 255, 0.0005f));
-        canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, between);
+        float full = woman ? 1.5f : 1;
+        using (SKPath upper = new())
+        {
+            upper.MoveTo(-0.0235f, 1.5995f); upper.QuadTo(-0.011f, 1.6045f * full + 1.6f * (1 - full), -0.005f, 1.6058f);
+            upper.QuadTo(0, 1.604f, 0.005f, 1.6058f); upper.QuadTo(0.011f, 1.6045f * full + 1.6f * (1 - full), 0.0235f, 1.5995f);
+            upper.Close();
+            using SKPaint paint = Soft((byte)(woman ? 190 : 205), 0, (byte)(woman ? 118 : 84), 255, 0.0008f);
+            canvas.DrawPath(upper, paint);
+        }
+        Egg(0, 1.5958f, 0.0175f, 0.0046f * full, Soft((byte)(woman ? 215 : 246), 0, (byte)(woman ? 118 : 78), 255, 0.0012f),
+            false);
+        Line(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0242f, 1.5998f), new(0, 1.5985f), new(0.0242f, 1.5998f));
+        Egg(0.0245f, 1.5995f, 0.002f, 0.002f, Shade(170, 0.0012f));
     }
 
     void OpenMouth()
@@ -129,21 +180,59 @@ sealed class FacePicture(string look, int kind)
         canvas.Restore();
     }
 
-    /// Lid, brow and nostril.
+    /// Eye, brow and nostril.
     void Half(int side)
     {
-        using SKPath lid = new();
-        lid.MoveTo(side * 0.0175f, 1.6605f);
-        lid.QuadTo(side * 0.03f, 1.6705f, side * (woman ? 0.047f : 0.0445f), woman ? 1.6625f : 1.6605f);
-        using SKPaint lash = Pen(woman ? 0.0036f : 0.0028f, Soft(60, 120, 0, 255, 0.0003f));
-        canvas.DrawPath(lid, lash);
+        const float y = 1.6598f;
+        using SKPath open = new();
+        open.MoveTo(side * 0.0183f, y - 0.0012f);
+        open.CubicTo(side * 0.0235f, y + 0.0062f, side * 0.037f, y + 0.0068f, side * 0.0445f, y + 0.0012f);
+        open.CubicTo(side * 0.038f, y - 0.0052f, side * 0.025f, y - 0.0058f, side * 0.0183f, y - 0.0012f);
+        // The fold above the lid.
+        Line(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f), new(side * 0.031f, y + 0.0125f),
+            new(side * 0.0455f, y + 0.0045f));
+        using (SKPaint white = Soft(212, 0, 255, 255, 0)) canvas.DrawPath(open, white);
+        canvas.Save();
+        canvas.ClipPath(open, antialias: true);
+        float iris = side * 0.0312f;
+        byte colour = (byte)(46 + kind * 17 % 34);
+        Egg(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
+        Egg(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
+        Egg(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
+        // The lid keeps the light off it.
+        Line(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f), new(side * 0.031f, y + 0.0095f),
+            new(side * 0.0455f, y + 0.003f));
+        // A lamp is mirrored in both at the same place.
+        Egg(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
+        canvas.Restore();
+        Line(Pen(woman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f),
+            new(side * 0.03f, y + 0.0098f), new(side * (woman ? 0.0475f : 0.0455f), y + (woman ? 0.0028f : 0.0012f)));
+        Line(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f), new(side * 0.032f, y - 0.0075f),
+            new(side * 0.0445f, y + 0.0005f));
+        Brow(side);
+        Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
+    }
+
+    /// Thick over the nose, thin at its end, made of single hairs.
+    void Brow(int side)
+    {
+        float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = woman ? 0.0021f : 0.0031f + 0.0005f * (kind * 5 % 4);
         using SKPath brow = new();
-        float higher = woman ? 0.003f : 0;
-        brow.MoveTo(side * 0.014f, 1.6765f + higher);
-        brow.QuadTo(side * 0.034f, 1.686f + higher, side * 0.051f, 1.675f + higher);
-        using SKPaint hair = Pen(woman ? 0.0036f : 0.0056f, Soft(255, 220, 0, 220, 0.0008f));
+        brow.MoveTo(side * 0.0135f, 1.6755f + higher);
+        brow.QuadTo(side * 0.034f, 1.6815f + higher + thick, side * 0.0525f, 1.6745f + higher);
+        brow.QuadTo(side * 0.034f, 1.6815f + higher - thick, side * 0.0138f, 1.6755f + higher - thick * 1.3f);
+        brow.Close();
+        using SKPaint hair = Soft(255, 205, 0, 205, 0.001f);
         canvas.DrawPath(brow, hair);
-        Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0028f, Soft(110, 0, 0, 220, 0.0008f), false);
+        Random random = new(kind * 31 + 7);
+        for (int i = 0; i < 26; i++)
+        {
+            float at = i / 25f, x = 0.014f + 0.037f * at,
+                lift = 1.6745f + higher + 0.0052f * MathF.Sin(MathF.PI * (at * 0.8f + 0.12f));
+            using SKPaint one = Pen(0.0008f, Soft(235, 255, 0, 200, 0));
+            canvas.DrawLine(side * x, lift - thick * (1 - at) * random.NextSingle(), side * (x + 0.0035f),
+                lift + thick * (1.1f - at) * random.NextSingle(), one);
+        }
     }
 
     void FadeOut()
@@ -159,19 +248,19 @@ sealed class FacePicture(string look, int kind)
     /// Fine dark and light lines that run down from the crown.
     void Comb()
     {
-        const int count = 150;
+        const int count = 330;
         Random random = new(kind + 3);
-        using SKPaint ground = new() { Color = new(172, 0, 0) };
+        using SKPaint ground = new() { Color = new(150, 0, 0) };
         canvas.DrawRect(strands, ground);
         canvas.Save();
         canvas.ClipRect(strands);
         for (int i = 0; i < count; i++)
         {
-            float x = strands.Left + strands.Width * random.NextSingle(), aside = 0.02f * (random.NextSingle() - 0.5f),
+            float x = strands.Left + strands.Width * random.NextSingle(), aside = 0.03f * (random.NextSingle() - 0.5f),
                 y = strands.Top + strands.Height * (random.NextSingle() - 0.3f),
-                length = strands.Height * (0.25f + 0.4f * random.NextSingle());
-            byte light = (byte)(random.NextSingle() < 0.5f ? 120 : 235);
-            using SKPaint streak = Pen(0.003f + 0.004f * random.NextSingle(), Soft(light, 0, 0, 150, 0));
+                length = strands.Height * (0.18f + 0.4f * random.NextSingle());
+            byte light = (byte)(random.NextSingle() < 0.55f ? 62 : 255);
+            using SKPaint streak = Pen(0.0015f + 0.003f * random.NextSingle(), Soft(light, 0, 0, 165, 0.0004f));
             canvas.DrawLine(x, y, x + aside, y + length, streak);
         }
         canvas.Restore();

@@ -18,6 +18,8 @@ sealed class Footballer
     readonly float sleeve;
     /// Metres between neck and collar.
     const float collar = 0.008f;
+    /// Metres above the ground where the shirt ends, and from the hip to the end of the shorts.
+    const float hem = 0.868f, shortsEnd = 0.325f;
     /// It ends here, higher in his neck than at his throat.
     static readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
@@ -25,7 +27,7 @@ sealed class Footballer
     {
         (this.rig, this.keeper) = (rig, keeper);
         // Further up it disappears in the head's.
-        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f, new(0, 1.6f, 0.008f), 0.049f);
+        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f, new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
         pelvis = Join(0.04f,
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
@@ -53,7 +55,7 @@ sealed class Footballer
 
     static Solid Torso() => Join(0.05f,
         Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
-        Both(Egg(new(0.07f, 1.35f, -0.05f), new(0.092f, 0.07f, 0.044f)), 0.04f),
+        Both(Egg(new(0.068f, 1.355f, -0.047f), new(0.092f, 0.072f, 0.041f)), 0.05f),
         Both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f)), 0.03f),
         Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f, new(0.15f, 1.462f, 0.015f), 0.045f), 0.03f),
         Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
@@ -107,19 +109,19 @@ sealed class Footballer
     {
         Solid trouser = Cut(Join(0.05f,
             Limb(At(Thigh, -0.014f, 0, 0.003f), 0.086f, At(Thigh, 0, -0.34f, 0), 0.097f),
-            Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
+            Grow(thigh, 0.008f)), At(Thigh, 0, -shortsEnd, 0), rig.Way(Thigh, 0, -1, 0));
         return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
 
     /// Cloth hangs from chest and shoulders, and over the shorts, whatever they are.
     Solid Shirt()
     {
-        Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.187f, 0.13f, 1.34f, 0.181f, 0.118f)),
+        Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.16f, 0.12f, 1.34f, 0.183f, 0.115f)),
             hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
         // Above the hips it hangs free: no belt shows through.
         Solid skirt = at => hips(at) + 0.08f * Ramp(0.92f, 1.1f, at.Y);
-        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), around), new(0, 0.84f, 0), new(0, -1, 0)),
+        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
             Both(sleeves, 0.005f));
     }
 
@@ -160,7 +162,7 @@ sealed class Footballer
         cloth.Take(ShirtSurface(), keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
-        Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
+        Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
         cloth.Take(trousers, 560, 170, false);
         cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
             .Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 210, 66, true);
@@ -202,7 +204,7 @@ sealed class Footballer
             .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
             .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
-        Hem(all, p => 0.8425f - p.Y);
+        Hem(all, p => hem + 0.0025f - p.Y);
         if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         OpenCollar(all);
         return all;
@@ -240,7 +242,7 @@ sealed class Footballer
         Vector hip = rig.At(Thigh), knee = rig.At(Knee);
         return Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
             Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
-            .Sort(p => rig.In(Thigh, p).Y > -0.275f || sock(p) < -0.012f ? -1 : 0);
+            .Sort(p => rig.In(Thigh, p).Y > 0.025f - shortsEnd || sock(p) < -0.012f ? -1 : 0);
     }
 
     /// What lies beyond an edge is seen from below and looks into the dark.
@@ -401,7 +403,7 @@ sealed class Footballer
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
         bool shirtTorso = cloth
-            && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f),
+            && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > hem - 0.02f && own.Y < hem + 0.02f),
                 isArm = own.Y > 0.7f
                     && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
         if (isArm && own.X > 0.05f && own.Y > (shirtTorso ? waist : 0.95f) || region == KitMap.Glove && cloth)
@@ -432,7 +434,7 @@ sealed class Footballer
         float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
             other = 0.5f - 0.5f * Ramp(0, 0.07f, own.X);
         // What the shirt covers of the shorts goes along with it, or it would come through.
-        float covered = isShirt ? 1 : region == KitMap.Shorts ? Ramp(0.79f, 0.87f, own.Y) : 0,
+        float covered = isShirt ? 1 : region == KitMap.Shorts ? Ramp(hem - 0.05f, hem + 0.03f, own.Y) : 0,
             behind = covered * Ramp(-0.05f, 0.05f, own.Z);
         for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - share;
         Pull(weights, Thigh, 1 - covered);

@@ -40,13 +40,13 @@ sealed class Head
     static Solid Skull(float wide, float jaw) => Join(0.035f,
         Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
         Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
-        Egg(new(0, 1.588f, -0.03f), new(0.051f * jaw, 0.034f, 0.05f)),
-        Ball(new(0, 1.568f, -0.066f), 0.0165f * jaw));
+        Egg(new(0, 1.589f, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
+        Ball(new(0, 1.568f, -0.068f), 0.0162f * jaw));
 
     /// Brows, cheeks, nose, eyes, lips, ears and neck.
     static Solid Features(Solid skull, float wide, float nose, float brow)
     {
-        Solid cheeks = Pair(Egg(new(0.04f * wide, 1.634f, -0.0585f), new(0.021f, 0.024f, 0.021f)));
+        Solid cheeks = Pair(Egg(new(0.043f * wide, 1.64f, -0.057f), new(0.021f, 0.02f, 0.0215f)));
         Solid front = Join(0.014f, Join(0.035f, skull, cheeks),
             Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
             Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
@@ -57,7 +57,7 @@ sealed class Head
             Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
         return Join(0.008f, front,
             Ears(wide),
-            Limb(new(0, 1.6f, 0.008f), 0.0535f, new(0, 1.535f, 0.0145f), 0.0535f));
+            Limb(new(0, 1.6f, 0.01f), 0.05f, new(0, 1.535f, 0.0155f), 0.0505f));
     }
 
     static Solid Ears(float wide)
@@ -199,7 +199,9 @@ sealed class Head
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
-            float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
+            // The jaw keeps the light off the throat.
+            float under = MathF.Max(Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f,
+                Footballer.Ramp(1.6f, 1.575f, p.Y) * Footballer.Ramp(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
             // A beard thins out towards the neck, but meets the hair before the ear.
             float bare = region != Face ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, bare, 1));

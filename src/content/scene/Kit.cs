@@ -27,6 +27,7 @@ sealed class Kit
     {
         using SKBitmap bitmap = new(new SKImageInfo(Size, Size, SKColorType.Rgba8888, SKAlphaType.Premul));
         using (SKCanvas canvas = new(bitmap)) Paint(canvas);
+        Creases.Shade(bitmap);
         Picture.Save(Path.Combine(folder, "High_n", Name), bitmap);
         using SKBitmap half =
             bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),

@@ -13,7 +13,8 @@ sealed class PitchGround
     const float turf = 53;
     /// Half the width of the strip around a line, and how much higher it lies.
     const float near = 0.45f, above = 0.004f;
-    const float light = 1.07f, dark = 0.92f;
+    // Mown towards the camera blades look dark and a little blue, away from it yellow.
+    static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
     /// Few pieces: the ground is drawn again under every shadow.

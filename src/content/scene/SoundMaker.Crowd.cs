@@ -7,14 +7,56 @@ sealed partial class SoundMaker
 {
     /// What a mouth lets through: ah, eh, aw, oh, oo. Who shouts opens it.
     static readonly (float Mouth, float Throat)[] vowels = [(780, 1300), (620, 1850), (680, 1080), (500, 880), (340, 820)];
-    const int shouted = 3, oh = 3;
+    const int shouted = 3, ah = 0, aw = 2, oh = 3, oo = 4;
+
+    /// Behind those who are heard one by one sit as many again and again, who do the same later, and duller.
+    float[] Stands(float[] near, float latest, bool loops = false, float loud = 0.4f)
+    {
+        const int stands = 9, before = 400;
+        float[] all = [.. near];
+        for (int stand = 0; stand < stands; stand++)
+        {
+            int late = (int)(Any(0.03f, latest) * Rate);
+            float heard = 0, air = Any(0.12f, 0.4f);
+            for (int i = loops ? -before : late; i < all.Length; i++)
+            {
+                heard += air * (near[(i - late + 2 * all.Length) % all.Length] - heard);
+                if (i >= 0) all[i] += heard * loud;
+            }
+        }
+        return all;
+    }
+
+    /// Mouths open and close: what lies above "edge", in Hz, is held back. It gets the time in seconds.
+    static void Open(float[] sound, Func<float, float> edge)
+    {
+        float once = 0, twice = 0;
+        for (int i = 0; i < sound.Length; i++)
+        {
+            float part = 1 - MathF.Exp(-MathF.Tau * edge((float)i / Rate) / Rate);
+            once += part * (sound[i] - once);
+            twice += part * (once - twice);
+            sound[i] = twice;
+        }
+    }
+
+    /// Somebody whistles through two fingers.
+    void Fingers(float[] to, float at, float loud)
+    {
+        int first = (int)(at * Rate), count = (int)(Any(0.25f, 0.7f) * Rate);
+        float top = Any(1900, 3000), low = Any(0.6f, 0.85f), phase = 0;
+        for (int i = 0; i < count; i++)
+        {
+            float t = (float)i / count;
+            phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / Rate;
+            to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6) * loud;
+        }
+    }
 
     /// Thousands talk or shout. The end goes over into the beginning.
     float[] Crowd(float seconds, bool excited)
     {
-        float[] all = Murmur(seconds, excited
-            ? [(330, 1.6f, 1), (620, 2, 1.1f), (1050, 2.2f, 0.8f), (1900, 2, 0.4f), (3400, 1.5f, 0.2f)]
-            : [(240, 1.6f, 1), (480, 2, 0.8f), (900, 2, 0.4f), (1700, 2, 0.14f)]);
+        float[] all = new float[(int)(seconds * Rate)];
         // Those who sit near are heard one by one: they talk, and in between somebody shouts.
         int talk = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
         for (int i = 0; i < talk; i++) Talk(all, seconds, Any(105, 240), 0.09f / Any(2, 6));
@@ -22,6 +64,13 @@ sealed partial class SoundMaker
             Voice(all, Any(0, seconds), Any(0.2f, excited ? 0.8f : 0.5f), Any(170, 430), Any(0.82f, 1.08f),
                 (excited ? 0.22f : 0.08f) / Any(2, 7), true);
         for (float at = 0; at < seconds; at += Any(0, excited ? 0.05f : 0.6f)) Clap(all, at, Any(0.01f, 0.04f));
+        // Among few a whistle would tell that the loop begins anew.
+        for (int i = 0; excited && i < seconds * 1.2f; i++) Fingers(all, Any(0, seconds), Any(0.004f, 0.016f));
+        all = Stands(all, seconds, true, 0.25f);
+        float[] others = Murmur(seconds, excited
+            ? [(330, 1.6f, 1), (620, 2, 1.1f), (1050, 2.2f, 0.8f), (1900, 2, 0.4f), (3400, 1.5f, 0.2f), (6000, 1, 0.12f)]
+            : [(240, 1.6f, 1), (480, 2, 0.8f), (900, 2, 0.4f), (1700, 2, 0.14f), (5000, 1, 0.08f)]);
+        for (int i = 0; i < all.Length; i++) all[i] += others[i] * 0.3f;
         return all;
     }
 
@@ -70,13 +119,14 @@ sealed partial class SoundMaker
     }
 
     /// Somebody calls; "glide" is how his pitch ends. In a loop he may go on at the beginning. Who holds a vowel sings it.
-    void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1)
+    void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1,
+        bool sings = false)
     {
         int first = (int)(at * Rate), count = (int)(seconds * Rate);
         bool shouts = holds < 0 && pitch > 165;
         float clear = shouts ? 1.2f : 0.6f;
         var (low, high) = vowels[holds >= 0 ? holds : random.Next(shouts ? shouted : vowels.Length)];
-        Band mouth = new(low * Any(0.92f, 1.12f), 4), throat = new(high * Any(0.92f, 1.12f), 6);
+        Band mouth = new(low * Any(0.92f, 1.12f) * (shouts ? 1.2f : 1), 4), throat = new(high * Any(0.92f, 1.12f), 6);
         float phase = random.NextSingle(), shake = Any(4, 7), start = Any(0, 6), arch = holds < 0 ? Any(0.02f, 0.14f) : 0;
         for (int i = 0; i < count && (loops || first + i < to.Length); i++)
         {
@@ -84,47 +134,72 @@ sealed partial class SoundMaker
                 * (1 + 0.012f * MathF.Sin(shake * i / Rate * MathF.Tau + start));
             phase += tone / Rate;
             phase -= MathF.Floor(phase);
-            float breath = phase * 2 - 1 + Any(-0.4f, 0.4f), open = MathF.Min(1, t * 9) * MathF.Min(1, (1 - t) * 3.5f);
+            float breath = phase * 2 - 1 + Any(-0.4f, 0.4f), open = sings
+                ? MathF.Min(1, t * seconds * 14) * MathF.Min(1, (1 - t) * seconds * 8)
+                : MathF.Min(1, t * 9) * MathF.Min(1, (1 - t) * 3.5f);
             to[(first + i) % to.Length] += (mouth.Next(breath) + clear * throat.Next(breath)) * open * loud * 5;
         }
     }
 
-    /// A goal. It stays loud for a while, and those who shout do not outlast the others.
+    /// A goal: mouths open wide. It stays loud for a while, and those who shout do not outlast the others.
     float[] Roar(float seconds, float pitch)
     {
-        float[] all = Murmur(seconds,
-            [(420 * pitch, 1.5f, 1), (850 * pitch, 1.7f, 1.1f), (1600 * pitch, 1.6f, 0.7f), (3000 * pitch, 1.4f, 0.35f)]);
+        float[] all = new float[(int)(seconds * Rate)];
+        for (int i = 0; i < 150; i++)
+            Voice(all, Any(0, 0.25f), Any(1, 2.5f), Any(200, 430) * pitch, Any(0.85f, 1.05f), 0.34f / Any(2, 7), holds: i % 3);
         for (int i = 0; i < seconds * 40; i++)
             Voice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, Any(0.5f, 1.7f), Any(170, 430) * pitch, Any(0.85f, 1.15f),
                 0.34f / Any(2, 7));
         for (int i = 0; i < seconds * 60; i++) Clap(all, seconds * Any(0.2f, 1), Any(0.03f, 0.12f));
+        for (int i = 0; i < seconds * 2; i++) Fingers(all, seconds * Any(0.08f, 0.8f), Any(0.01f, 0.04f));
+        all = Stands(all, 0.3f);
+        float[] others = Murmur(seconds,
+            [(420 * pitch, 1.5f, 1), (850 * pitch, 1.7f, 1.1f), (1600 * pitch, 1.6f, 0.7f), (3000 * pitch, 1.4f, 0.35f)]);
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length;
-            all[i] *= MathF.Min(1, 0.12f + i / (0.45f * Rate)) * MathF.Min(1, i / (0.02f * Rate))
+            all[i] = (all[i] + others[i] * 0.7f) * MathF.Min(1, 0.12f + i / (0.4f * Rate)) * MathF.Min(1, i / (0.02f * Rate))
                 * MathF.Pow(MathF.Min(1, (1 - t) * 1.35f), 1.7f);
         }
+        Open(all, t => 900 + 8000 * MathF.Min(1, t * 2.2f) * MathF.Exp(-t * 2.2f / seconds));
         return all;
     }
 
-    /// A chance that is gone, a foul: all begin at once, and their voices fall.
+    /// A chance that is gone: all begin at once, their voices fall and their mouths close.
     float[] Groan(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
-        foreach (var (tone, narrow, loud) in ((float, float, float)[])[(300, 1.8f, 1), (560, 2, 0.9f), (1000, 2, 0.3f)])
+        for (int i = 0; i < 150; i++)
         {
-            Band band = new(tone * pitch, narrow);
-            for (int i = 0; i < all.Length; i++)
-            {
-                float t = (float)i / all.Length;
-                all[i] += band.Next(Any(-1, 1)) * loud * MathF.Min(1, t * 9) * MathF.Pow(1 - t, 1.8f) * 0.9f;
-            }
+            float at = Any(0, 0.16f);
+            Voice(all, at, Any(0.6f, 1) * (seconds - at), Any(150, 420) * pitch, Any(0.52f, 0.7f), 0.14f / Any(1, 4),
+                holds: i % 2 == 0 ? aw : oh);
         }
-        for (int i = 0; i < 110; i++)
+        all = Stands(all, 0.12f);
+        Band breath = new(700 * pitch, 1.2f);
+        for (int i = 0; i < all.Length; i++)
         {
-            float at = Any(0, 0.22f);
-            Voice(all, at, Any(0.6f, 1) * (seconds - at), Any(140, 400) * pitch, Any(0.68f, 0.85f), 0.14f / Any(1, 4), holds: oh);
+            float t = (float)i / all.Length;
+            all[i] = (all[i] + breath.Next(Any(-1, 1))) * MathF.Min(1, i / (0.14f * Rate)) * MathF.Pow(1 - t, 1.3f);
         }
+        Open(all, t => 260 + 2600 * pitch * MathF.Exp(-t * 3.2f / seconds));
+        return all;
+    }
+
+    /// A foul: an outcry, then many boo and whistle. Without the outcry it is what a guest hears who takes a corner.
+    float[] Protest(float seconds, float pitch, int cries)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        for (int i = 0; i < cries; i++)
+            Voice(all, Any(0, 0.14f), Any(0.4f, 1), Any(180, 420) * pitch, Any(0.75f, 1), 0.2f / Any(1, 4), holds: ah);
+        for (int i = 0; i < 70; i++)
+        {
+            float at = Any(0.3f, 0.9f);
+            Voice(all, at, Any(0.7f, 1) * (seconds - at), Any(100, 190) * pitch, Any(0.85f, 0.95f), 0.1f / Any(1, 4), holds: oo);
+        }
+        for (int i = 0; i < seconds * 9; i++) Fingers(all, Any(0.2f, seconds - 0.8f), Any(0.01f, 0.05f));
+        all = Stands(all, 0.15f);
+        for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.6f * all.Length));
         return all;
     }
 
@@ -140,6 +215,7 @@ sealed partial class SoundMaker
         }
         for (int i = 0; i < seconds * 7; i++)
             Voice(all, Any(0, 0.75f) * seconds, Any(0.3f, 1), Any(190, 420), Any(0.85f, 1.15f), 0.07f / Any(2, 7));
+        all = Stands(all, 0.4f);
         for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.45f * all.Length));
         return all;
     }
@@ -153,16 +229,20 @@ sealed partial class SoundMaker
         (int Half, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
             (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
         float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
-        foreach (var (half, beats) in tune)
+        for (int note = 0; note < tune.Length; note++)
         {
+            var (half, beats) = tune[note];
             float tone = pitch * MathF.Pow(2, half / 12f);
+            // Nobody stops between two notes, only where the line ends.
+            bool breathes = note == tune.Length - 1 || beats >= 4;
             for (int i = 0; i < singers; i++)
-                Voice(all, at + Any(0, 0.11f), beats * beat * Any(0.86f, 0.98f),
-                    tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, holds: oh);
+                Voice(all, at + Any(0, 0.11f), beats * beat * (breathes ? Any(0.86f, 0.98f) : Any(1, 1.06f)),
+                    tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, holds: note % 3 == 1 ? aw : oh, sings: true);
             at += beats * beat;
         }
         for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
-            for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.02f, 0.055f));
+            for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.04f, 0.11f));
+        all = Stands(all, 0.14f);
         // Some begin, others still sing when most have stopped.
         for (int i = 0; i < all.Length; i++)
             all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));

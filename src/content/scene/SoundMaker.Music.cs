@@ -26,7 +26,7 @@ sealed partial class SoundMaker
     /// 32 bars: the chords alone, a verse, a chorus, and the verse again, lower and without drums, until it begins anew.
     float[] Music(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * Rate)], lead = new float[all.Length];
         float beat = seconds / 128;
         for (int part = 0; part < 4; part++)
         {
@@ -42,7 +42,7 @@ sealed partial class SoundMaker
                     float loud = i % 4 == 0 ? 0.26f : 0.13f;
                     if (part > 0 || bar > 3)
                         Note(all, at + i * beat / 2, beat * 0.45f, Tone(pitch, root > 4 ? root - 12 : root), loud, 5);
-                    if (part != 3) Hat(all, at + i * beat / 2, i % 2 == 0 ? 0.03f : 0.07f);
+                    if (part != 3) Hat(all, at + i * beat / 2, i % 2 == 0 ? 0.05f : 0.11f);
                 }
                 for (int i = 0; drums && i < 4; i++)
                     if (i % 2 == 0) Drum(all, at + i * beat);
@@ -52,9 +52,17 @@ sealed partial class SoundMaker
             if (part == 0) continue;
             foreach (var (half, beats) in part == 2 ? chorusTune : verseTune)
             {
-                if (half != R) Note(all, now, beats * beat + 0.5f, Tone(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
+                if (half != R) Note(lead, now, beats * beat + 0.5f, Tone(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
                 now += beats * beat;
             }
+        }
+        // The tune comes back from the walls, now more from the left, now more from the right.
+        for (int i = 0; i < all.Length; i++) all[i] += lead[i];
+        for (int echo = 1; echo <= 4; echo++)
+        {
+            int late = (int)(echo * 0.75f * beat * Rate);
+            float loud = Any(0, 1.1f) * MathF.Pow(0.65f, echo);
+            for (int i = 0; i < all.Length; i++) all[(i + late) % all.Length] += lead[i] * loud;
         }
         return all;
     }
@@ -64,9 +72,11 @@ sealed partial class SoundMaker
     void Chord(float[] to, float at, float seconds, float pitch, int root)
     {
         int third = root is 0 or 5 or 7 ? 3 : 4;
-        // Left and right are hardly out of tune, or the two would cancel each other out within a bar.
+        // Each note has its place between left and right. The two are hardly out of tune, or they would cancel each other out
+        // within a bar.
         foreach (int part in (int[])[0, third, 7])
-            Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.9995f, 1.0005f), 0.08f, 0.2f, 12);
+            Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.9995f, 1.0005f),
+                Any(0.02f, 0.14f), 0.2f, 12);
     }
 
     void Hat(float[] to, float at, float loud)
@@ -88,16 +98,26 @@ sealed partial class SoundMaker
         }
     }
 
-    /// It comes in at "attack" times a second, and fades at "fade".
+    /// It comes in at "attack" times a second, and fades at "fade", what is high in it sooner.
     static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
     {
+        const int parts = 7;
         int first = (int)(at * Rate), count = (int)(seconds * Rate);
+        float dull = MathF.Exp(-(fade * 0.5f + 0.6f) / Rate), bright = 0.62f;
         for (int i = 0; i < count; i++)
         {
-            float t = (float)i / Rate, phase = MathF.Tau * pitch * t;
+            float t = (float)i / Rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
+            float before = 0, part = MathF.Sin(phase), sum = 0, share = 1;
+            for (int k = 1; k <= parts; k++)
+            {
+                sum += part * share / k;
+                share *= bright;
+                (before, part) = (part, twice * part - before);
+            }
+            bright *= dull;
             // The last one rings on into the beginning.
-            to[(first + i) % to.Length] += (MathF.Sin(phase) + 0.35f * MathF.Sin(phase * 2) + 0.15f * MathF.Sin(phase * 3))
-                * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8) * loud;
+            to[(first + i) % to.Length] += sum * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8)
+                * loud;
         }
     }
 }

@@ -37,7 +37,7 @@ sealed partial class SoundMaker(int seed)
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
                 float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3), line[5..]);
                 // People sit left and right: two crowds, each heard a little on the other side, too.
-                bool wide = line[0] is "crowd" or "song" or "roar" or "groan" or "applause" or "music";
+                bool wide = line[0] is "crowd" or "song" or "roar" or "groan" or "protest" or "applause" or "music";
                 if (wide) sound = Join(sound, new SoundMaker(own + 1000).Make(line[0], N(2), N(3), line[5..]));
                 if (line[0] is "whistle" or "whistle3" or "clang") sound = Stadium(sound);
                 float loudest = sound.Max(MathF.Abs);
@@ -77,9 +77,10 @@ sealed partial class SoundMaker(int seed)
         "crowd" => Crowd(seconds, pitch > 0),
         "roar" => Roar(seconds, pitch),
         "groan" => Groan(seconds, pitch),
+        "protest" => Protest(seconds, pitch, int.Parse(more[0], CultureInfo.InvariantCulture)),
         "applause" => Applause(seconds),
-        "click" => Clang(seconds, pitch),
-        "chime" => Chime(seconds, pitch),
+        "click" => Click(seconds, pitch),
+        "chime" => Chime(seconds, pitch, more),
         "music" => Music(seconds, pitch),
         _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
     };
@@ -103,21 +104,25 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// The thump of the ball between 80 and 250 Hz, and the click of its leather: small speakers play only the click.
+    /// The thump of the ball between 80 and 250 Hz, its leather between 1 and 3 kHz, and the air inside, which rings as in every
+    /// hollow ball of its size. Small speakers play only the last two.
     float[] Kick(float seconds, float pitch, float slaps)
     {
+        const float air = 1033;
         float[] all = new float[(int)(seconds * Rate)];
         float phase = 0;
-        Band slap = new(900, 1.2f), leather = new(2500, 1.3f), skin = new(4600, 1.5f);
+        Band slap = new(1500, 1.2f), leather = new(2700, 1.3f), skin = new(4600, 1.5f);
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / Rate, noise = Any(-1, 1);
             // Its pitch hardly falls: a drum's does.
             phase += MathF.Tau * pitch * (0.9f + 0.6f * MathF.Exp(-t * 70)) / Rate;
             all[i] = (MathF.Sin(phase) + 0.4f * MathF.Sin(phase * 1.59f) * MathF.Exp(-t * 30))
-                * MathF.Exp(-t * 7 / seconds) * MathF.Min(1, t * 900)
-                + (slap.Next(noise) * MathF.Exp(-t * 90) * 0.8f + leather.Next(noise) * MathF.Exp(-t * 150) * 2.4f
-                    + skin.Next(noise) * MathF.Exp(-t * 260) * 1.4f) * slaps;
+                * MathF.Exp(-t * 5.5f / seconds) * MathF.Min(1, t * 900)
+                + (MathF.Sin(MathF.Tau * air * t) * MathF.Exp(-t * 60) + 0.5f * MathF.Sin(MathF.Tau * 1.61f * air * t)
+                    * MathF.Exp(-t * 80)) * MathF.Min(1, t * 500) * 0.24f
+                + (slap.Next(noise) * MathF.Exp(-t * 95) * 2.2f + leather.Next(noise) * MathF.Exp(-t * 150) * 2
+                    + skin.Next(noise) * MathF.Exp(-t * 260) * 1.1f) * slaps;
             // What is still left at its end would click.
             all[i] *= MathF.Min(1, (seconds - t) * 120);
         }
@@ -155,35 +160,55 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
+    /// A ball against a tube of metal, which bends in many ways at once, each a little different across and along the pitch.
     float[] Clang(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)], parts = [1, 2.76f, 5.4f, 8.93f, 1.51f];
+        (float Tone, float Loud)[] bends =
+            [(1, 0.06f), (2.76f, 0.35f), (5.4f, 1), (8.93f, 0.8f), (13.34f, 0.45f), (18.64f, 0.25f)];
+        float[] all = new float[(int)(seconds * Rate)], ball = Kick(0.2f, 130, 0.8f);
+        foreach (var (tone, loud) in bends)
+            foreach (float apart in (float[])[1, Any(1.003f, 1.008f)])
+                for (int i = 0; i < all.Length; i++)
+                {
+                    float t = (float)i / Rate;
+                    all[i] += MathF.Sin(MathF.Tau * pitch * tone * apart * t) * MathF.Exp(-t * (3 + 0.45f * tone) / seconds)
+                        * MathF.Min(1, t * 700) * MathF.Min(1, (seconds - t) * 6) * loud;
+                }
+        for (int i = 0; i < ball.Length; i++) all[i] += ball[i] * 1.6f;
+        return all;
+    }
+
+    /// Soft, as of wood: it is heard a thousand times.
+    static float[] Click(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / Rate;
-            for (int k = 0; k < parts.Length; k++)
-                all[i] += MathF.Sin(MathF.Tau * pitch * parts[k] * t) * MathF.Exp(-t * (4 + 3 * k) / seconds) / (k + 1);
-            all[i] *= MathF.Min(1, t * 1500);
+            all[i] = (MathF.Sin(MathF.Tau * pitch * t) + 0.4f * MathF.Sin(MathF.Tau * pitch * 2.7f * t) * MathF.Exp(-t * 200))
+                * MathF.Exp(-t * 110) * MathF.Min(1, t * 600) * MathF.Min(1, (seconds - t) * 100);
         }
         return all;
     }
 
-    /// A pea chops the tone.
+    /// A pea chops the tones: whenever it rolls past the slot they nearly stop.
     float[] Whistle(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
-        float first = 0, second = 0, pea = 0;
+        float first = 0, second = 0, third = 0, pea = 2;
         Band breath = new(pitch * 1.05f, 6);
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / Rate, left = seconds - t;
-            float blow = MathF.Min(1, t * 28) * MathF.Min(1, left * 18);
-            pea += MathF.Tau * (34 + 5 * MathF.Sin(t * 9)) / Rate;
-            float roll = 0.62f + 0.38f * MathF.Sin(pea),
-                bend = 1 - 0.05f * MathF.Exp(-t * 30) - 0.03f * MathF.Max(0, 1 - left * 14) + 0.011f * MathF.Sin(pea);
+            // The tongue lets go at once.
+            float blow = MathF.Min(1, t * 140) * (1 + 0.35f * MathF.Exp(-t * 25)) * MathF.Min(1, left * 35);
+            pea += MathF.Tau * (41 + 6 * MathF.Sin(t * 9) + Any(-30, 30)) / Rate;
+            float past = 0.5f + 0.5f * MathF.Sin(pea), roll = 1 - 0.78f * past * past,
+                bend = 1 - 0.06f * MathF.Exp(-t * 90) - 0.03f * MathF.Max(0, 1 - left * 25) - 0.012f * past;
             first += MathF.Tau * pitch * bend / Rate;
             second += MathF.Tau * pitch * 1.072f * bend / Rate;
-            all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.12f * MathF.Sin(first * 2)
+            third += MathF.Tau * pitch * 0.79f * bend / Rate;
+            all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.2f * MathF.Sin(third) + 0.12f * MathF.Sin(first * 2)
                 + breath.Next(Any(-1, 1)) * 1.6f) * roll * blow;
         }
         return all;
@@ -197,11 +222,13 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    float[] Chime(float seconds, float pitch)
+    /// Notes as half tones above the first, one after the other; the last one stays.
+    static float[] Chime(float seconds, float pitch, string[] notes)
     {
+        const float apart = 0.11f;
         float[] all = new float[(int)(seconds * Rate)];
-        float[] notes = [1, 1.25f, 1.5f, 2];
-        for (int n = 0; n < notes.Length; n++) Note(all, n * 0.09f, seconds - n * 0.09f, pitch * notes[n], 0.5f, 5);
+        for (int n = 0; n < notes.Length; n++)
+            Note(all, n * apart, seconds - n * apart, Tone(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
         return all;
     }
 }

@@ -343,8 +343,9 @@ sealed class Stadium
         Strip(edge, near, low, far, high);
         shell.Colour = Builder.Rgb("e8ebee");
         Strip(edge, near, low - 1.1f, near, low);
-        shell.Open = 0.55f;
-        shell.Colour = Builder.Rgb("8b9198");
+        // Daylight comes through its panels.
+        shell.Open = 0.9f;
+        shell.Colour = Builder.Rgb("9aa1a9");
         Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f),
             c = Up(Corner(edge + 1, far), high - 1.1f), d = Up(Corner(edge, far), high - 1.1f);
         shell.Quad(a, b, c, d);
@@ -377,7 +378,9 @@ sealed class Stadium
                 shell.Open = 1;
                 shell.Colour = Builder.Rgb("9aa0a8");
                 shell.Bar(foot, top, 0.7f, 7);
-                Matrix4x4 place = Matrix4x4.CreateRotationX(0.35f) * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z))
+                // Before its mast.
+                Matrix4x4 place = Matrix4x4.CreateTranslation(0, 0, 1.9f) * Matrix4x4.CreateRotationX(0.35f)
+                    * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z))
                     * Matrix4x4.CreateTranslation(top);
                 shell.Colour = Builder.Rgb("3c4148");
                 shell.Box(new(-5.5f, -3.2f, -0.4f), new(5.5f, 3.4f, 0), place);

@@ -32,7 +32,7 @@ sealed class TouchLine
                 new(0.16f, 0.7f, 0.32f)), Hair("short"), black),
             ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.11f, 0.09f, 0), new(0.29f, 1.2f, 0.02f),
                     new(0.15f, 1.08f, 0.2f)), Hair("curls"), black)
-                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), white, 60, 12),
+                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), white, 150, 20),
             // On a stool, his eye at the camera.
             ["photographer"] = new Bystander(new(0.46f, 10, new(0.24f, 0.5f, 0.36f), new(0.24f, 0.09f, 0.3f),
                     new(0.25f, 0.84f, 0.24f), new(0.1f, 1.08f, 0.3f)), Hair("short"), jeans, black)

@@ -194,10 +194,10 @@ public static unsafe class Mixer
             foreach (Voice voice in voices)
                 if (!voice.Over) Add(voice, mix);
         }
-        // Many loud ones at once are pressed together, not cut off.
+        // Many loud ones at once are pressed together, not cut off. Between two samples it may go a little higher.
         foreach (ref float sample in mix)
             if (MathF.Abs(sample) > 0.7f)
-                sample = MathF.CopySign(0.7f + 0.3f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.3f), sample);
+                sample = MathF.CopySign(0.7f + 0.2f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.2f), sample);
     }
 
     static void Add(Voice voice, Span<float> mix)

@@ -8,16 +8,18 @@ public sealed partial class AudioMgr
     /// The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to the goal
     /// itself, and it calms down so many seconds later.
     const float danger = 27, near = 19, breath = 1.8f;
-    /// So many seconds it is beside itself after a goal, and so long it remembers a shot.
-    const float afterGoal = 11, afterShot = 3;
+    /// So many seconds it is beside itself after a goal, or silent after one of the guests, and so long it remembers a shot.
+    const float afterGoal = 11, afterLost = 9, afterShot = 3;
+    const int grief = 3, joy = 4;
 
-    /// How excited it is, and the seconds in which it gets there.
-    static readonly (string Snapshot, float Rises)[] moods = [("", 0), ("attack", 0.7f), ("chance", 0.7f), ("joy", 0.15f)];
+    /// How excited it is, the seconds in which it gets there, and those in which it comes back.
+    static readonly (string Snapshot, float Rises, float Falls)[] moods =
+        [("", 0, 0), ("attack", 0.7f, 2.2f), ("chance", 0.7f, 2.2f), ("grief", 0.4f, 5), ("joy", 0.15f, 7)];
 
     string heard = "";
-    bool rests, isCorner;
-    int excited;
-    float calm, joy;
+    bool rests, isGreeted;
+    int excited, feels;
+    float calm, feelsLeft;
     double lastShot = -afterShot;
 
     void Blend(string snapshot, float seconds)
@@ -39,14 +41,16 @@ public sealed partial class AudioMgr
     void FollowPlay(MatchSimulation match)
     {
         RestartState restart = match.GetReferee().GetRestartState();
-        bool corner = restart.active && restart.kind == SetPieceType.Corner;
-        if (corner && !isCorner) GreetCorner(restart.takerSide);
-        isCorner = corner;
-        joy -= App.Delta;
-        int wanted = joy > 0 ? 3 : corner || restart is { active: true, kind: SetPieceType.Penalty } ? 1 : Danger(match);
+        bool corner = restart.active && restart.kind == SetPieceType.Corner,
+            penalty = restart.active && restart.kind == SetPieceType.Penalty;
+        if ((corner || penalty) && !isGreeted) Greet(restart.takerSide, corner);
+        isGreeted = corner || penalty;
+        feelsLeft -= App.Delta;
+        int wanted = feelsLeft > 0 ? feels : isGreeted ? 1 : Danger(match);
         calm = wanted < excited ? calm + App.Delta : 0;
         if (wanted == excited || wanted < excited && calm < breath) return;
-        Blend(wanted == 0 ? audianceArray[0] : moods[wanted].Snapshot, wanted > excited ? moods[wanted].Rises : 2.2f);
+        Blend(wanted == 0 ? audianceArray[0] : moods[wanted].Snapshot,
+            wanted > excited ? moods[wanted].Rises : moods[excited].Falls);
         (excited, calm) = (wanted, 0);
     }
 
@@ -59,15 +63,20 @@ public sealed partial class AudioMgr
         return left > danger ? 0 : new Vector2(left, ball.Z).Length() > near ? 1 : 2;
     }
 
-    /// A shot that somebody turned round the post is regretted, and then everybody claps the taker on.
-    void GreetCorner(int side)
+    /// A shot that somebody turned round the post is regretted. Then everybody claps the taker on, or whistles at him.
+    void Greet(int side, bool corner)
     {
-        if (App.Now - lastShot < afterShot) Miss(side, 0.8f);
-        Request(AudioSlot.Applause, side == MatchAudioMgr.Host ? 0.6f : 0.25f);
+        if (corner && App.Now - lastShot < afterShot) Miss(side, 0.8f);
+        if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.6f);
+        else Request(AudioSlot.Jeers, corner ? 0.6f : 1);
     }
 
     void Miss(int side, float volume) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
+
+    /// A card for a guest is clapped, one for the own side is not.
+    internal void SeeCard(int side, bool red) =>
+        Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
 
     internal void HitFrame()
     {
@@ -76,13 +85,16 @@ public sealed partial class AudioMgr
         Miss(atHome ? 1 : 0, 1);
     }
 
-    /// Half time is clapped, a victory is cheered.
+    /// Half time is clapped, a victory is cheered by those who came for the winner, and a defeat at home is whistled at.
     internal void EndPeriod(MatchPeriod period)
     {
         bool half = period is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime;
         Request(AudioSlot.Applause, half ? 0.6f : 1);
-        int host = MatchAudioMgr.Host;
-        if (!half && Match?.GetStatistics() is { } score && score.GetGoalCount(host) > score.GetGoalCount(1 - host))
-            Request(AudioSlot.HomeGoal, 0.6f);
+        if (half || Match?.GetStatistics() is not { } score) return;
+        int ahead = score.GetGoalCount(MatchAudioMgr.Host) - score.GetGoalCount(1 - MatchAudioMgr.Host);
+        if (ahead > 0) Request(AudioSlot.HomeGoal, 0.6f);
+        if (ahead >= 0) return;
+        Request(AudioSlot.AwayGoal);
+        Request(AudioSlot.Jeers, 0.7f);
     }
 }

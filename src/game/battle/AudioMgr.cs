@@ -6,7 +6,7 @@ namespace Game;
 enum AudioSlot
 {
     AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort,
-    AwayGoal, HomeGoal, Applause,
+    AwayGoal, HomeGoal, Applause, Jeers,
 }
 
 /// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
@@ -95,10 +95,15 @@ public sealed partial class AudioMgr : Component
                 Play(AudioSlot.Applause, 0.8f);
                 break;
             case AudioPhase.HomeGoal:
-                joy = afterGoal;
+                (feels, feelsLeft) = (joy, afterGoal);
                 Play(AudioSlot.HomeGoal, 1);
                 break;
-            case AudioPhase.AwayGoal: Play(AudioSlot.AwayGoal, 1); break;
+            // Few cheer in their corner, all others groan and fall silent.
+            case AudioPhase.AwayGoal:
+                (feels, feelsLeft) = (grief, afterLost);
+                Play(AudioSlot.AwayGoal, 1);
+                Play(AudioSlot.HomeAttackFailed, 1);
+                break;
         }
     }
 }

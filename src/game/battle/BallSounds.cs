@@ -63,13 +63,16 @@ public sealed class BallSounds : Component
         if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText) Play("skill", own ? 0.9f : 0.5f);
     }
 
-    void Play(string name, float volume)
+    /// Slower is deeper, though not as much as on a tape.
+    internal void Again(string name, float pace) => Play(name, 0.5f, MathF.Sqrt(pace));
+
+    void Play(string name, float volume, float pitch = 1)
     {
         if (volume < quietest || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < apart) return;
         sounds[name] = (one.Sound, App.Now);
         Last = name;
         chance = chance * 1664525 + 1013904223;
-        speaker.Pitch = 1 + varies * ((chance >> 8) / 8388608f - 1);
+        speaker.Pitch = pitch * (1 + varies * ((chance >> 8) / 8388608f - 1));
         speaker.Pan = Side();
         speaker.PlayOnce(one.Sound, MathF.Min(1, volume));
     }
@@ -110,5 +113,25 @@ public sealed class CrowdSongs : Component
         pause = shortest + (longest - shortest) * chance.NextSingle();
         last = (last + 1 + chance.Next(Math.Max(1, songs.Length - 1))) % songs.Length;
         songs[last].Play();
+    }
+}
+
+/// Attention comes and goes in waves, which no loop repeats.
+public sealed class CrowdWaves : Component
+{
+    const float lowest = 0.68f, highest = 1.3f, shortest = 3, longest = 9;
+
+    static readonly Random chance = new(11);
+    Speaker speaker = null!;
+    float from = 1, to = 1, since, lasts;
+
+    protected override void OnStart() => speaker = Node.Need<Speaker>();
+
+    protected override void OnUpdate()
+    {
+        if ((since += App.Delta) >= lasts)
+            (from, to, since, lasts) = (to, Maths.Lerp(lowest, highest, chance.NextSingle()), 0,
+                Maths.Lerp(shortest, longest, chance.NextSingle()));
+        speaker.Volume = Maths.Lerp(from, to, 0.5f - 0.5f * MathF.Cos(MathF.PI * since / lasts));
     }
 }

@@ -27,7 +27,7 @@ public sealed class GoalReplay
     ECameraMove view;
     bool viewShown;
     ulong passTime, firstPass, shotTime, goalTime;
-    bool wasPenalty;
+    bool wasPenalty, wasShot;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -156,7 +156,8 @@ public sealed class GoalReplay
         ulong end = netSamples.GetValue(FrameCount - 1).time;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
-        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime)
+        wasShot = shotTime > 0 && shotTime + longestLead >= goalTime && shotTime <= goalTime;
+        if (!wasShot)
             (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
@@ -177,12 +178,22 @@ public sealed class GoalReplay
         return first;
     }
 
+    BallNetSample Sample => netSamples.GetValue(Math.Min((int)Position, FrameCount - 1));
+    float Pace => IsSecondTime ? slowlyAgain : slowly;
+
+    /// The shot and the net; the crowd is that of now.
+    void Hear(BallNetSample before, BallNetSample now)
+    {
+        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.Again("shot", Pace);
+        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.Again("net", Pace);
+    }
+
     /// On by a tick's time: how many pictures that is depends on how quickly they were taken.
     void Advance()
     {
         int picture = (int)Position;
         float part = Position - picture, left = 1000f / App.Rate;
-        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= IsSecondTime ? slowlyAgain : slowly;
+        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
         while (picture < Last)
         {
             float length = Math.Max(1, netSamples.GetValue(picture + 1).time - (float)netSamples.GetValue(picture).time);
@@ -208,7 +219,9 @@ public sealed class GoalReplay
                 viewShown = true;
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
+            BallNetSample before = Sample;
             Advance();
+            Hear(before, Sample);
             if (IsOver) Close();
             else if (Position >= Last)
             {

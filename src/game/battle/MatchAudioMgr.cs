@@ -51,7 +51,11 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
         {
             if (signal.Side == Host) PlayHomeAtkFail();
-            else PlayAwayAtkFail();
+            else
+            {
+                PlayAwayAtkFail();
+                Audio?.Request(AudioSlot.Applause, 0.35f);
+            }
         });
         // Whose man was hurt protests, and louder where it is a penalty.
         signals.On(MatchSignalKind.Foul, this, signal =>
@@ -60,6 +64,8 @@ public sealed class MatchAudioMgr : Component
             if (signal.Side == Host) PlayAwayFoul(volume);
             else PlayHomeFoul(volume);
         });
+        signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.SeeCard(signal.Side, false));
+        signals.On(MatchSignalKind.RedCard, this, signal => Audio?.SeeCard(signal.Side, true));
         signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
     }
 
@@ -72,6 +78,9 @@ public sealed class MatchAudioMgr : Component
         (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
         _ => phase,
     };
+
+    /// What a replay shows is heard as slowly.
+    internal void Again(string sound, float pace) => Audio?.Node.Find<BallSounds>("ball")?.Again(sound, pace);
 
     public void GameStart() => Audio?.GameStart();
     public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);

@@ -115,6 +115,8 @@ public sealed class MatchScene
             Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
+        // It belongs to the moment in which the skill is at work.
+        if (match.IsPlayback()) ballTrail._OpenAfterImage = false;
         crew.UpdateVisibility();
         for (int i = 0; i < officials.Count; i++)
             officials[i].Show(PresentTime,

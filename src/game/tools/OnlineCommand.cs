@@ -16,7 +16,7 @@ static class OnlineCommand
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
         GameServer server = GameServer.Start(new()
         {
-            Port = 0, DataFile = file, MatchDefine = wishes.Define, ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
+            Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240, ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;
         Lock printing = new();

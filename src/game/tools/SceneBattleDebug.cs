@@ -51,12 +51,22 @@ public sealed class SceneBattleDebug : View
     /// The match may send this from its own thread.
     public override void OnMessage(IMessage message)
     {
-        if (message.Name == NotiConst.Match_End) App.Post(Hide);
+        if (message.Name != NotiConst.Match_End) return;
+        if (App.IsMainThread) OnMatchEnd();
+        else App.Post(OnMatchEnd);
     }
 
-    void Hide()
+    /// Before the result is booked: what was typed is it.
+    void OnMatchEnd()
     {
-        if (IsAlive) Node.Active = false;
+        if (!IsAlive) return;
+        if ((typed[0] || typed[1]) && ReadScores(out int home, out int away)
+            && Launch.Instance.Alive()?.Match is { Options.IsOnline: false } match)
+        {
+            match.GetStatistics().SetGoalCount(0, home);
+            match.GetStatistics().SetGoalCount(1, away);
+        }
+        Node.Active = false;
     }
 
     /// Both or neither.

@@ -50,6 +50,8 @@ public sealed class Animator : Component
     const string standing = "000_idlelevel1";
 
     readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], now = new Quaternion[SHumanoidInfo.BoneCount];
+    /// How arms hang when nobody breathes: folded ones must not slide over each other.
+    readonly Quaternion[] still = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
     AnimatorController? controller;
     AnimatorController.State? state;
@@ -142,7 +144,11 @@ public sealed class Animator : Component
             foreach (var (joint, turn) in state?.Joints ?? [])
                 if (joint == bone) wanted = turn;
             now[bone] = Quaternion.Slerp(from[bone], wanted, part);
-            if (now[bone] != Quaternion.Identity) rig.Bones[bone].Rotation *= now[bone];
+            if (now[bone] == Quaternion.Identity) continue;
+            // Only what turns far is posed so exactly.
+            Quaternion hangs = rig.Bones[bone].Rotation;
+            if (Stands) hangs = Quaternion.Slerp(hangs, still[bone], MathF.Min(1, 4 * (1 - MathF.Abs(now[bone].W))));
+            rig.Bones[bone].Rotation = hangs * now[bone];
         }
     }
 
@@ -150,7 +156,12 @@ public sealed class Animator : Component
     {
         clip ??= GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == standing);
         if (clip == null) return;
-        if (!attached) pose.Attach(rig);
+        if (!attached)
+        {
+            pose.Attach(rig);
+            pose.Apply(new(clip, 0, default, true));
+            for (int bone = 0; bone < still.Length; bone++) still[bone] = rig.Bones[bone].Rotation;
+        }
         attached = true;
         pose.Apply(new(clip, (time + Phase) * 1000 % (clip.EffectiveFrameCount * 10), default, true));
     }

@@ -32,7 +32,7 @@ public sealed class BannerControl : Component
     public int currentPart { get; set; } = 1;
     public float currentOffset { get; set; }
 
-    protected override void OnStart()
+    protected override void OnEnable()
     {
         if (stayTime < shortestStay) stayTime = usualStay;
         Run(WaitThenCycle());

@@ -196,6 +196,7 @@ sealed partial class RunningMatch
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result has two numbers.");
+        if (record.Count < link.Options.ShortestMatch * PiecesASecond) throw new InvalidDataException("No match ends so early.");
         side.Goals = [Number(goals[0]), Number(goals[1])];
         if (resultSince == 0) resultSince = MatchLink.Now;
         Book();
@@ -214,8 +215,9 @@ sealed partial class RunningMatch
         long waited = MatchLink.Now - resultSince;
         if (second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
         int[] goals = first.Goals!;
-        bool counts = second.Goals == null || second.Goals.AsSpan().SequenceEqual(goals);
-        if (!counts)
+        // Who still plays has not ended this match, whatever the other one says.
+        bool counts = second.Goals == null ? second.IsAway : second.Goals.AsSpan().SequenceEqual(goals);
+        if (!counts && second.Goals != null)
             link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
         int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
         string why = counts ? "" : "differs";

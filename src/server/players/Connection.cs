@@ -13,7 +13,7 @@ namespace Server;
 /// One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.
 sealed class Connection
 {
-    const int mostUnread = 512, firstFrame = 2000;
+    const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
@@ -22,6 +22,7 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
+    int unread;
     /// Whoever still wants to say something says it to nobody.
     bool isOver;
 
@@ -59,7 +60,7 @@ sealed class Connection
                 BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++sent);
                 body = cipher.Encode(numbered);
             }
-            if (!outgoing.Writer.TryWrite(FrameReader.Frame(body))) Close();
+            if (Interlocked.Add(ref unread, body.Length) > mostUnreadBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body))) Close();
         }
     }
 
@@ -138,8 +139,14 @@ sealed class Connection
         {
             while (await outgoing.Reader.WaitToReadAsync())
             {
-                while (outgoing.Reader.TryRead(out byte[]? frame)) output.Write(frame);
+                int written = 0;
+                while (outgoing.Reader.TryRead(out byte[]? frame))
+                {
+                    output.Write(frame);
+                    written += frame.Length - 2;
+                }
                 if ((await output.FlushAsync()).IsCompleted) break;
+                Interlocked.Add(ref unread, -written);
             }
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)

@@ -6,7 +6,7 @@ public sealed class Difficulty
     /// The level at which most persons play.
     static readonly SFix usualForPersons = SFix.kOneAndHalf;
     /// Eyes and hands of a person's opponents, in ms: at level 1, by how much each hundredth above it makes them quicker, and what
-    /// no human being falls short of.
+    /// no human being falls short of: from the usual level on even that goes, until at 2 nothing is left.
     const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
 
     [Scratch] readonly MatchSimulation match;
@@ -40,11 +40,13 @@ public sealed class Difficulty
 
     public SFix Level { get; private set; }
 
-    /// Above the usual level nobody waits for a person's eyes and hands.
-    public bool IsForExperts => Level > usualForPersons;
+    /// At the highest level nobody waits for a person's eyes and hands.
+    public bool IsForExperts => HumanReaction == 0;
 
     /// So many ms after something has happened a person's opponents answer it, and no sooner.
-    public int HumanReaction => Math.Max(quickestReaction, reaction - (int)((Level - SFix.kOne) * 100) * quickerPerHundredth);
+    public int HumanReaction => Level <= usualForPersons
+        ? Math.Max(quickestReaction, reaction - (int)((Level - SFix.kOne) * 100) * quickerPerHundredth)
+        : (int)(quickestReaction * SFix.Max(SFix.kOne - (Level - usualForPersons) * 2, SFix.kZero));
 
     /// How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level on.
     public SFix Coolness => SFixMath.InverseLerp(Level, SFix.kOne, usualForPersons);

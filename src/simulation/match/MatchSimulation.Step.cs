@@ -151,11 +151,15 @@ public sealed partial class MatchSimulation
     /// A ball at 60 km/s only exists in a broken match; the number is the one that play was tuned with.
     static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
 
+    /// So much sooner somebody else is there when a man has pushed the ball too far ahead of himself.
+    const uint runAway = 500;
+
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
     {
         if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
         bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl
-            || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip();
+            || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip()
+            || candidate.Reach.Time + runAway < owner.Reach.Time;
         if (!open || candidate == owner) return false;
 
         SFix threshold = new SFix(85, 100);

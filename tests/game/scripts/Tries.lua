@@ -19,9 +19,33 @@ end
 function Tries.Lost(left)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local men = {}
+    -- The young learn most.
+    for _, man in ipairs(Club.now.men) do man.age = 18 end
     for _, id in ipairs(Club.now.eleven.men) do men[id] = {} end
     local news = Matches.Count("league", 0, 3, men, left)
     return #news.learnt > 0, Club.now.sessions, Season.Round()
+end
+
+-- What share of his strength a forward keeps who is sent into defence.
+function Tries.Misplaced()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local men = Club.now.eleven.men
+    men[2], men[11] = men[11], men[2]
+    local side = LineUp.Own()
+    local before = Man.Strength(side.men[2])
+    LineUp.Team(side, 0)
+    return Man.Strength(side.men[2]) / before
+end
+
+-- By how much a side of the tenth season is stronger than one of the first when friends meet.
+function Tries.Friends()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local first = Friendly.Own()
+    for _, man in ipairs(Club.now.men) do Man.Bring(man, 90) end
+    local _, _, home, away = Friendly.Sides(first, Friendly.Own())
+    local difference = 0
+    for i = 1, 11 do difference = difference + (Man.Strength(away.men[i]) - Man.Strength(home.men[i])) / 11 end
+    return difference
 end
 
 return Tries

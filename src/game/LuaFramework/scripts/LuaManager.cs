@@ -77,6 +77,7 @@ public sealed class LuaManager : Manager, IScripts
     public void Close()
     {
         loop?.Destroy();
+        TweenUtils.Clear();
         lua?.Dispose();
         (loop, lua, loader) = (null, null, null);
     }

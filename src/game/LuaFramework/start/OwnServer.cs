@@ -27,6 +27,7 @@ static class OwnServer
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
             Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
+            ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string>
             {

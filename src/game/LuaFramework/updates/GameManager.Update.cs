@@ -79,7 +79,7 @@ partial class GameManager
             // One that an earlier try has brought whole is not fetched twice.
             if (!one.File.IsAt(one.Arrival))
             {
-                BeginDownload(one.Url, one.Arrival);
+                BeginDownload(one.Url, one.Arrival, one.File.Size);
                 while (!IsDownOK(one.Arrival) && !HasFailed(one.Arrival))
                 {
                     LoginPanelView.Instance?.UpdateResource(updateLoadSize, needHotUpdateFileSize, updayeLoadSpeed);
@@ -129,14 +129,14 @@ partial class GameManager
         public int GetHashCode(PackageFile file) => file.Name.GetHashCode(StringComparison.Ordinal);
     }
 
-    void BeginDownload(string url, string file)
+    void BeginDownload(string url, string file, long size)
     {
         lock (arrivals)
         {
             downloadFiles.Remove(file);
             failedFiles.Remove(file);
         }
-        ThreadManager!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file }, OnThreadCompleted);
+        ThreadManager!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file, most = size }, OnThreadCompleted);
     }
 
     /// On the thread of the download.

@@ -10,6 +10,8 @@ public sealed class ThreadEvent
     /// An address, or the file of the tables.
     public string url { get; set; } = "";
     public string file { get; set; } = "";
+    /// Bytes; a server may send without end.
+    public long most { get; init; } = 1L << 30;
 }
 
 /// What became of it.
@@ -67,14 +69,15 @@ public sealed class ThreadManager : Manager
         {
             case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
             // The next job may run while the file still arrives.
-            case NotiConst.UPDATE_DOWNLOAD: _ = Download(job.url, job.file, tell); break;
+            case NotiConst.UPDATE_DOWNLOAD: _ = Download(job, tell); break;
             case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, SizeOf(job.url) / 1024f)); break;
             case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
         }
     }
 
-    async Task Download(string url, string file, Action<ThreadNotifyData>? tell)
+    async Task Download(ThreadEvent job, Action<ThreadNotifyData>? tell)
     {
+        var (url, file) = (job.url, job.file);
         try
         {
             // Scripts ask for files, too: they get them into the player's folder and nowhere else.
@@ -98,6 +101,7 @@ public sealed class ThreadManager : Manager
                     await to.WriteAsync(part.AsMemory(0, count), silence.Token).ConfigureAwait(false);
                     silence.CancelAfter(patience);
                     received += count;
+                    if (received > job.most) throw new HttpIOException(HttpRequestError.Unknown, $"more than the {job.most} bytes that belong to it");
                     speed.sizeKB = received / 1024f;
                     speed.speedKBps = speed.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
                     tell?.Invoke(speed);

@@ -14,7 +14,7 @@ public static class MatchEffectSpawner
     [
         (SkillSystem.kChainToTeammate, 4), (SkillSystem.kChainToOpponent, 2), (PlayerEffectManager.kShieldThroughEffect, 2),
         ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_Tactics_Blue", 5), ("Fx_body_buff1_Yellow", 2), (kMotionTrail, 2),
-        ("Fx_ball_trail", 1),
+        ("Fx_ball_trail", 1), ("Target_Ring", 2), (PlayerEffectManager.kStruckEffect, 2),
         ("Fx_body_buff5_blue", 1), ("Fx_body_buff5_red", 1), ("Fx_body_buff5_yellow", 1), ("Fx_body_buff5_green", 1),
     ];
 

@@ -85,7 +85,8 @@ public sealed partial class MatchPanelView
             if (one == ownBar || one == nextBar) continue;
             bool tells = one.Tells;
             one.Put2D(otherHeads, false, null, lines, tells ? headPlaces : namePlaces);
-            if (!tells && one.Place is { } named) namePlaces.Add(named);
+            // Of two who do something side by side, one is told.
+            if (one.Place is { } place) (tells ? headPlaces : namePlaces).Add(place);
         }
     }
 

@@ -66,7 +66,8 @@ public sealed partial class MatchPanelView
             if (match != null) PutScore();
         });
         On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
-        On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
+        On(MatchSignalKind.MatchEnds, signal =>
+            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Match_End, (int)signal.A));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
         On(MatchSignalKind.PassRoute, ShowRoute);

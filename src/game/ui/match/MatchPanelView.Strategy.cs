@@ -87,7 +87,8 @@ public sealed partial class MatchPanelView
         if (match == null || message == null || message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
-        if (!tells || message.teamIndex != match.GetUserSide()) return;
+        // Whose legs are fresh again is nobody else's business; what he is in for he may know.
+        if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
         strategyEventQueue.Enqueue(new()
         {
             kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,

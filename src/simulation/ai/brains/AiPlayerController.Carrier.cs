@@ -56,10 +56,12 @@ public sealed partial class AiPlayerController
         var best = FindBestPass(outlook, headerChance);
         if (AttackWeight < SFix.kOneFourth) ReleaseUnderThreat(commands, best.receiver != null, best.safety);
 
+        PlayGrantedKick(commands, goal, speed, headerChance);
         bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
         if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
+        else if (IsTrappedAtGoalLine(position)) Clear(commands, GetWayBehind(position), SFix.kDotFour);
         // From further out nobody heads at the goal unless he is told to.
         if (!headerChance || shotCommanded && !headsAtGoal)
         {
@@ -173,6 +175,18 @@ public sealed partial class AiPlayerController
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
     }
 
+    /// He looks at his own goal line with an opponent upon him: better a corner than that.
+    bool IsTrappedAtGoalLine(FixVector3 position)
+    {
+        const long near = 140000, upon = 30000, besidePost = 15000;
+        long side = Team.GetDefendedSide();
+        return position.x * side > match.Defines.pitchHalfWL - near && Me.GetRunDirection().x * side > 2000
+            && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < upon;
+    }
+
+    FixVector3 GetWayBehind(FixVector3 position) =>
+        new(Team.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0);
+
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
@@ -182,6 +196,8 @@ public sealed partial class AiPlayerController
         if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
         if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
+        else if (IsTrappedAtGoalLine(Me.GetPosition()))
+            Clear(commands, GetWayBehind(Me.GetPosition()), SFix.kDotFour);
         else
             BuildClearance(commands, SFix.kDotSeven);
     }

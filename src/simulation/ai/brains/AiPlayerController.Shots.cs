@@ -36,7 +36,8 @@ public sealed partial class AiPlayerController
     }
 
     /// y: where between the posts he aims.
-    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
+    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed,
+        SpecialMoveCommand move = SpecialMoveCommand.None)
     {
         const long behindLine = 10000;
         var position = Me.GetPosition();
@@ -49,12 +50,14 @@ public sealed partial class AiPlayerController
 
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
+        command.specialMoves = move;
         command.desiredVelocity = ToSpeed(speed);
         var kick = command.kickMotion;
         kick.Reset();
         kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
         kick.autoDirection = SFix.kOne;
-        kick.kickPower = GetShotPower(FixVector3.Distance(goal, position));
+        kick.kickPower = move == SpecialMoveCommand.None
+            ? GetShotPower(FixVector3.Distance(goal, position)) : GetGrantedPower();
         command.isFree = false;
     }
 

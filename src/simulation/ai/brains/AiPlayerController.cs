@@ -122,8 +122,10 @@ public sealed partial class AiPlayerController : PlayerController
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
         if (Reacts() && MayChallenge() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
         // A slide takes its time: a person sees it coming.
-        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
-        else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
+        var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
+        bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
+        if (Reacts()) TrySlidingTackle(commands, slides, granted);
+        else if (slides) TrySlidingTackle(commands, true, granted);
     }
 
     bool Reacts() => GameplayTuning.RollActionChance(Me);

@@ -68,7 +68,7 @@ public static partial class DribbleEvaluator
         var match = passer.GetMatch();
         var team = passer.GetTeam();
         long ahead = team.GetAttackDirection();
-        if (action == PlayerActionType.HighPass) return new(15 * metre * ahead, 0, 0);
+        if (action == PlayerActionType.HighPass) return new(6 * metre * ahead, 0, 0);
 
         long goalLine = match.Defines.pitchHalfWL;
         var from = receiver.GetPosition();

@@ -18,7 +18,9 @@ public static partial class DribbleEvaluator
         var origin = GetPassOrigin(passer, forcedReceiver != null);
         var goal = passer.GetTeam().AttackedGoal;
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
-        var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
+        bool isPersonsCross = action == PlayerActionType.CrossPass && passer.HeldBySlot && !isCorner;
+        var aim = isPersonsCross ? GetCrossSpot(passer, origin, motion.power)
+            : origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 
         SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var players = match.Scratch.receivers;
@@ -28,6 +30,11 @@ public static partial class DribbleEvaluator
         FixVector3 target;
         if (action == PlayerActionType.ChipShot) target = goal;
         else if (action == PlayerActionType.HighPass && passer.HeldBySlot && isCorner) target = aim;
+        else if (isPersonsCross)
+        {
+            target = aim;
+            motion.receiver = forcedReceiver ?? FindNearestTeamPlayer(passer.GetTeam(), aim, false, passer);
+        }
         else
         {
             motion.receiver = forcedReceiver;
@@ -41,20 +48,36 @@ public static partial class DribbleEvaluator
 
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
-        if (isLob) autoDirection = autoPower = SFix.kOne;
+        if (isLob || isPersonsCross) autoDirection = autoPower = SFix.kOne;
         else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
             var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
             toReceiver += lead;
             aimed += lead;
-            motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
+            if (!motion.receiver.IsGoalkeeper())
+                motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
         }
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
-        SFix share = isPlainHigh ? GetLobShare(length, isLob) : SFix.kOne;
+        SFix share = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobShare(length, isLob)
+            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine : isPersonsCross ? crossShare : SFix.kOne;
         ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
+    }
+
+    /// Crosses, too, carry further than they are meant to.
+    static readonly SFix crossShare = new(76, 100);
+
+    /// A person's cross goes to where the runners are: the longer he presses, from the near post over the middle to the far post.
+    static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
+    {
+        const long beforePosts = 60000, furtherInMiddle = 40000, besideMiddle = 50000;
+        SFix across = SFix.kOne - SFix.Clamp(charge, SFix.kZero, SFix.kOne) * 2;
+        long before = beforePosts + (long)(furtherInMiddle * (SFix.kOne - SFix.Abs(across)));
+        var team = passer.GetTeam();
+        return new(team.AttackedGoal.x - team.GetAttackDirection() * before,
+            (long)(besideMiddle * across) * SFixMath.SignLong(origin.y), 0);
     }
 
     static bool IsPlayedIntoRun(PlayerActionType action, SpecialMoveCommand command) =>

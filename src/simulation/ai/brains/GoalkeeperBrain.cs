@@ -10,6 +10,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
+    /// A slower ball leaves him time to leap at it.
+    const int kSoon = 700;
     static readonly SFix kShotMargin = new(13, 10);
 
     bool shotOnGoal;
@@ -87,6 +89,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         else
         {
             target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
+                : team.IsHeld(ButtonFunction.e_ButtonFunction_KeeperRush) ? GetRushPoint(evaluator)
                 : ComesForBall(evaluator, out FixVector3 meeting) ? meeting
                 : GetStandingPoint(evaluator, ball, ref cap);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
@@ -104,6 +107,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     {
         Ball ball = match.GetBall();
         return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
+            && ball.PredictL(kSoon).x * side > goalLine
             && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
@@ -118,5 +122,14 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         SFix along =
             SFix.Clamp(workSegment.ProjectionParameter(player.GetPosition() + player.GetVelocity() / 20), SFix.kZero, SFix.kOne);
         return start + (end - start) * along;
+    }
+
+    /// His person calls him out: at the ball, but never so far that his goal stands open.
+    FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
+    {
+        const long farthest = 250000;
+        const uint foreseen = 600;
+        uint ms = Math.Min(GetMatchPlayer()!.Reach.Time, foreseen);
+        return team.OwnGoal + (evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal).ClampedMagnitude(farthest);
     }
 }

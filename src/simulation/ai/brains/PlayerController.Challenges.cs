@@ -29,7 +29,7 @@ public partial class PlayerController
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
         SFix roll = match.Random.Random(SFix.kZero, SFix.kOne);
-        return distance is >= 7000 and <= 18000 && roll >= attack * SFix.kDotNine + SFix.kDotOne;
+        return distance is >= 7000 and <= 18000 && roll >= attack * SFix.kDotNine;
     }
 
     public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
@@ -46,6 +46,7 @@ public partial class PlayerController
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Sliding;
+        command.specialMoves = specialMoves;
         command.hasDesiredDirection = true;
         command.desiredDirection = (ball.FlattenZ() + opponent.GetVelocity() / 5 - ahead).NormalizedOr(GetAttackVector());
         command.hasDesiredLookAt = true;

@@ -46,22 +46,23 @@ public sealed partial class HumanPlayerController
         if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
         if (userCommandButton == e_ButtonFunction_ChipPass || userCommandButton == e_ButtonFunction_LongPass && swipedUp)
             return BuildChipPass(commands, charge);
-        if (userCommandButton == e_ButtonFunction_LongPass || special == SpecialMoveCommand.ThroughPass)
+        if (userCommandButton == e_ButtonFunction_LongPass && special == SpecialMoveCommand.None
+            || special == SpecialMoveCommand.ThroughPass)
             return BuildThroughPass(commands, charge, special);
         if (userCommandButton == e_ButtonFunction_ShortPass && swipedUp
             || IsStoppedFor(SetPieceType.Corner) && chargeMs >= kCornerHighPassMinChargeMs
-            || userCommandButton == e_ButtonFunction_HighPass
-            || special is SpecialMoveCommand.DiagonalHighPass or SpecialMoveCommand.HighPass
-                or SpecialMoveCommand.HighPassCounterAttack or SpecialMoveCommand.CrossPass)
+            || userCommandButton == e_ButtonFunction_HighPass || special != SpecialMoveCommand.None && !special.IsShot())
             return BuildHighPass(commands, charge, special);
-        if (userCommandButton == e_ButtonFunction_Shot && special == SpecialMoveCommand.None)
-            return BuildShot(commands, charge, special);
-        if (userCommandButton == e_ButtonFunction_ShortPass) return BuildShortPass(commands, charge);
-        return special is SpecialMoveCommand.PowerShot or SpecialMoveCommand.Shot ? BuildShot(commands, charge, special) : null;
+        if (userCommandButton == e_ButtonFunction_Shot) return BuildShot(commands, charge, special);
+        return userCommandButton == e_ButtonFunction_ShortPass ? BuildShortPass(commands, charge) : null;
     }
 
-    /// A skill may fix how hard he kicks.
-    SFix GetCharge(SFix charge) => Me.Skills.KickCharge == 0 ? charge : (SFix)Me.Skills.KickCharge / kHoldLimitMs;
+    /// A skill may fix how hard he kicks, but not the kick for which it was not fired.
+    SFix GetCharge(SFix charge)
+    {
+        bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
+        return Me.Skills.KickCharge == 0 || isOther ? charge : (SFix)Me.Skills.KickCharge / kHoldLimitMs;
+    }
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
@@ -120,15 +121,12 @@ public sealed partial class HumanPlayerController
 
     PlayerCommand BuildHighPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
-        bool isCross = crossIntent == 1 || special == SpecialMoveCommand.CrossPass;
+        bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
         var command = commands.AcquireCommand();
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
-        // A cross goes to the middle; the stick only nudges it.
-        var inwards = Me.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
-        AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim,
-            GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
-            isCross ? (HighPassHelp.direction, SFix.kHalf) : HighPassHelp, true);
+        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
+            HighPassHelp, true);
         ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
     }

@@ -86,7 +86,7 @@ public sealed partial class HumanPlayerController
         bool knockOn = slow && IsDown(e_ButtonFunction_Sprint)
             || Me.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
-        moveDirection = TurnFromOwnGoal(moveDirection);
+        moveDirection = BendAtFullRun(TurnFromOwnGoal(moveDirection));
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
         PlayBallControl(commands, slow, true);
         TryTrap(commands, slow, knockOn);
@@ -94,6 +94,19 @@ public sealed partial class HumanPlayerController
         // Nobody pokes at a ball that he dribbles or is about to kick.
         bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
         if (!isHis && Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+    }
+
+    /// In radians.
+    static readonly SFix kSharpest = SFix.kOneAndHalf;
+
+    /// At full run he can't turn on the spot with the ball: the first touch goes aside, the next one back.
+    FixVector3 BendAtFullRun(FixVector3 direction)
+    {
+        const long fullRun = 55000;
+        if (Me.GetVelocity().Magnitude() < fullRun) return direction;
+        FixVector3 heading = Me.GetRunDirection();
+        SFix turn = heading.AngleTo(direction);
+        return SFix.Abs(turn) <= kSharpest ? direction : heading.RotateXY(kSharpest * SFixMath.Sign(turn));
     }
 
     /// Whoever has played the ball back to his keeper still points at his own goal, and now it is the keeper who hears him:

@@ -54,8 +54,9 @@ public sealed partial class HumanPlayerController : PlayerController
 
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
-    /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
-    SpecialMoveCommand TimedMove => Me.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
+    /// What a skill makes of the kick that he has ordered. Moves without a kick, like a step-over, take nothing away.
+    SpecialMoveCommand TimedMove =>
+        Me.Skills.GetTimedMoveCommand().ForKick(userCommandButton == e_ButtonFunction_Shot);
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
     public override void SetOwner(MatchPlayerBase player)

@@ -38,7 +38,7 @@ public sealed class EffectRequest : TimedRecord
 /// player by itself it also ends by itself.
 public sealed class PlayerEffectManager : Undoable
 {
-    public const string kShieldThroughEffect = "Fx_body_shield_through";
+    public const string kShieldThroughEffect = "Fx_body_shield_through", kStruckEffect = "Fx_body_strike3";
 
     const ulong kNever = ulong.MaxValue;
     /// An effect ends so much earlier, and its end plays so long.

@@ -26,8 +26,17 @@ public sealed class PlayerSkillHub : Undoable
     public BuffManager Buffs { get; }
     public PlayerEffectManager Effects { get; }
 
-    /// Where a skill wants the player in the formation, as an offset. No skill does so far.
-    public SVector3 GetTargetPoint() => default;
+    /// Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.
+    public SVector3 GetTargetPoint()
+    {
+        if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
+        return record.technique switch
+        {
+            TechniqueKind.positionforward => new(record.strength, 0, 0),
+            TechniqueKind.holdposition => new(-record.strength, 0, 0),
+            _ => default,
+        };
+    }
 
     /// `value`: of the skill, for buffs that take their strength from it. The effect shows even where the buff finds no room.
     public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)

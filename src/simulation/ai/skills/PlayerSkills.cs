@@ -23,6 +23,8 @@ public sealed class PlayerSkills : Undoable
     int hubCountdown = kHubSteps;
     SpecialMoveCommand timedMoveCommand;
     ulong timedEffectEnd;
+    int kickCharge, shotAimParameter;
+    ShotAimMode shotAim;
 
     public PlayerSkills(MatchPlayer player)
     {
@@ -38,10 +40,13 @@ public sealed class PlayerSkills : Undoable
     /// Until then none of his skills can be fired.
     public ulong SkillCooldownEnd { get; private set; }
     /// Charge in ms that a skill gives his kicks; 0: none.
-    public int KickCharge { get; set; }
-    /// For as long as the move that a skill has granted him; nobody shoots by it yet.
-    public ShotAimMode ShotAim { get; private set; }
-    public int ShotAimParameter { get; private set; }
+    public int KickCharge => IsTimedEffectOn ? kickCharge : 0;
+    /// Where the shots go that a skill has granted him.
+    public ShotAimMode ShotAim => IsTimedEffectOn ? shotAim : ShotAimMode.None;
+    /// In percent of the way from the middle of the goal to the post.
+    public int ShotAimParameter => shotAimParameter;
+
+    bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
 
     protected override void AddParts(List<ISnapshots> parts)
     {
@@ -117,7 +122,7 @@ public sealed class PlayerSkills : Undoable
         ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// Where his skills want him in the formation, as an offset; zero: nowhere else.
-    public SVector3 GetFormationOffset() => Hub?.GetTargetPoint() ?? default;
+    public SVector3 GetFormationOffset() => buffStates.Count == 0 ? default : Hub?.GetTargetPoint() ?? default;
 
     /// No skill waits for the end of a press of this button.
     public bool IsInputReady(InputButton button)
@@ -158,8 +163,14 @@ public sealed class PlayerSkills : Undoable
         return best;
     }
 
-    /// For whatever puts a technique in force. No skill does so far.
-    public void AddBuffState(TechniqueActivationRecord record) => buffStates.Add().CopyFrom(record);
+    public void AddBuffState(TechniqueActivationRecord record)
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = buffStates.Count - 1; i >= 0; i--)
+            if (buffStates[i].endTime < now) buffStates.RemoveAt(i);
+        buffStates.Add().CopyFrom(record);
+    }
+
     public void ClearBuffStates() => buffStates.Clear();
 
     /// Each technique that hurts makes one injury likelier.
@@ -178,20 +189,27 @@ public sealed class PlayerSkills : Undoable
     /// A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
-        KickCharge = ShotAimParameter = 0;
-        ShotAim = ShotAimMode.None;
+        kickCharge = shotAimParameter = 0;
+        shotAim = ShotAimMode.None;
         timedMoveCommand = SpecialMoveCommand.None;
         if (effect != null)
         {
             timedMoveCommand = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
-                if (values is [1, var charge, ..]) KickCharge = charge;
-                else if (values is [_, var aim, var parameter, ..]) (ShotAim, ShotAimParameter) = ((ShotAimMode)aim, parameter);
+                if (values is [1, var charge, ..]) kickCharge = charge;
+                else if (values is [_, var aim, var parameter, ..]) (shotAim, shotAimParameter) = ((ShotAimMode)aim, parameter);
         }
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
+    /// Without a move: his kicks are just as hard for a while.
+    public void SetKickCharge(int charge, ulong ms)
+    {
+        kickCharge = charge;
+        timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
+    }
+
     /// While play stands no move ends, so none counts: it would keep the taker from his kick.
     public SpecialMoveCommand GetTimedMoveCommand() =>
-        match.GetMatchClock() < timedEffectEnd && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
+        IsTimedEffectOn && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

@@ -12,5 +12,5 @@ public enum SkillBehaviourKind
     PlayerEffect = 33, DeletePlayerEffect = 34, LockInput = 35, UnlockInput = 36, ChanegeRageAtk = 37, ChanegeRageDef = 38,
     EndStrategy = 39, UseStrategyLevel = 40, ShowStrategyUI = 41, CalculateRage = 42, ShowStrategyName = 43,
     AddRageParamByBall = 44, VoluationRoutine = 45, RoutineBuff = 46, PlayerChangeBodyCollider = 47, ModifyRoutinePower = 48,
-    TripOpp = 49, SuperArmor = 50, WingEffect = 51, TacticBuff = 52,
+    TripOpp = 49, SuperArmor = 50, WingEffect = 51, TacticBuff = 52, ActivateTechnique = 53,
 }

@@ -52,7 +52,9 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)
     {
-        if (!IsRestart) base.OnOwnBehavior(arguments);
+        // Nor does the computer begin a second thing before the first is done.
+        bool isBusy = arguments.Player == player && player?.Skills.GetTimedMoveCommand() is not (null or SpecialMoveCommand.None);
+        if (!IsRestart && !isBusy) base.OnOwnBehavior(arguments);
     }
 
     protected override bool IsButtonTriggered()

@@ -16,10 +16,6 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.None or SkillBehaviourKind.EndStrategy or SkillBehaviourKind.UseStrategyLevel
                 or SkillBehaviourKind.ShowStrategyUI:
                 return;
-            // Nothing presses a button for him.
-            case SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn:
-                if (values.Length != 2) Refuse(action);
-                return;
             case SkillBehaviourKind.EnableSkillButton:
                 buttonEnabledUntil = now + kShownMs;
                 return;
@@ -157,7 +153,12 @@ public abstract partial class SkillSystem
                 return true;
             case SkillBehaviourKind.PressureTime:
                 if (values.Length != 1) return false;
-                owner.Skills.KickCharge = values[0];
+                owner.Skills.SetKickCharge(values[0], (ulong)activeTimeMs);
+                return true;
+            case SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn:
+                if (values.Length != 2) return false;
+                int holdMs = action.ID == (int)SkillBehaviourKind.ForcePressBtn ? values[1] : 0;
+                owner.ForcePressButton((InputButton)values[0], holdMs);
                 return true;
             case SkillBehaviourKind.SpecialProperty:
                 if (!SkillUtil.GetSpecialPropertyInfo(skillId, owner, action, out int property, out SFix changed)) return false;
@@ -220,6 +221,8 @@ public abstract partial class SkillSystem
                 if (values.Length == 0) return false;
                 foundTeammateIndex = SkillUtil.FindTeammate(owner, values[0])?.GetPlayerIndex() ?? 0;
                 return true;
+            case SkillBehaviourKind.ActivateTechnique:
+                return values.Length > 3 && ActivateTechnique(owner, action, values);
             case SkillBehaviourKind.GiveTargetRole:
                 return values.Length > 2 && GiveTargetRole(owner, values);
             case SkillBehaviourKind.LockSkill:
@@ -324,6 +327,25 @@ public abstract partial class SkillSystem
         if (action.ActionValues == null) return false;
         foreach (int[]? row in action.Values)
             if (row is not (null or [1, _, ..] or [_, _, _, ..])) return false;
+        return true;
+    }
+
+    /// [kind of action, technique, priority, ms] for whom the second list means: [side, kind, parameters ..]. The third says how
+    /// strong it is, in percent.
+    bool ActivateTechnique(MatchPlayer owner, SkillEffectDefine action, int[] values)
+    {
+        ulong now = match.GetMatchClock();
+        targets.Clear();
+        if (action.Values[0] is [var side, var kind, ..] chosen)
+            SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
+        else targets.Add(owner);
+        foreach (var other in targets)
+            other.Skills.AddBuffState(new()
+            {
+                actionKind = (TechniqueActionKind)values[0], technique = (TechniqueKind)values[1], priority = values[2],
+                source = sourceKind, enabled = 1, available = 1, startTime = now, endTime = now + (ulong)values[3],
+                strength = new SFix(action.Values[1] is [var percent, ..] ? percent : 100, 100),
+            });
         return true;
     }
 

@@ -4,7 +4,7 @@ namespace Simulation;
 public abstract partial class SkillSystem
 {
     SkillDefine[] events = [];
-    [Scratch] bool hasConstantEvents;
+    [Scratch] bool hasConstantEvents, changesSpecialStats;
 
     /// Events that belong to the active phase hear nothing outside of it.
     bool activePhase;
@@ -15,6 +15,7 @@ public abstract partial class SkillSystem
     void SetActivePhase(bool value)
     {
         activePhase = value;
+        if (!value && changesSpecialStats) player?.CacheSpecialStats();
         foreach (var e in events)
             if (e.PreEvent != 0) e.Reset();
     }

@@ -104,6 +104,8 @@ public abstract partial class SkillSystem : ISnapshots
         }
         foreach (var e in events) BuildAreaFlags(e);
         hasConstantEvents = events.Any(e => e.ID == (int)MatchEventKind.ConstantBuff);
+        changesSpecialStats =
+            events.Any(e => e.Actions?.Exists(action => action.ID == (int)SkillBehaviourKind.SpecialPropertyFake) == true);
         SubscribeEvents(true);
     }
 

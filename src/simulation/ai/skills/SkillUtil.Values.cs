@@ -149,7 +149,7 @@ public static partial class SkillUtil
             MatchDebugLog.Log("修改特殊属性的actionValue不正确"); // wrong value for a special property
             return false;
         }
-        value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, null) / 100;
+        value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, owner) / 100;
         return true;
     }
 

@@ -70,8 +70,7 @@ public sealed partial class TeamPositioning
         long beforeLine = role switch
         {
             PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => 0,
-            PlayerRole.DM => 90000,
-            PlayerRole.CM or PlayerRole.LM or PlayerRole.RM => 130000,
+            PlayerRole.DM or PlayerRole.CM or PlayerRole.LM or PlayerRole.RM => 130000,
             PlayerRole.AM or PlayerRole.LWF or PlayerRole.RWF => 200000,
             _ => HalfLength * 2,
         };
@@ -108,7 +107,7 @@ public sealed partial class TeamPositioning
     /// 0: the side defends, 1: it attacks. The reference point goes from the carrier to where the ball has been.
     SFix ComputeAttackRatio(ref FixVector3 reference, long focusX, MatchPlayer player)
     {
-        bool cautious = player.GetAssignedFormationEntry().role is PlayerRole.CB or PlayerRole.DM;
+        bool cautious = player.GetAssignedFormationEntry().role == PlayerRole.CB;
         SFix control = SFixMath.InverseLerp(controlRatio - SFix.kHalf,
             cautious ? SFix.kDotSix : SFix.kDotThree, cautious ? SFix.kOne : SFix.kDotSeven);
         SFix undecided = (SFix.kOne - SFix.Abs(2 * control - SFix.kOne)) * SFix.kDotFour;

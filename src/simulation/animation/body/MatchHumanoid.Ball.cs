@@ -14,14 +14,19 @@ public sealed partial class MatchHumanoid
         footballer.BodyTouchedBall = false;
         if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
-        var velocity = ComputeControlTouch(out SFix spinX, out SFix spinY);
-        if ((currentAnim.command.specialMoves & SpecialMoveCommand.KnockOn) != 0) velocity = velocity * 13500 / 10000;
-        velocity = SoftenTouch(velocity);
+        var velocity = SoftenTouch(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)));
 
         if (!MayTouch()) return;
         ball.SetRotation(spinX, spinY, SFix.kZero, SFix.kDotTwo, false);
         ball.Touch(velocity, currentAnim.actionType, footballer);
         TakeBallAlong(IntentOfClip());
+    }
+
+    /// Who wants to run after it plays the ball on ahead of himself.
+    FixVector3 KnockOn(FixVector3 velocity)
+    {
+        var moves = currentAnim.command.specialMoves | footballer.Skills.GetTimedMoveCommand();
+        return (moves & SpecialMoveCommand.KnockOn) != 0 ? velocity * 13500 / 10000 : velocity;
     }
 
     /// Good ball control takes more of what is above 8 m/s.

@@ -37,8 +37,8 @@ public sealed partial class MatchHumanoid
         // Rated while it is known what was asked for.
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
         footballer.GetActiveController().CancelUserCommand();
-        // For most high balls several go; a person's lob is for one.
-        bool isForOne = !isHigh || action == PlayerActionType.HighPass && footballer.HeldBySlot;
+        // For most high balls several go; a person's is for one.
+        bool isForOne = !isHigh || footballer.HeldBySlot;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
         NotifySkill();

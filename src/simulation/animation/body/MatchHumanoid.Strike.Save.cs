@@ -46,17 +46,27 @@ public sealed partial class MatchHumanoid
         FixVector3 body = motion.velocity;
         FixVector3 way;
         long lift = 0;
-        bool overBar = ballNow.z > 17999;
+        bool overBar = ballNow.z > 15000;
         if (overBar)
         {
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
         }
-        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 20000)
+        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 9000)
         {
             way = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
             lift = 12000;
+        }
+        else if (!badly)
+        {
+            // At full stretch he turns it round the nearer post.
+            const long besidePost = 12000;
+            var defines = match.Defines;
+            FixVector3 corner = new(team.GetDefendedSide() * defines.pitchHalfWL,
+                SFixMath.SignLong(ballNow.y) * (defines.goalHalfWidthL + besidePost), 0);
+            SFix pace = SFix.Clamp((SFix)incoming.Magnitude() / 25000, 7, 12);
+            return (corner - ballNow).FlattenZ().NormalizedOr(FixVector3.UnitY) * pace + new FixVector3(0, 0, 8000);
         }
         else
         {

@@ -92,7 +92,7 @@ public sealed partial class MatchHumanoid
 
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
-        FixVector3 velocity = Blend(ComputeControlTouch(out SFix spinX, out SFix spinY), BallsOwnWay(ballNow), miss);
+        FixVector3 velocity = Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), BallsOwnWay(ballNow), miss);
         if (!MayTouch()) return;
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kHalf * (1 - miss));
         if (currentAnim.actionType == PlayerActionType.BallControl) NotifyTimedMove();
@@ -106,7 +106,7 @@ public sealed partial class MatchHumanoid
             predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
             GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
             ref spinY, SFix.kZero));
-        velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
+        velocity = AddTouchPower(Blend(KnockOn(velocity), match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
         if (footballer.Reach.CanPlayHeldMs > 300 && IsSharpChange())

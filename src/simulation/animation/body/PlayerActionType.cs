@@ -46,6 +46,20 @@ public enum SpecialMoveCommand
     IgnoreInput = 1048576,
 }
 
+public static class SpecialMoves
+{
+    const SpecialMoveCommand Shots = SpecialMoveCommand.PowerShot | SpecialMoveCommand.Shot | SpecialMoveCommand.SwervingShot,
+        Crosses = SpecialMoveCommand.CrossPass | SpecialMoveCommand.CrossGroudPass,
+        Passes = SpecialMoveCommand.ThroughPass | SpecialMoveCommand.DiagonalHighPass | SpecialMoveCommand.HighPass
+            | SpecialMoveCommand.HighPassCounterAttack | Crosses;
+
+    public static bool IsShot(this SpecialMoveCommand move) => (move & Shots) != 0;
+    public static bool IsCross(this SpecialMoveCommand move) => (move & Crosses) != 0;
+
+    /// What of it makes another kick of a shot, or of a pass. Everything else happens without one.
+    public static SpecialMoveCommand ForKick(this SpecialMoveCommand move, bool shot) => move & (shot ? Shots : Passes);
+}
+
 public enum TriState { False, True, Dynamic }
 
 /// How a touch of the ball is meant to turn out.

@@ -101,13 +101,13 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(105, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
-    static readonly SFix LeastShotPower = new(40, 100);
+    static readonly SFix LeastShotPower = new(75, 100);
     /// Everybody can head a ball: so much of the skill everybody has.
     static readonly SFix LeastHeader = new(70, 100);
     /// Nobody moves in slow motion: so much of the agility everybody has.
     static readonly SFix LeastAgility = new(60, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
-    static readonly SFix ShotHeight = new(130, 100), ShotHeightError = new(120, 100);
+    static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
     static readonly SFix ShotBias = new(12, 100);
 

@@ -94,6 +94,7 @@ public sealed partial class Ball
                 weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
                 player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
+                player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kStruckEffect, 1500);
             }
         }
         ClearAddSkill();

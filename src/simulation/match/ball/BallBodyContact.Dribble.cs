@@ -3,6 +3,8 @@ namespace Simulation;
 /// Pushes the ball to where the body will be when its clip ends.
 public static partial class BallBodyContact
 {
+    /// The ball never runs away from the body faster than this.
+    static readonly SFix kFurthestPush = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
 
     /// Velocity of the ball after a touch that takes skill; the spins go to `Ball.SetRotation`.
@@ -96,7 +98,12 @@ public static partial class BallBodyContact
         SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + new SVector3(0, 0, new SFix(8, 100));
         if (player.GetActiveController().IsAboutToKick) result = LayBeforeFeet(result, bodyEndVelocity.GetLength());
 
-        SFix length = result.GetLength();
+        SFix length = result.GetLength(), most = bodyEndVelocity.GetLength() + kFurthestPush;
+        if (length > most)
+        {
+            result *= most / length;
+            length = most;
+        }
         SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
         SVector3 axis = (offset.GetNormalized(default) * SFix.kDotSix + result.GetNormalized(default) * SFix.kDotFour)
             .GetNormalized(default);

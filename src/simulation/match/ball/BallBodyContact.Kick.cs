@@ -17,8 +17,10 @@ public static partial class BallBodyContact
         SFix power = GetKickPower(out SFix runFit, out SFix ballSpeed, runDirection, runSpeed, run, positionOffset, playback,
             player, match.GetBall());
         SFix restraint = SFix.kOne - kick.kickPower;
-        SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player);
-        SFix elevation = GetElevation(match, player, restraint);
+        bool isPowerShot = (playback.command.specialMoves & SpecialMoveCommand.PowerShot) != 0;
+        SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player, isPowerShot);
+        bool isPlaced = playback.command.specialMoves.IsShot();
+        SFix elevation = GetElevation(match, player, restraint, isPlaced);
         if (match.GetBall().PredictL(0).z > 15000)
         {
             elevation = -elevation;
@@ -44,8 +46,8 @@ public static partial class BallBodyContact
         return velocity.ToSVector3();
     }
 
-    /// The further away and the harder, the higher; in radians.
-    static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint)
+    /// The further away and the harder, the higher; in radians. What a skill has granted stays under the bar.
+    static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint, bool isPlaced)
     {
         long halfPitch = match.Options.PitchWidth / 2;
         long distance = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
@@ -60,7 +62,7 @@ public static partial class BallBodyContact
         else if (force > SFix.kDotThree) high += SFix.Pow(force - SFix.kDotThree, new SFix(15, 10));
 
         SFix lift = SFix.Clamp(high * range, 1, range) * near + player.GetStat(PlayerProperty.SpecialShotHeight);
-        if (match.ShotsGoIn) lift = SFix.Min(lift, SFix.kOneAndHalf);
+        if (match.ShotsGoIn || isPlaced) lift = SFix.Min(lift, SFix.kOneAndHalf);
         return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
     }
 
@@ -94,7 +96,7 @@ public static partial class BallBodyContact
 
     /// 0 for a perfect kick, 1 for the worst. Comes back with `restraint`, what the player held back, eased.
     static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
-        MatchPlayer player)
+        MatchPlayer player, bool isPowerShot)
     {
         SFix angle = SFix.Pow(runFit, SFix.kDotEight);
         SFix pace = SFix.kOne - SFixMath.InverseLerp(SFix.Abs(runSpeed - GameDefines.kDribbleVelocity), 0, 4);
@@ -103,6 +105,7 @@ public static partial class BallBodyContact
         SFix care = restraint <= SFix.kDotOne
             ? SFix.kDotTwo + restraint * SFix.kDotEight
             : SFix.kHalf + restraint * SFix.kHalf;
+        if (isPowerShot) care = SFix.Max(care, SFix.kDotSix);
         SFix quality = (SFix.kDotFour + angle * SFix.kDotSix) * (SFix.kDotSeven + pace * SFix.kDotThree)
             * (SFix.kDotThree + Balance(positionOffset) * SFix.kDotSeven) * (SFix.kHalf + ball * SFix.kHalf) * care;
         return SFix.Clamp(SFix.kOne - quality, 0, 1);
@@ -154,12 +157,38 @@ public static partial class BallBodyContact
             nearPost = SFixMath.InverseLerp(duel, SFix.kDotSeven, new SFix(13, 10)) * SFix.kDotSeven
                 + match.Random.Random(0, SFix.kDotTwo);
         }
+        if (GetChosenShare(player, playback) is { } chosen)
+        {
+            bool findsGap = player.Skills.ShotAim == ShotAimMode.BestShotAngle;
+            if (findsGap && IsBehindKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
+            return Between(chosen + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
+        }
         // From outside the box many pass the post.
         SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
         SFix care = player.HeldBySlot ? SFix.kOne : ShotHabits.Of(match).Care;
         return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) * care + stray);
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
+    }
+
+    /// Where a skill sends the shot, from the middle of the goal (0) to a post (1).
+    static SFix? GetChosenShare(MatchPlayer player, ClipPlayback playback) =>
+        !playback.command.specialMoves.IsShot() ? null : player.Skills.ShotAim switch
+        {
+            ShotAimMode.None => null,
+            _ => new SFix(player.Skills.ShotAimParameter, 100),
+        };
+
+    /// The keeper stands on that side of the ball's way to the middle: the other one is open.
+    static bool IsBehindKeeper(MatchTeam team, FixVector3 ball, int side)
+    {
+        if (team.GetOpponent().FindGoalkeeper() is not { } keeper) return false;
+        var position = keeper.GetPosition();
+        var goal = team.AttackedGoal;
+        long depth = goal.x - ball.x;
+        if (depth == 0) return false;
+        long onTheWay = ball.y + (long)(SFix.FromInt(goal.y - ball.y) * (SFix.FromInt(position.x - ball.x) / depth));
+        return (position.y - onTheWay) * side > 0;
     }
 
     /// A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer it has

@@ -8,6 +8,8 @@ sealed class BallDeflections
     const int kRecentTouch = 200;
     /// 9 m/s past the body.
     const long kHardBall = 90000;
+    /// Of a hard ball's way into a body comes back three tenths; what goes past it goes on. Both lose as much again.
+    static readonly SFix kBounce = new(13, 10), kKept = SFix.kDotSeven;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly Ball ball;
@@ -143,6 +145,10 @@ sealed class BallDeflections
         {
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
+        // A hard ball glances off, most of all when it hits him at the edge: many a shot ends behind the line so.
+        if (!hits.sliding && before.SqrMagnitude() > kHardBall * kHardBall
+            && FixVector3.Dot(before, direction) is < 0 and var into)
+            after = (before - direction * into / 10000 * kBounce) * kKept;
         var random = match.Random;
         SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30),
             spinZ = random.RandomFixRange(-30, 30);

@@ -5,6 +5,7 @@ public sealed partial class MatchPlayer
 {
     public const int kSpecialStats = 7;
     readonly SFix[] specialStats = new SFix[kSpecialStats];
+    bool hasSpecialStats;
 
     static bool IsPhysicalAttribute(PlayerProperty stat) => stat
         is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength or PlayerProperty.PhyAggres or PlayerProperty.PhyJump
@@ -14,6 +15,8 @@ public sealed partial class MatchPlayer
     public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false)
     {
         SFix value = playerData.GetStat(stat);
+        if (hasSpecialStats && !raw && stat is >= PlayerProperty.SpecialShotAngle and <= PlayerProperty.SpecialPassHeight)
+            return specialStats[stat - PlayerProperty.SpecialShotAngle + 1];
         if (raw || stat > PlayerProperty.KeeperCatch) return value;
 
         SFix level = match.Difficulty.Level;
@@ -85,10 +88,18 @@ public sealed partial class MatchPlayer
 
     /// 1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.
     public SFix GetSpecialStat(int index) => specialStats[index];
-    public void SetSpecialStat(int index, SFix value) => specialStats[index] = value;
 
-    void CacheSpecialStats()
+    /// Counts in place of his own until the skill is over.
+    public void SetSpecialStat(int index, SFix value)
     {
+        specialStats[index] = value;
+        hasSpecialStats = true;
+    }
+
+    /// What he brings himself: nothing of a skill is left.
+    public void CacheSpecialStats()
+    {
+        hasSpecialStats = false;
         for (int i = 1; i < specialStats.Length; i++)
             specialStats[i] = playerData.GetStat(PlayerProperty.SpecialShotAngle + i - 1);
     }

@@ -50,6 +50,15 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }
 
+    /// What a skill holds down for him.
+    public void ForcePressButton(InputButton button, int ms)
+    {
+        ulong end = match.GetMatchTimeMs() + (ulong)ms;
+        if (button == InputButton.DribbleSprint) AttackSprintEnd = end;
+        else if (button == InputButton.Sprint) DefenceSprintEnd = end;
+        else if (button == InputButton.Pressure) TeamPressureEnd = end;
+    }
+
     /// Added to his strength in the next collision of bodies.
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
 

@@ -91,8 +91,14 @@ public sealed class Stamina
     /// The way of one step, 10000 = 1 m. Legs also recover in each of them.
     public void PayForRunning(long distance)
     {
-        if (!match.IsClockRunning() || player.IsGoalkeeper()) return;
+        if (!match.IsClockRunning()) return;
         var defines = match.Defines;
+        if (player.IsGoalkeeper())
+        {
+            // With a whole side before him he has little to do; where few play he would be worn out by half-time.
+            if (match.Options.IsSmallPitch) Add(Max * defines.FatigueRecovery / 10000 * SFix.kDotSeven);
+            return;
+        }
         SFix bias = defines.FatigueTimeBias;
         if (player.GetMoveState() == Gait.Sprint) bias *= defines.FatigueSprintBias;
         if (player.Reach.CanPlayBall) bias *= defines.FatigueHasPossessionBias;

@@ -8,7 +8,7 @@ public sealed partial class MatchReferee
 
     /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
     static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(135, 100);
+    static readonly SFix kYellowTackle = new(11, 10);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
     /// Whoever has just played the ball may bring somebody down, with a slide for longer.
@@ -30,7 +30,7 @@ public sealed partial class MatchReferee
     {
         if (restart.active) return;
         if (contactKind == kSlidingTackle) JudgeSlidingTackle(victim, offender);
-        else JudgeCharge(victim, offender);
+        else JudgeCharge(victim, offender, contactKind);
         if (foul.severity > 0 && IsFoulInOwnBox()) foul.advantage = false;
     }
 
@@ -75,16 +75,31 @@ public sealed partial class MatchReferee
     bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
 
     /// The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.
-    void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
+    void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
         if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
+        const long atHisFeet = 14000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
-        if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
+        if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
+        // In the box only what everybody has seen: the man on the ball is brought down.
+        bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim;
+        if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
+        if (contactKind > 1 && match.Options.HasRule(MatchRuleFlags.FoulCard) && StopsRunFromBehind(victim, offender))
+            foul.severity = 2;
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
+    }
+
+    /// He was running at the goal with the ball, and is brought down by somebody whom he had passed.
+    static bool StopsRunFromBehind(MatchPlayer victim, MatchPlayer offender)
+    {
+        const long run = 35000, behind = 5000;
+        FixVector3 way = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
+        return victim.GetVelocity().x * victim.GetTeam().GetAttackDirection() > run
+            && FixVector3.Dot(way, victim.GetRunDirection()) > behind;
     }
 
     /// Who runs into somebody standing in his way has not been fouled.

@@ -56,6 +56,14 @@ public sealed partial class MatchTeam
         return false;
     }
 
+    /// One of its people holds this button.
+    public bool IsHeld(ButtonFunction button)
+    {
+        foreach (var slot in controlSlots)
+            if (slot.GetInputController().GetButton(button)) return true;
+        return false;
+    }
+
     public SlotColour GetSlotColour(int index)
     {
         foreach (var slot in controlSlots)

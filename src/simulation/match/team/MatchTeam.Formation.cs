@@ -27,7 +27,7 @@ public sealed partial class MatchTeam
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
-        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, player.GetPlayerIndex());
+        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, GetSlot(player.GetPlayerIndex()));
         var offset = player.Skills.GetFormationOffset();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);
@@ -36,11 +36,11 @@ public sealed partial class MatchTeam
         return scratchFormationEntry;
     }
 
-    /// Only the first side's few players have places of their own here.
-    FormationEntry PlaceOnSmallPitch(FormationEntry entry, int index)
+    /// The few players have places of their own here.
+    FormationEntry PlaceOnSmallPitch(FormationEntry entry, int slot)
     {
         SFix deep = new SFix(-15, 100), wide = new SFix(65, 100);
-        (PlayerRole role, SVector3 position)? place = index switch
+        (PlayerRole role, SVector3 position)? place = slot switch
         {
             2 => (PlayerRole.CB, new SVector3(new SFix(-98, 100), 0, 0)),
             5 => (PlayerRole.DM, new SVector3(deep, match.Options.GroundType == kFiveASide ? wide : 0, 0)),

@@ -1,0 +1,177 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side wins.
+/// `clubs MATCHES SEED [HOME-AWAY...]`
+static class Clubs
+{
+    static readonly string[] usual =
+    [
+        "redmoor-bluehaven", "dunmarsh-ironquay", "redmoor-ironquay", "ironquay-bluehaven", "cindermoor-zellmoor",
+        "eastermarsh-saltmere", "jorvale-oakenness", "kestermouth-wexhollow", "nettlewick-yewhollow", "pellhaven-undermere",
+        "saltmere-dunmarsh", "wexhollow-cindermoor",
+    ];
+
+    public static void Measure(string[] words)
+    {
+        GameContent content = GameContent.Instance;
+        int kind = 1;
+        var numbers = new List<int>();
+        var pairs = new List<string>();
+        foreach (string word in words)
+            if (word.StartsWith("kind", StringComparison.Ordinal)) kind = int.Parse(word[4..], CultureInfo.InvariantCulture);
+            else if (int.TryParse(word, out int number)) numbers.Add(number);
+            else if (word.Contains('-')) pairs.Add(word);
+        int matches = numbers.Count > 0 ? numbers[0] : 24;
+        uint seed = numbers.Count > 1 ? (uint)numbers[1] : 1;
+        if (pairs.Count == 0) pairs.AddRange(usual);
+
+        var reports = new ConcurrentBag<(int Pair, bool Swapped, MatchReport Report)>();
+        Parallel.For(0, pairs.Count * matches, new ParallelOptions { MaxDegreeOfParallelism = 8 }, i =>
+        {
+            int pair = i % pairs.Count, number = i / pairs.Count;
+            bool swapped = number % 2 == 1;
+            string[] clubs = pairs[pair].Split('-');
+            if (swapped) Array.Reverse(clubs);
+            uint own = seed + (uint)i;
+            var match = new MatchSimulation(content.Options(own).WithMatchDefine(kind), content.LineUp(clubs[0]),
+                content.LineUp(clubs[1]));
+            var runner = new MatchRunner(match);
+            var report = new MatchReport { Seed = own };
+            var observer = new MatchObserver(match, report);
+            var slides = new SlideWatch(match, report);
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                runner.Tick();
+                observer.Look();
+                slides.Look();
+            }
+            observer.Finish();
+            slides.Finish();
+            reports.Add((pair, swapped, report));
+        });
+        for (int pair = 0; pair < pairs.Count; pair++) Print(pairs[pair], [.. reports.Where(one => one.Pair == pair)]);
+        Print("all", [.. reports]);
+        Console.WriteLine($"slides {SlideWatch.Slides}, ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
+            + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "
+            + $"{SlideWatch.Pokes}, {100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
+            + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
+            + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
+    }
+
+    /// What comes of going for an opponent's ball.
+    sealed class SlideWatch(MatchSimulation match, MatchReport report)
+    {
+        public static int Slides, Touched, Won, Pokes, PokesWon;
+        readonly PlayerActionType[] before = new PlayerActionType[22];
+        readonly List<(MatchPlayer By, ulong Time, bool Slide)> open = [];
+
+        public void Look()
+        {
+            ulong now = match.GetMatchTimeMs();
+            WatchRolling(now);
+            WatchKeepers(now);
+            for (int side = 0; side < 2; side++)
+                for (int i = 0; i < match.GetTeam(side)!.GetPlayers().Count; i++)
+                {
+                    MatchPlayer player = match.GetTeam(side)!.GetPlayers()[i];
+                    if (!player.IsOnPitch()) continue;
+                    PlayerActionType action = player.GetCurrentActionType();
+                    if (action != before[side * 11 + i] && action is PlayerActionType.Sliding or PlayerActionType.Interfere
+                        && match.IsClockRunning() && match.GetPossessionTeamIndex() != side)
+                        open.Add((player, now, action == PlayerActionType.Sliding));
+                    before[side * 11 + i] = action;
+                }
+            for (int i = open.Count - 1; i >= 0; i--)
+            {
+                var (by, time, slide) = open[i];
+                if (now < time + 2000) continue;
+                bool won = match.GetPossessionTeamIndex() == by.GetTeamIndex();
+                if (slide)
+                {
+                    Interlocked.Increment(ref Slides);
+                    if (by.GetBallTakenTime() >= time && by.GetBallTakenTime() < time + 1000) Interlocked.Increment(ref Touched);
+                    if (won) Interlocked.Increment(ref Won);
+                }
+                else
+                {
+                    Interlocked.Increment(ref Pokes);
+                    if (won) Interlocked.Increment(ref PokesWon);
+                }
+                open.RemoveAt(i);
+            }
+        }
+
+        public static int Alone;
+        ulong touched, counted;
+
+        /// Somebody has pushed the ball ahead of himself along the ground, and for 1.8 s nobody plays it.
+        void WatchRolling(ulong now)
+        {
+            ulong last = 0;
+            foreach (int side in (int[])[0, 1])
+                foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers()) last = Math.Max(last, player.GetBallTakenTime());
+            if (last != touched || !match.IsClockRunning() || match.GetHolder() != null
+                || match.GetBall().GetBallTouchType() is not (PlayerActionType.BallControl or PlayerActionType.Trap)
+                || match.GetBall().PredictL(0).z > 6000) (touched, counted) = (last, now);
+            if (counted == ulong.MaxValue || now < counted + 1800) return;
+            Interlocked.Increment(ref Alone);
+            counted = ulong.MaxValue;
+        }
+
+        public static double Keepers;
+        public static int HeadedGoals, Watched;
+        readonly int[] goals = new int[2];
+        readonly ulong[] leapt = new ulong[2];
+
+        /// A header goes in: has the keeper gone for it?
+        void WatchKeepers(ulong now)
+        {
+            for (int side = 0; side < 2; side++)
+            {
+                MatchPlayer? keeper = match.GetTeam(side)!.FindGoalkeeper();
+                if (keeper?.GetCurrentActionType() == PlayerActionType.Deflect) leapt[side] = now;
+                if (report.HeadedGoals[1 - side] == goals[side]) continue;
+                goals[side] = report.HeadedGoals[1 - side];
+                Interlocked.Increment(ref HeadedGoals);
+                if (now > leapt[side] + 600) Interlocked.Increment(ref Watched);
+            }
+        }
+
+        public void Finish()
+        {
+            lock (usual) Keepers += (100.0 * (float)match.GetTeam(0)!.FindGoalkeeper()!.Stamina.Share
+                + 100.0 * (float)match.GetTeam(1)!.FindGoalkeeper()!.Stamina.Share) / 2;
+        }
+    }
+
+    static void Print(string name, (int Pair, bool Swapped, MatchReport Report)[] all)
+    {
+        double count = all.Length;
+        double Mean(Func<MatchReport, int[]> of) => all.Sum(one => of(one.Report).Sum()) / count;
+        int first = 0, second = 0, home = 0, away = 0;
+        foreach (var (_, swapped, report) in all)
+        {
+            int lead = Math.Sign(report.Score[0] - report.Score[1]);
+            if (lead > 0) home++;
+            if (lead < 0) away++;
+            if (swapped) lead = -lead;
+            if (lead > 0) first++;
+            if (lead < 0) second++;
+        }
+        double goals = Mean(r => r.Score);
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {
+            100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} home {home,3} {away,3
+            } shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {
+            Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {
+            Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {
+            Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {
+            100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {
+            Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {
+            all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
+    }
+}

@@ -1,0 +1,134 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Game;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// A programmed person runs down the wing and crosses, by presses of four lengths; then he asks his man for a header.
+static class Crosses
+{
+    static readonly int[] presses = [90, 250, 430, 650, 800];
+
+    sealed record Cross(int Press, double Before, double Across, double Wanted, bool OwnFirst, bool Shot, bool Goal);
+
+    public static void Measure(int matches, int seed)
+    {
+        var crosses = new ConcurrentBag<Cross>();
+        Parallel.For(seed, seed + matches, number =>
+        {
+            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 80);
+            var hands = new Winger(match, number, crosses);
+            var runner = new MatchRunner(match, hands);
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                runner.Tick();
+                hands.Look();
+            }
+        });
+        foreach (int press in presses)
+        {
+            Cross[] some = [.. crosses.Where(one => one.Press == press)];
+            if (some.Length == 0) continue;
+            double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.Before).Order()];
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{press,4} ms {some.Length,4}: down {
+                before[before.Length / 2],5:f1} m before the line, {across[across.Length / 2],5:f1} m on the near side ({
+                across[across.Length / 5]:f1} to {across[across.Length * 4 / 5]:f1}), own first {
+                100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots {
+                100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals {
+                100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
+        }
+    }
+
+    sealed class Winger(MatchSimulation match, int seed, ConcurrentBag<Cross> crosses) : IMatchInput
+    {
+        const long Metre = 10000;
+        readonly KeyPlayer usual = new(match, seed);
+        readonly Random random = new(seed);
+        int press;
+        ulong pressedAt, crossedAt, next;
+        long from;
+        int shots, goals;
+        MatchPlayer? crosser;
+        FixVector3? down;
+        int first = -1;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+            MatchTeam team = match.GetLocalTeam();
+            ulong now = match.GetMatchTimeMs();
+            MatchPlayer? me = team.GetActiveSlotPlayer();
+            if (crossedAt != 0)
+            {
+                // The ball is in the air: he asks for a header at the goal.
+                record.modeSwitch = 1;
+                ulong since = now - crossedAt;
+                if (since is > 400 and < 500 or > 800 and < 900) record.Press(e_ButtonFunction_Shot);
+                (record.joystickX, record.joystickY) = (team.GetAttackDirection() * 10000, 0);
+                return;
+            }
+            if (me == null || match.IsPlayStopped() || match.GetPossessionPlayer() != me || !team.HasBallToPlay)
+            {
+                press = 0;
+                usual.Take(side0, side1);
+                return;
+            }
+            record.modeSwitch = 1;
+            FixVector3 position = me.GetPosition();
+            long ahead = team.GetAttackDirection();
+            int wing = position.y < 0 ? -1 : 1;
+            if (press == 0 && now > next && position.x * ahead > 33 * Metre && Math.Abs(position.y) > 17 * Metre)
+            {
+                press = presses[random.Next(presses.Length)];
+                pressedAt = now;
+            }
+            if (press != 0)
+            {
+                (record.joystickX, record.joystickY) = (0, -wing * 10000);
+                if (now < pressedAt + (ulong)press) record.Press(e_ButtonFunction_HighPass);
+                else if (now > pressedAt + (ulong)press + 1500) press = 0;
+                return;
+            }
+            if (position.x * ahead < 0)
+            {
+                usual.Take(side0, side1);
+                return;
+            }
+            FixVector3 way = (new FixVector3(ahead * 42 * Metre, wing * 25 * Metre, 0) - position).NormalizedOr(FixVector3.UnitX);
+            (record.joystickX, record.joystickY) = ((int)way.x, (int)way.y);
+            record.Press(e_ButtonFunction_Sprint);
+        }
+
+        public void Look()
+        {
+            MatchTeam team = match.GetLocalTeam();
+            Ball ball = match.GetBall();
+            ulong now = match.GetMatchTimeMs();
+            FixVector3 at = ball.PredictL(0);
+            if (crossedAt == 0)
+            {
+                if (press == 0 || ball.GetBallTouchType() is not (PlayerActionType.CrossPass or PlayerActionType.HighPass)
+                    || match.GetPossessionTeamLeadPlayer() is not { } by || by.GetTeam() != team || by.GetBallTakenTime() < pressedAt)
+                    return;
+                (crossedAt, crosser, from, down, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
+                (shots, goals) = (match.GetStatistics().GetShots(team.GetIndex()), match.GetStatistics().GetGoalCount(team.GetIndex()));
+                return;
+            }
+            MatchPlayer? last = match.GetPossessionTeamLeadPlayer();
+            if (first < 0 && last != null && last != crosser) first = last.GetTeamIndex();
+            if (down == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || first >= 0)) down = at;
+            if (now < crossedAt + 3500) return;
+            FixVector3 point = down ?? at;
+            crosses.Add(new(press, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * from / 10000.0, 0,
+                first == team.GetIndex(), match.GetStatistics().GetShots(team.GetIndex()) > shots,
+                match.GetStatistics().GetGoalCount(team.GetIndex()) > goals));
+            crossedAt = 0;
+            press = 0;
+            next = now + 1000;
+        }
+    }
+}

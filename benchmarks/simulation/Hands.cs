@@ -1,0 +1,154 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// Plays like a person: what he sees he answers a while later. A beginner looks twice a second, shoots as soon as he is near and
+/// gives the ball away in between; a good player looks five times a second, passes before he is tackled, aims and crosses.
+sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
+{
+    const long Metre = 10000;
+
+    readonly record struct Wish(FixVector3 Stick, bool Sprint, ButtonFunction? Key, int Press, bool Switch);
+
+    readonly Random random = new(seed);
+    readonly Queue<(ulong At, Wish Wish)> coming = [];
+    readonly ulong delay = isGood ? 190u : 280u;
+    Wish now;
+    ulong nextLook, keyUntil, ballSince, nextKick;
+    bool switches;
+
+    public int Ready => 1;
+
+    MatchTeam Team => match.GetLocalTeam();
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+        record.modeSwitch = 1;
+        ulong time = match.GetMatchTimeMs();
+        if (time >= nextLook)
+        {
+            nextLook = time + (ulong)(isGood ? random.Next(140, 260) : random.Next(350, 650));
+            coming.Enqueue((time + delay, Look(time)));
+        }
+        while (coming.Count > 0 && coming.Peek().At <= time)
+        {
+            now = coming.Dequeue().Wish;
+            if (now.Key != null) keyUntil = time + (ulong)now.Press;
+            switches = now.Switch;
+        }
+        if (now.Key is { } key && time < keyUntil) record.Press(key);
+        if (now.Sprint) record.Press(e_ButtonFunction_Sprint);
+        if (switches) record.Press(e_ButtonFunction_Switch);
+        switches = false;
+        (record.joystickX, record.joystickY) = ((int)now.Stick.x, (int)now.Stick.y);
+    }
+
+    Wish Look(ulong time)
+    {
+        if (match.IsPlayStopped()) return Restart(time);
+        if (Team.GetActiveSlotPlayer() is not { } me) return default;
+        if (Team.HasBallToPlay && match.GetPossessionPlayer() == me) return Attack(me, time);
+        ballSince = 0;
+        FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), way = ball - me.GetPosition();
+        bool mine = Team.HasBallToPlay;
+        // A good player cuts the way to his goal.
+        if (isGood && !mine && way.Magnitude() > 4 * Metre)
+            way += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
+        return new(Eight(way), way.Magnitude() > 4 * Metre, mine ? null : e_ButtonFunction_Pressure, 600,
+            !mine && way.Magnitude() > (isGood ? 9 : 14) * Metre);
+    }
+
+    Wish Restart(ulong time)
+    {
+        ballSince = 0;
+        if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || time < nextKick) return default;
+        nextKick = time + 1500;
+        bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
+        FixVector3 aim = new(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
+        return penalty ? new(aim, false, e_ButtonFunction_Shot, 150, false)
+            : new(default, false, e_ButtonFunction_ShortPass, match.GetSetPieceType() == SetPieceType.Corner ? 500 : 120, false);
+    }
+
+    Wish Attack(MatchPlayer me, ulong time)
+    {
+        if (ballSince == 0) ballSince = time;
+        FixVector3 position = me.GetPosition(), toGoal = Team.AttackedGoal - position;
+        long ahead = Team.GetAttackDirection(), near = me.GetDistanceToNearestOpponent(), goal = toGoal.Magnitude();
+        FixVector3 way = ChooseWay(me, toGoal);
+        var run = new Wish(way, near > 3 * Metre, null, 0, false);
+        if (time < nextKick || time < ballSince + (isGood ? 150u : 350u)) return run;
+
+        bool isWide = Math.Abs(position.y) > 18 * Metre && position.x * ahead > 33 * Metre;
+        if (goal < (isGood ? 19 : 21) * Metre && !isWide && (!isGood || goal < 13 * Metre || !IsBlocked(position, Team.AttackedGoal)))
+        {
+            FixVector3 corner = Team.AttackedGoal.WithY((random.Next(2) * 2 - 1) * 30000);
+            return Kick(isGood ? corner - position : toGoal, e_ButtonFunction_Shot, isGood ? 130 : random.Next(80, 300));
+        }
+        if (isWide && random.Next(2) == 0) return Kick(new(0, -position.y, 0), e_ButtonFunction_HighPass, random.Next(100, 700));
+        if (near > (isGood ? 3 : 4) * Metre && time < ballSince + (isGood ? 2500u : 2000u)) return run;
+        MatchPlayer? mate = null;
+        double best = double.MinValue;
+        foreach (MatchPlayer one in Team.GetPlayers())
+        {
+            long distance = FixVector3.Distance(one.GetPosition(), position);
+            if (one == me || !one.IsOnPitch() || one.IsGoalkeeper() || distance < 5 * Metre || distance > 28 * Metre) continue;
+            double value = Math.Min(one.GetDistanceToNearestOpponent(), 8 * Metre)
+                + ahead * (one.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
+                - (IsBlocked(position, one.GetPosition()) ? isGood ? 12 : 4 : 0) * Metre + random.Next(isGood ? 1 : 6) * Metre;
+            if (value > best) (mate, best) = (one, value);
+        }
+        if (mate == null) return run;
+        bool through = (mate.GetPosition().x - position.x) * ahead > 6 * Metre && random.Next(isGood ? 2 : 4) == 0;
+        return Kick(mate.GetPosition() - position, through ? e_ButtonFunction_LongPass : e_ButtonFunction_ShortPass, 90);
+
+        Wish Kick(FixVector3 aim, ButtonFunction key, int press)
+        {
+            nextKick = time + 900;
+            nextLook = time + (ulong)press + 200;
+            return new(Eight(aim), false, key, press, false);
+        }
+    }
+
+    /// A good player runs where there is room, a beginner straight on until somebody stands there.
+    FixVector3 ChooseWay(MatchPlayer me, FixVector3 toGoal)
+    {
+        FixVector3 position = me.GetPosition(), best = Eight(toGoal);
+        double most = double.MinValue;
+        for (int i = 0; i < 8; i++)
+        {
+            FixVector3 way = FixVector3.UnitX.RotateXYRaw(i * 7854);
+            FixVector3 point = position + way * (isGood ? 5 : 3);
+            double room = 8 * Metre;
+            foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+                if (one.IsOnPitch()) room = Math.Min(room, FixVector3.Distance(one.GetPosition() + one.GetVelocity() / 3, point));
+            if (Math.Abs(point.y) > 31 * Metre || Math.Abs(point.x) > 51 * Metre) room -= 6 * Metre;
+            double value = room * (isGood ? 1 : 0.5) + FixVector3.Dot(way, toGoal.NormalizedOr(way)) * (isGood ? 5 : 4);
+            if (value > most) (best, most) = (way, value);
+        }
+        return best;
+    }
+
+    bool IsBlocked(FixVector3 from, FixVector3 to)
+    {
+        FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
+        long length = FixVector3.Distance(from, to);
+        foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+        {
+            if (!one.IsOnPitch() || one.IsGoalkeeper()) continue;
+            FixVector3 there = one.GetPosition() - from;
+            long along = FixVector3.Dot(there, way);
+            if (along > 0 && along < length && (there - way * along / 10000).Magnitude() < Metre + along / 7) return true;
+        }
+        return false;
+    }
+
+    static FixVector3 Eight(FixVector3 way)
+    {
+        if (way == default) return default;
+        way = way.NormalizedOr(default);
+        int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
+        return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(default);
+    }
+}

@@ -1,0 +1,63 @@
+using System.Collections.Concurrent;
+using Game;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// How long it takes from full run until he runs back, with and without the ball.
+static class Turns
+{
+    public static void Measure(int matches, int seed)
+    {
+        var times = new ConcurrentBag<(bool Ball, double Time)>();
+        Parallel.For(seed, seed + matches, number =>
+        {
+            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 80);
+            var runner = new MatchRunner(match, new Runner(match, number, times));
+            runner.RunUntil(1800000);
+        });
+        foreach (bool ball in (bool[])[true, false])
+        {
+            double[] some = [.. times.Where(one => one.Ball == ball).Select(one => one.Time).Order()];
+            if (some.Length > 0)
+                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length}, {some[some.Length / 10]:f2} {some[some.Length / 2]:f2} {some[some.Length * 9 / 10]:f2} s");
+        }
+    }
+
+    sealed class Runner(MatchSimulation match, int seed, ConcurrentBag<(bool, double)> times) : IMatchInput
+    {
+        readonly KeyPlayer usual = new(match, seed);
+        ulong since, next = 8000;
+        FixVector3 back;
+        bool ball;
+        MatchPlayer? who;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+            ulong now = match.GetMatchTimeMs();
+            MatchPlayer? me = match.GetLocalTeam().GetActiveSlotPlayer();
+            if (since == 0)
+            {
+                usual.Take(side0, side1);
+                if (me == null || now < next || match.IsPlayStopped() || me.GetVelocity().Magnitude() < 62000) return;
+                bool has = match.GetPossessionPlayer() == me && me.Reach.CanPlayBall;
+                bool far = FixVector3.Distance(match.GetBall().PredictL(0), me.GetPosition()) > 90000;
+                if (!has && !far || has && me.GetDistanceToNearestOpponent() < 40000) return;
+                (since, back, ball, who) = (now, -me.GetRunDirection(), has, me);
+            }
+            record.modeSwitch = 1;
+            record.buttons = 0;
+            (record.joystickX, record.joystickY) = ((int)back.x, (int)back.y);
+            record.Press(e_ButtonFunction_Sprint);
+            bool done = me == who && FixVector3.Dot(me!.GetVelocity(), back) > 25000;
+            if (done) times.Add((ball, (now - since) / 1000.0));
+            if (!done && me == who && now < since + 2500 && !match.IsPlayStopped()) return;
+            since = 0;
+            next = now + 3000;
+        }
+    }
+}

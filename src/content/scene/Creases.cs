@@ -1,0 +1,107 @@
+using SkiaSharp;
+
+namespace Content;
+
+/// The light on worn cloth, painted into its picture once, so that no picture of the game has to work it out: drapes run from the
+/// armpits to the waist, where cloth bunches, and sleeves and shorts are crumpled.
+static class Creases
+{
+    /// How strong they are, and metres between the two places that are compared.
+    const float depth = 0.85f, step = 0.006f;
+
+    static readonly Lazy<Dictionary<int, float[]>> all = new(() => new()
+    {
+        [KitMap.Front] = Light(KitMap.Front, 3), [KitMap.Back] = Light(KitMap.Back, 41),
+        [KitMap.Sleeve] = Light(KitMap.Sleeve, 77), [KitMap.Shorts] = Light(KitMap.Shorts, 113),
+    });
+
+    public static void Shade(SKBitmap picture)
+    {
+        Span<byte> bytes = picture.GetPixelSpan();
+        foreach (var (region, light) in all.Value)
+        {
+            var (left, top, wide, high) = Area(region, picture.Width);
+            for (int y = 0; y < high; y++)
+                for (int x = 0; x < wide; x++)
+                {
+                    float part = light[y * wide + x];
+                    int at = ((top + y) * picture.Width + left + x) * 4;
+                    for (int i = 0; i < 3; i++)
+                    {
+                        float c = bytes[at + i];
+                        // Black cloth shines a little on its folds, too.
+                        bytes[at + i] = (byte)Math.Clamp(c * part + MathF.Max(0, part - 1) * 46, 0, 255);
+                    }
+                }
+        }
+    }
+
+    static (int Left, int Top, int Wide, int High) Area(int region, int size)
+    {
+        Patch patch = KitMap.Patches[region];
+        int left = (int)(patch.Left * size), top = (int)(patch.Top * size);
+        return (left, top, (int)(patch.Right * size) - left, (int)(patch.Bottom * size) - top);
+    }
+
+    static float[] Light(int region, int seed)
+    {
+        const int size = 1024;
+        var (_, _, wide, high) = Area(region, size);
+        Patch patch = KitMap.Patches[region];
+        float[] light = new float[wide * high];
+        Parallel.For(0, high, row =>
+        {
+            float y = patch.Y0 + (patch.Y1 - patch.Y0) * row / high;
+            for (int column = 0; column < wide; column++)
+            {
+                float x = patch.X0 + (patch.X1 - patch.X0) * column / wide;
+                // From above and a little from the left.
+                float rise = (Height(region, x, y, seed) - Height(region, x - step * 0.55f, y + step, seed)) / step;
+                light[row * wide + column] = Math.Clamp(1 + depth * rise, 0.62f, 1.28f);
+            }
+        });
+        return light;
+    }
+
+    /// In metres.
+    static float Height(int region, float x, float y, int seed)
+    {
+        switch (region)
+        {
+            case KitMap.Sleeve: return Fold(x * 5 + y * 4, y * 13 - x * 6, seed) * 0.008f;
+            case KitMap.Shorts: return Fold(x * 13 + (1.06f - y) * 3, y * 3, seed) * 0.0085f;
+        }
+        float side = MathF.Sqrt(x * x + 0.0009f), bunched = Footballer.Ramp(1.15f, 1.02f, y) * Footballer.Ramp(0.86f, 0.98f, y),
+            chest = Footballer.Ramp(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.Ramp(1.04f, 0.92f, y);
+        // It is pulled up to the shoulder on either side.
+        float drapes = Fold(side * 8 - (1.42f - y) * 4.5f, y * 2.2f + side * 5 + x * 1.5f, seed) * 0.009f * chest,
+            waist = Fold(x * 3.2f, y * 12 + side * 7, seed + 11) * 0.0085f * bunched,
+            hangs = Fold(x * 12, y * 1.6f, seed + 23) * 0.0085f * low;
+        return drapes + waist + hangs;
+    }
+
+    /// From 0 to 1: round ridges between wide valleys.
+    static float Fold(float x, float y, int seed)
+    {
+        float warp = Noise(x * 0.5f + 31, y * 0.5f, seed + 1), at = Noise(x + warp * 0.9f, y + warp * 0.7f, seed);
+        float ridge = 1 - MathF.Abs(at * 2 - 1);
+        return ridge * ridge * (3 - 2 * ridge);
+    }
+
+    static float Noise(float x, float y, int seed)
+    {
+        int i = (int)MathF.Floor(x), k = (int)MathF.Floor(y);
+        float tx = x - i, ty = y - k;
+        tx = tx * tx * tx * (tx * (tx * 6 - 15) + 10);
+        ty = ty * ty * ty * (ty * (ty * 6 - 15) + 10);
+        float a = Chance(i, k, seed), b = Chance(i + 1, k, seed), c = Chance(i, k + 1, seed), d = Chance(i + 1, k + 1, seed);
+        return (a + (b - a) * tx) * (1 - ty) + (c + (d - c) * tx) * ty;
+    }
+
+    static float Chance(int x, int y, int seed)
+    {
+        uint n = (uint)(x * 374761393 + y * 668265263 + seed * 1274126177);
+        n = (n ^ n >> 13) * 1274126177;
+        return ((n ^ n >> 16) & 0xffff) / 65535f;
+    }
+}

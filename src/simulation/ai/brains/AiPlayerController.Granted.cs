@@ -1,0 +1,79 @@
+namespace Simulation;
+
+// Kicks that a skill has granted him: he has fired it for that, so they go before all others.
+public sealed partial class AiPlayerController
+{
+    /// Once the team-mates who may get the ball are listed.
+    void PlayGrantedKick(PlayerCommandList commands, FixVector3 goal, long speed, bool headerChance)
+    {
+        var move = Me.Skills.GetTimedMoveCommand();
+        if (headerChance || move == SpecialMoveCommand.None) return;
+        if (move.ForKick(true) is var shot and not SpecialMoveCommand.None)
+        {
+            // He waits until the way is free, or lets it be.
+            const long farthest = 240000;
+            SFix free = new(45, 100);
+            if (FixVector3.Distance(Me.GetPosition(), goal) < farthest && ScoreKickToPoint(goal, PlayerActionType.Shot, 3) > free)
+                IssueShot(commands, goal, 0, speed, shot);
+        }
+        else if (move.ForKick(false) is var pass and not SpecialMoveCommand.None) IssueGrantedPass(commands, goal, pass);
+    }
+
+    void IssueGrantedPass(PlayerCommandList commands, FixVector3 goal, SpecialMoveCommand move)
+    {
+        if (match.NoPass) return;
+        var position = Me.GetPosition();
+        var receiver = move == SpecialMoveCommand.ThroughPass ? FindRunner(position) : null;
+        if (receiver == null && move == SpecialMoveCommand.ThroughPass) return;
+        var command = commands.AcquireCommand();
+        command.actionType = move.IsCross() ? PlayerActionType.CrossPass
+            : move == SpecialMoveCommand.ThroughPass ? PlayerActionType.ThroughPass : PlayerActionType.HighPass;
+        command.specialMoves = move;
+        var kick = command.kickMotion;
+        kick.Reset();
+        kick.requestedReceiver = receiver;
+        // A cross goes to the penalty spot.
+        const long spotDepth = 110000, reach = 600000;
+        var way = goal - position;
+        if (move.IsCross()) way = way.WithX(way.x - Team.GetAttackDirection() * spotDepth);
+        kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
+        kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : GetGrantedPower();
+        kick.autoDirection = kick.autoPower = SFix.kOne;
+        DribbleEvaluator.EvaluatePassTarget(Me, move, command.actionType, kick, receiver, false);
+        // Nor does he give the ball away because he can hit it far.
+        SFix safe = SFix.kHalf;
+        if (kick.receiver == null) return;
+        var along = move.IsCross() ? PlayerActionType.ShortPass : command.actionType;
+        if (receiver != null || ScorePassToPlayer(kick.receiver, along) > safe) command.isFree = false;
+    }
+
+    /// What a person has who holds the key for as long.
+    SFix GetGrantedPower()
+    {
+        const int full = 800;
+        int charge = Me.Skills.KickCharge == 0 ? full / 2 : Me.Skills.KickCharge;
+        return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
+    }
+
+    /// Who is ahead of him, onside and can be reached between the opponents.
+    MatchPlayer? FindRunner(FixVector3 position)
+    {
+        const long least = 40000, farthest = 350000, whole = 400000;
+        long ahead = Team.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
+        MatchPlayer? best = null;
+        SFix bestScore = SFix.kDotFour;
+        foreach (var mate in teammates)
+        {
+            var at = mate.GetPosition();
+            long gain = (at.x - position.x) * ahead;
+            if (mate == owner || mate.IsGoalkeeper() || gain < least || (at.x - offsideX) * ahead > 0
+                || FixVector3.Distance(at, position) > farthest) continue;
+            SFix score = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + SFix.FromInt(gain) / whole;
+            if (score <= bestScore) continue;
+            best = mate;
+            bestScore = score;
+        }
+        return best;
+    }
+}
