@@ -8,8 +8,8 @@ using Server.Tests;
 
 namespace Benchmarks;
 
-/// How many matches one core carries: the server runs here, the players in a process of their own.
-///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS]
+/// <summary>How many matches one core carries: the server runs here, the players in a process of their own.
+///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS]</summary>
 static class Program
 {
     static async Task<int> Main(string[] arguments)
@@ -53,7 +53,7 @@ static class Program
     }
 }
 
-/// They only send orders and take what comes.
+/// <summary>They only send orders and take what comes.</summary>
 static class Players
 {
     sealed class Seat(Socket socket, KcpSession kcp)

@@ -9,8 +9,8 @@ static class Benchmark
 {
     const int Rounds = 15;
 
-    /// The best of several rounds: what disturbs a round only ever makes it slower. `work` carries out `times`
-    /// operations and returns something made from all results, so that none can be left out.
+    /// <summary>The best of several rounds: what disturbs a round only ever makes it slower. `work` carries out `times`
+    /// operations and returns something made from all results, so that none can be left out.</summary>
     [MethodImpl(MethodImplOptions.NoInlining)]
     public static Measured Run(Func<int, long> work, int times)
     {

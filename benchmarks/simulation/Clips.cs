@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// What it costs to load the game's clips and to choose one of them. Needs build/content.
+/// <summary>What it costs to load the game's clips and to choose one of them. Needs build/content.</summary>
 static class Clips
 {
     public static void Measure()

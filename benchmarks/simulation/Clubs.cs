@@ -5,8 +5,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side wins.
-/// `clubs MATCHES SEED [HOME-AWAY...]`
+/// <summary>Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side
+/// wins. `clubs MATCHES SEED [HOME-AWAY...]`</summary>
 static class Clubs
 {
     static readonly string[] usual =
@@ -56,14 +56,15 @@ static class Clubs
         });
         for (int pair = 0; pair < pairs.Count; pair++) Print(pairs[pair], [.. reports.Where(one => one.Pair == pair)]);
         Print("all", [.. reports]);
-        Console.WriteLine($"slides {SlideWatch.Slides}, ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
+        Console.WriteLine($"slides {SlideWatch.Slides}, "
+            + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
             + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "
             + $"{SlideWatch.Pokes}, {100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
             + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
             + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
     }
 
-    /// What comes of going for an opponent's ball.
+    /// <summary>What comes of going for an opponent's ball.</summary>
     sealed class SlideWatch(MatchSimulation match, MatchReport report)
     {
         public static int Slides, Touched, Won, Pokes, PokesWon;
@@ -109,12 +110,13 @@ static class Clubs
         public static int Alone;
         ulong touched, counted;
 
-        /// Somebody has pushed the ball ahead of himself along the ground, and for 1.8 s nobody plays it.
+        /// <summary>Somebody has pushed the ball ahead of himself along the ground, and for 1.8 s nobody plays it.</summary>
         void WatchRolling(ulong now)
         {
             ulong last = 0;
             foreach (int side in (int[])[0, 1])
-                foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers()) last = Math.Max(last, player.GetBallTakenTime());
+                foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+                    last = Math.Max(last, player.GetBallTakenTime());
             if (last != touched || !match.IsClockRunning() || match.GetHolder() != null
                 || match.GetBall().GetBallTouchType() is not (PlayerActionType.BallControl or PlayerActionType.Trap)
                 || match.GetBall().PredictL(0).z > 6000) (touched, counted) = (last, now);
@@ -128,7 +130,7 @@ static class Clubs
         readonly int[] goals = new int[2];
         readonly ulong[] leapt = new ulong[2];
 
-        /// A header goes in: has the keeper gone for it?
+        /// <summary>A header goes in: has the keeper gone for it?</summary>
         void WatchKeepers(ulong now)
         {
             for (int side = 0; side < 2; side++)
@@ -164,14 +166,6 @@ static class Clubs
             if (lead < 0) second++;
         }
         double goals = Mean(r => r.Score);
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {
-            100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} home {home,3} {away,3
-            } shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {
-            Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {
-            Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {
-            Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {
-            100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {
-            Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {
-            all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} home {home,3} {away,3} shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
     }
 }

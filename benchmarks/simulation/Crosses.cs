@@ -6,7 +6,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// A programmed person runs down the wing and crosses, by presses of four lengths; then he asks his man for a header.
+/// <summary>A programmed person runs down the wing and crosses, by presses of four lengths; then he asks his man for a
+/// header.</summary>
 static class Crosses
 {
     static readonly int[] presses = [90, 250, 430, 650, 800];
@@ -32,12 +33,7 @@ static class Crosses
             Cross[] some = [.. crosses.Where(one => one.Press == press)];
             if (some.Length == 0) continue;
             double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.Before).Order()];
-            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{press,4} ms {some.Length,4}: down {
-                before[before.Length / 2],5:f1} m before the line, {across[across.Length / 2],5:f1} m on the near side ({
-                across[across.Length / 5]:f1} to {across[across.Length * 4 / 5]:f1}), own first {
-                100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots {
-                100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals {
-                100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{press,4} ms {some.Length,4}: down {before[before.Length / 2],5:f1} m before the line, {across[across.Length / 2],5:f1} m on the near side ({across[across.Length / 5]:f1} to {across[across.Length * 4 / 5]:f1}), own first {100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots {100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals {100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
         }
     }
 
@@ -112,10 +108,12 @@ static class Crosses
             if (crossedAt == 0)
             {
                 if (press == 0 || ball.GetBallTouchType() is not (PlayerActionType.CrossPass or PlayerActionType.HighPass)
-                    || match.GetPossessionTeamLeadPlayer() is not { } by || by.GetTeam() != team || by.GetBallTakenTime() < pressedAt)
+                    || match.GetPossessionTeamLeadPlayer() is not { } by || by.GetTeam() != team
+                    || by.GetBallTakenTime() < pressedAt)
                     return;
                 (crossedAt, crosser, from, down, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
-                (shots, goals) = (match.GetStatistics().GetShots(team.GetIndex()), match.GetStatistics().GetGoalCount(team.GetIndex()));
+                var before = match.GetStatistics();
+                (shots, goals) = (before.GetShots(team.GetIndex()), sofar.GetGoalCount(team.GetIndex()));
                 return;
             }
             MatchPlayer? last = match.GetPossessionTeamLeadPlayer();

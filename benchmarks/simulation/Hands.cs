@@ -3,8 +3,9 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// Plays like a person: what he sees he answers a while later. A beginner looks twice a second, shoots as soon as he is near and
-/// gives the ball away in between; a good player looks five times a second, passes before he is tackled, aims and crosses.
+/// <summary>Plays like a person: what he sees he answers a while later. A beginner looks twice a second, shoots as soon as he is
+/// near and gives the ball away in between; a good player looks five times a second, passes before he is tackled, aims and
+/// crosses.</summary>
 sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
 {
     const long Metre = 10000;
@@ -81,7 +82,8 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         if (time < nextKick || time < ballSince + (isGood ? 150u : 350u)) return run;
 
         bool isWide = Math.Abs(position.y) > 18 * Metre && position.x * ahead > 33 * Metre;
-        if (goal < (isGood ? 19 : 21) * Metre && !isWide && (!isGood || goal < 13 * Metre || !IsBlocked(position, Team.AttackedGoal)))
+        bool isNear = goal < (isGood ? 19 : 21) * Metre && !isWide;
+        if (isNear && (!isGood || goal < 13 * Metre || !IsBlocked(position, Team.AttackedGoal)))
         {
             FixVector3 corner = Team.AttackedGoal.WithY((random.Next(2) * 2 - 1) * 30000);
             return Kick(isGood ? corner - position : toGoal, e_ButtonFunction_Shot, isGood ? 130 : random.Next(80, 300));
@@ -111,7 +113,7 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         }
     }
 
-    /// A good player runs where there is room, a beginner straight on until somebody stands there.
+    /// <summary>A good player runs where there is room, a beginner straight on until somebody stands there.</summary>
     FixVector3 ChooseWay(MatchPlayer me, FixVector3 toGoal)
     {
         FixVector3 position = me.GetPosition(), best = Eight(toGoal);

@@ -3,8 +3,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// Plays like somebody who has just learnt the keys: runs at the goal, passes when somebody comes, shoots when he is near,
-/// presses without the ball. He decides a few times a second and taps for a tenth of a second.
+/// <summary>Plays like somebody who has just learnt the keys: runs at the goal, passes when somebody comes, shoots when he is
+/// near, presses without the ball. He decides a few times a second and taps for a tenth of a second.</summary>
 sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 {
     const long Metre = 10000;
@@ -13,14 +13,14 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 
     readonly Random random = new(seed);
     Key key;
-    /// What the key meant when it went down.
+    /// <summary>What the key meant when it went down.</summary>
     bool meantKick;
     ulong keyUntil, nextThought, ballSince, nextTap;
     FixVector3 stick;
     bool sprints, switches;
 
     public int Ready => 1;
-    /// The tap that went down with this sample, for whoever measures.
+    /// <summary>The tap that went down with this sample, for whoever measures.</summary>
     public ButtonFunction? Tapped { get; private set; }
     public FixVector3 Stick => stick;
 
@@ -120,7 +120,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         Tap(luck < 6 ? Key.Pass : luck < 8 ? Key.Through : Key.High, now);
     }
 
-    /// An opponent stands in the way of a pass.
+    /// <summary>An opponent stands in the way of a pass.</summary>
     bool IsBetween(FixVector3 from, FixVector3 to)
     {
         FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
@@ -149,7 +149,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         switches = toBall.Magnitude() > 12 * Metre && !attacks;
     }
 
-    /// Arrow keys know eight ways.
+    /// <summary>Arrow keys know eight ways.</summary>
     static FixVector3 Eight(FixVector3 way)
     {
         int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;

@@ -5,8 +5,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// How a match answers to the keys: a programmed player presses them in whole matches. Times are match time, which is as long
-/// as the clock's.
+/// <summary>How a match answers to the keys: a programmed player presses them in whole matches. Times are match time, which is as
+/// long as the clock's.</summary>
 static class Keys
 {
     const int Matches = 96, Penalties = 64;
@@ -36,7 +36,7 @@ static class Keys
     static void Each(int count, Action<int> play) =>
         Parallel.For(1, count + 1, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, play);
 
-    /// A person's match, once for one side and once for the other.
+    /// <summary>A person's match, once for one side and once for the other.</summary>
     internal static MatchSimulation Begin(GameContent content, int seed, int level) =>
         new(content.Options((uint)seed) with { UserSide = seed % 2, AILevel = level }, content.LineUp("redmoor"),
             content.LineUp("bluehaven"));
@@ -134,37 +134,37 @@ static class Keys
         return values.Length == 0 ? 0 : values[values.Length / 2];
     }
 
-    /// What became of a tap within 2 s.
+    /// <summary>What became of a tap within 2 s.</summary>
     enum Fate { Kept, Refused, Whistled, Robbed, Intercepted, LostByReceiver, Out }
 
     sealed class Tap
     {
-        /// A team-mate has had the ball since.
+        /// <summary>A team-mate has had the ball since.</summary>
         public bool Received;
         public bool Stopped;
-        /// Of his side until then.
+        /// <summary>Of his side until then.</summary>
         public int Shots;
 
         public Fate End => Left == 0 ? Lost ? Fate.Robbed : Stopped ? Fate.Whistled : Fate.Refused
             : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
             : Stopped ? Fate.Out : Fate.Kept;
-        /// No kick, or the ball lost. A shot gives it away, and whoever is fouled has not pressed for nothing.
+        /// <summary>No kick, or the ball lost. A shot gives it away, and whoever is fouled has not pressed for nothing.</summary>
         public bool InVain => End is Fate.Refused or Fate.Robbed
             || Button != e_ButtonFunction_Shot && End is Fate.Intercepted or Fate.LostByReceiver;
 
         public ButtonFunction Button;
         public MatchPlayer Player = null!;
         public ulong Time;
-        /// ms until the ball had left his foot; 0: it never did.
+        /// <summary>ms until the ball had left his foot; 0: it never did.</summary>
         public long Left;
-        /// The ball was there already, not on its way to him.
+        /// <summary>The ball was there already, not on its way to him.</summary>
         public bool AtFeet;
         public bool Lost;
-        /// An opponent has only touched it, or lost it in turn.
+        /// <summary>An opponent has only touched it, or lost it in turn.</summary>
         public bool Regained;
     }
 
-    /// Looks at a match after each tick.
+    /// <summary>Looks at a match after each tick.</summary>
     sealed class Watch(MatchSimulation match, KeyPlayer player)
     {
         public List<Tap> Kicks { get; } = [];
@@ -205,7 +205,7 @@ static class Keys
         readonly long[] speeds = new long[2 * GameDefines.kPlayerNum];
         readonly (ulong Time, FixVector3 Place)[] sprints = new (ulong, FixVector3)[2 * GameDefines.kPlayerNum];
 
-        /// Everybody who comes to a standstill out of a sprint: from the moment when he begins to brake.
+        /// <summary>Everybody who comes to a standstill out of a sprint: from the moment when he begins to brake.</summary>
         void WatchStops(ulong now)
         {
             const long sprint = 70000, stand = 3000, braking = 1000;
@@ -257,7 +257,7 @@ static class Keys
             }
         }
 
-        /// From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.
+        /// <summary>From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.</summary>
         void WatchTurn(ulong now)
         {
             MatchPlayer? me = Team.GetActiveSlotPlayer();

@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, for two other
-/// pairs of hands, and for a person who lets the computer play his side at its usual strength.
+/// <summary>How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, for two
+/// other pairs of hands, and for a person who lets the computer play his side at its usual strength.</summary>
 static class Levels
 {
     const int Matches = 48;

@@ -4,9 +4,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// What whole matches between two computer sides cost. Needs build/content. Shares the clock with whoever else uses the
+/// <summary>What whole matches between two computer sides cost. Needs build/content. Shares the clock with whoever else uses the
 /// machine, so processor time is counted where it can be. Matches differ: how fast one is played is the mean of a series, all
-/// other figures are medians.
+/// other figures are medians.</summary>
 static class Matches
 {
     const int Series = 32;
@@ -64,7 +64,7 @@ static class Matches
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
         new(content.Options(seed), content.LineUp("redmoor"), content.LineUp("bluehaven"));
 
-    /// Seconds of match, and what a step allocated after the first half minute.
+    /// <summary>Seconds of match, and what a step allocated after the first half minute.</summary>
     static (double Seconds, double Bytes) Play(GameContent content, uint seed)
     {
         MatchSimulation match = NewMatch(content, seed);
@@ -76,7 +76,7 @@ static class Matches
         return (match.GetMatchTimeMs() / 1000.0, allocated / ((match.GetMatchTimeMs() - 30000) / 10.0));
     }
 
-    /// What a late message from a network costs: back to the step it speaks of, and up to now again.
+    /// <summary>What a late message from a network costs: back to the step it speaks of, and up to now again.</summary>
     static double Undo(GameContent content, uint seed)
     {
         MatchSimulation match = NewMatch(content, seed);

@@ -2,7 +2,7 @@ using Double3 = (double X, double Y, double Z);
 
 namespace Benchmarks;
 
-/// What the numbers of the match cost beside the same work in double.
+/// <summary>What the numbers of the match cost beside the same work in double.</summary>
 static class Numbers
 {
     const int Values = 1024;

@@ -4,8 +4,9 @@ namespace Benchmarks;
 
 static class Program
 {
-    /// Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take these levels.
-    /// Only when asked for: `clubs`, see there; `crosses` and `turns` with a number of matches and the first seed.
+    /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
+    /// these levels. Only when asked for: `clubs`, see there; `crosses` and `turns` with a number of matches and the first
+    /// seed.</summary>
     static void Main(string[] wanted)
     {
         switch (wanted)

@@ -5,7 +5,7 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// How long it takes from full run until he runs back, with and without the ball.
+/// <summary>How long it takes from full run until he runs back, with and without the ball.</summary>
 static class Turns
 {
     public static void Measure(int matches, int seed)
@@ -21,7 +21,8 @@ static class Turns
         {
             double[] some = [.. times.Where(one => one.Ball == ball).Select(one => one.Time).Order()];
             if (some.Length > 0)
-                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length}, {some[some.Length / 10]:f2} {some[some.Length / 2]:f2} {some[some.Length * 9 / 10]:f2} s");
+                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length}, "
+                    + $"{some[some.Length / 10]:f2} {some[some.Length / 2]:f2} {some[some.Length * 9 / 10]:f2} s");
         }
     }
 

@@ -1,11 +1,11 @@
 namespace Content;
 
-/// Turns content/ into build/content, the files that the game loads. Other things it can do:
+/// <summary>Turns content/ into build/content, the files that the game loads. Other things it can do:
 ///   sheets [part of a clip's name ...] [+front] [+boxes]   pictures of clips in build/sheets
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
-///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key
+///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key</summary>
 static class Program
 {
     static int Main(string[] arguments)
@@ -50,7 +50,7 @@ static class Program
         PackageList.Write(build, ReleaseCommand.OwnVersion);
     }
 
-    /// The folder of the whole game, from wherever the tool was started.
+    /// <summary>The folder of the whole game, from wherever the tool was started.</summary>
     internal static string Root()
     {
         foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })

@@ -5,8 +5,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// The clock, the tree and the window. Ticks come exactly Rate times a second, whatever the monitor does;
-/// drawing is skipped when it is late. Without a window nothing is drawn or heard and all else works.
+/// <summary>The clock, the tree and the window. Ticks come exactly Rate times a second, whatever the monitor does;
+/// drawing is skipped when it is late. Without a window nothing is drawn or heard and all else works.</summary>
 public static class App
 {
     static readonly ConcurrentQueue<Action> posted = new();
@@ -18,34 +18,34 @@ public static class App
     static long pictureSecond;
     static int mainThread;
 
-    /// All that must stay when the scene changes hangs at Root.
+    /// <summary>All that must stay when the scene changes hangs at Root.</summary>
     public static Node Root { get; } = new("", null, true);
     public static Node Scene { get; private set; } = new("scene", Root, true);
     internal static Node Lost { get; } = new("lost", null, true) { Active = false };
 
-    /// Set these before Start.
+    /// <summary>Set these before Start.</summary>
     public static string Title { get; set; } = "";
     public static int Width { get; set; } = 1280;
     public static int Height { get; set; } = 720;
 
-    /// Seconds of all ticks so far.
+    /// <summary>Seconds of all ticks so far.</summary>
     public static double Now { get; private set; }
     public static float Delta { get; private set; } = 1f / 60;
     public static long Ticked { get; private set; }
     public static bool HasWindow { get; private set; }
-    /// The player has left it for another one.
+    /// <summary>The player has left it for another one.</summary>
     public static bool IsAway { get; private set; }
-    /// The one that ticks.
+    /// <summary>The one that ticks.</summary>
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
-    /// All that were drawn so far: a late tick has none.
+    /// <summary>All that were drawn so far: a late tick has none.</summary>
     public static long Pictures { get; private set; }
     public static float PicturesPerSecond { get; private set; }
-    /// How long the last picture took to draw, and the last tick without it, in seconds.
+    /// <summary>How long the last picture took to draw, and the last tick without it, in seconds.</summary>
     public static double PictureTime { get; private set; }
     public static double TickTime { get; private set; }
     public static HttpClient Web => web.Value;
 
-    /// Ticks a second: 30 or 60.
+    /// <summary>Ticks a second: 30 or 60.</summary>
     public static int Rate
     {
         get => rate;
@@ -56,34 +56,35 @@ public static class App
         }
     }
 
-    /// 1 once the scene that was opened stands.
+    /// <summary>1 once the scene that was opened stands.</summary>
     public static float Progress { get; private set; } = 1;
 
-    /// TickBegins: whoever works beside the ticks must have finished. TickEnds: it may go on until the next one.
+    /// <summary>TickBegins: whoever works beside the ticks must have finished. TickEnds: it may go on until the next
+    /// one.</summary>
     public static event Action? TickBegins, TickEnds, Quits;
-    /// True when the player has left the window, false when he is back.
+    /// <summary>True when the player has left the window, false when he is back.</summary>
     public static event Action<bool>? Pauses;
 
-    /// Anywhere in the tree.
+    /// <summary>Anywhere in the tree.</summary>
     public static Node? Find(string name) => Root.All<Node>().FirstOrDefault(node => node.Name == name);
     public static Node? Tagged(string tag) => Root.All<Node>().FirstOrDefault(node => node.Tag == tag);
 
-    /// Replaces the scene in the next tick.
+    /// <summary>Replaces the scene in the next tick.</summary>
     public static void Open(string scene)
     {
         wanted = scene;
         Progress = 0;
     }
 
-    /// Calls it in the next tick, from any thread.
+    /// <summary>Calls it in the next tick, from any thread.</summary>
     public static void Post(Action call) => posted.Enqueue(call);
 
     public static void Quit() => quitting = true;
 
-    /// Writes the next picture to a PNG file.
+    /// <summary>Writes the next picture to a PNG file.</summary>
     public static void SavePicture(string file, Action<string>? taken = null) => (picture, pictureTaken) = (file, taken);
 
-    /// False when a window was wanted and cannot be had: the log says what is missing.
+    /// <summary>False when a window was wanted and cannot be had: the log says what is missing.</summary>
     public static bool Start(bool window)
     {
         mainThread = Environment.CurrentManagedThreadId;
@@ -96,7 +97,7 @@ public static class App
         return HasWindow || !window;
     }
 
-    /// Until Quit, until the window is closed, or until somebody ends the program from outside.
+    /// <summary>Until Quit, until the window is closed, or until somebody ends the program from outside.</summary>
     public static void Run()
     {
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Leave);
@@ -116,7 +117,7 @@ public static class App
         Stop();
     }
 
-    /// As if the player had left. Asked for a second time the program ends at once.
+    /// <summary>As if the player had left. Asked for a second time the program ends at once.</summary>
     static void Leave(PosixSignalContext signal)
     {
         signal.Cancel = !quitting;
@@ -125,10 +126,12 @@ public static class App
 
     public static void Tick() => Tick(true);
 
-    /// Ends the run: destroys the tree and closes the window.
+    /// <summary>Ends the run: destroys the tree and closes the window.</summary>
     public static void Stop()
     {
         Call(Quits);
+        // A slow machine may have asked for less; the next run begins as every first one.
+        Rate = 60;
         // Who came last needs those who were there before.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         // A widget may have hung here.
@@ -142,7 +145,7 @@ public static class App
         HasWindow = false;
     }
 
-    /// Without a picture it is over sooner. One that is to be saved is drawn all the same.
+    /// <summary>Without a picture it is over sooner. One that is to be saved is drawn all the same.</summary>
     public static void Tick(bool draw)
     {
         long start = Stopwatch.GetTimestamp();

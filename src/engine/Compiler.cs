@@ -2,12 +2,14 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// What runs often is compiled once more, by a thread of its own that lives as long as the game (`play` sees to that).
+/// <summary>What runs often is compiled once more, by a thread of its own that lives as long as the game (`play` sees to
+/// that).</summary>
 static class Compiler
 {
     [DllImport("libc")] static extern int setpriority(int ofWhat, int who, int priority);
 
-    /// It takes only what pictures leave: without a graphics card every core draws them, and one that has to share is late.
+    /// <summary>It takes only what pictures leave: without a graphics card every core draws them, and one that has to share is
+    /// late.</summary>
     internal static void GiveWay()
     {
         const int thread = 0, last = 19;

@@ -1,7 +1,8 @@
 namespace Engine;
 
-/// Names for keys, mouse and pad stand in "controls.txt": `Pass2  key:S  pad:A`, `Horizontal  -key:Left key:Right pad:LeftX`.
-/// "key:S" is a name, too. On-screen controls Set the same names; what is set is read from the next tick on.
+/// <summary>Names for keys, mouse and pad stand in "controls.txt": `Pass2  key:S  pad:A`, `Horizontal  -key:Left key:Right
+/// pad:LeftX`. "key:S" is a name, too. On-screen controls Set the same names; what is set is read from the next tick
+/// on.</summary>
 public static class Input
 {
     readonly record struct Source(string Name, float Sign);
@@ -12,12 +13,12 @@ public static class Input
     static readonly List<string> asked = [];
 
     public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
-    /// The direction of a quick stroke, y up.
+    /// <summary>The direction of a quick stroke, y up.</summary>
     public static event Action<Vector2>? Swiped;
-    /// Buttons of a pad were pressed last, not a key or the mouse.
+    /// <summary>Buttons of a pad were pressed last, not a key or the mouse.</summary>
     public static bool UsesPad => Devices.HasPad && Devices.PadWasLast;
 
-    /// -1 to 1, up and right positive.
+    /// <summary>-1 to 1, up and right positive.</summary>
     public static float Axis(string name)
     {
         if (now.TryGetValue(name, out float value)) return value;
@@ -26,28 +27,28 @@ public static class Input
     }
 
     public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
-    /// Since the last tick.
+    /// <summary>Since the last tick.</summary>
     public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
 
-    /// Some key or button is down, whichever.
+    /// <summary>Some key or button is down, whichever.</summary>
     public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);
 
-    /// Holds until it is set again.
+    /// <summary>Holds until it is set again.</summary>
     public static void Set(string name, float value) => coming[name] = value;
 
-    /// As if somebody wrote it; \b removes a letter.
+    /// <summary>As if somebody wrote it; \b removes a letter.</summary>
     public static void Type(string text) => letters += text;
     static string letters = "";
     static bool typed;
 
-    /// As if the mouse were there, and its button held or not. From then on the real one is left alone.
+    /// <summary>As if the mouse were there, and its button held or not. From then on the real one is left alone.</summary>
     public static void Point(Vector2 screen, bool held)
     {
         Touch.IsLed = true;
         Touch.Move(Touch.Pointers[0], screen, held);
     }
 
-    /// What a control is reached with, "key:S pad:A": to show it or to let the player choose.
+    /// <summary>What a control is reached with, "key:S pad:A": to show it or to let the player choose.</summary>
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
         ? string.Join(' ', found.Select(one => (one.Sign < 0 ? "-" : "") + one.Name)) : "";
 
@@ -103,7 +104,7 @@ public static class Input
         return set != 0 ? set : low + high;
     }
 
-    /// So far, in design pixels, a pointer moves before it is a stroke.
+    /// <summary>So far, in design pixels, a pointer moves before it is a stroke.</summary>
     public static float SwipeLength { get; set; } = 60;
 
     internal static void Swipe(Vector2 direction) => Swiped?.Invoke(direction);

@@ -6,7 +6,7 @@ public enum LogKind { Info, Warning, Error }
 
 public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At);
 
-/// From any thread. Written is told on the main thread, in the next tick.
+/// <summary>From any thread. Written is told on the main thread, in the next tick.</summary>
 public static class Log
 {
     static readonly ConcurrentQueue<LogEntry> waiting = new();
@@ -18,7 +18,7 @@ public static class Log
     public static void Warn(string text) => Write(LogKind.Warning, text);
     public static void Error(string text) => Write(LogKind.Error, text);
 
-    /// What is not found is told once.
+    /// <summary>What is not found is told once.</summary>
     internal static void Missing(string text)
     {
         if (missing.TryAdd(text, true)) Warn(text);

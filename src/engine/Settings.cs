@@ -4,10 +4,11 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// What the player has chosen, kept from one start to the next: lines "key=value" in one file.
+/// <summary>What the player has chosen, kept from one start to the next: lines "key=value" in one file.</summary>
 public static class Settings
 {
-    /// Seconds from the last change until it is kept: who turns through what there is does not write each time.
+    /// <summary>Seconds from the last change until it is kept: who turns through what there is does not write each
+    /// time.</summary>
     const double settles = 1;
 
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
@@ -17,7 +18,7 @@ public static class Settings
     static double keepAt = double.MaxValue;
     static Task keeping = Task.CompletedTask;
 
-    /// Null: nothing is kept. Setting it reads what is there.
+    /// <summary>Null: nothing is kept. Setting it reads what is there.</summary>
     public static string? File
     {
         get => file;
@@ -45,7 +46,7 @@ public static class Settings
 
     public static bool Has(string key) => values.ContainsKey(key);
 
-    /// The fallback, too, when what is stored is of another kind.
+    /// <summary>The fallback, too, when what is stored is of another kind.</summary>
     public static T Get<T>(string key, T fallback)
     {
         if (!values.TryGetValue(key, out string? text)) return fallback;
@@ -67,7 +68,7 @@ public static class Settings
         keepAt = App.Now + settles;
     }
 
-    /// A disk may take its time: no picture waits for it.
+    /// <summary>A disk may take its time: no picture waits for it.</summary>
     internal static void Tick()
     {
         if (App.Now < keepAt || !keeping.IsCompleted) return;
@@ -78,7 +79,7 @@ public static class Settings
         keeping = Task.Run(() => Write(to, text));
     }
 
-    /// At once, before something may go wrong.
+    /// <summary>At once, before something may go wrong.</summary>
     public static void Save()
     {
         keeping.Wait();

@@ -2,11 +2,11 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// Sees the clicks that begin and end while one picture is drawn. The window only tells how the mouse is between two pictures,
-/// and on a slow machine a click is shorter than that.
+/// <summary>Sees the clicks that begin and end while one picture is drawn. The window only tells how the mouse is between two
+/// pictures, and on a slow machine a click is shorter than that.</summary>
 static class ShortClicks
 {
-    /// Milliseconds between two looks: nobody clicks faster.
+    /// <summary>Milliseconds between two looks: nobody clicks faster.</summary>
     const int pause = 10;
     const uint leftButton = 1 << 8;
 
@@ -19,7 +19,7 @@ static class ShortClicks
     static extern int XQueryPointer(nint screen, nint window, out nint root, out nint child, out int rootX, out int rootY,
         out int x, out int y, out uint buttons);
 
-    /// Over a connection to the screen that nobody else uses.
+    /// <summary>Over a connection to the screen that nobody else uses.</summary>
     internal static void Watch(nint screen)
     {
         if (watch != null) return;
@@ -34,7 +34,7 @@ static class ShortClicks
         watch.Start();
     }
 
-    /// Since somebody asked last.
+    /// <summary>Since somebody asked last.</summary>
     internal static bool Any()
     {
         bool any = seen;

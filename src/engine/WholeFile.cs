@@ -2,13 +2,14 @@ using System.Text;
 
 namespace Engine;
 
-/// Files that are there whole or not at all: the old one stays until the new one is written, even if the power fails.
+/// <summary>Files that are there whole or not at all: the old one stays until the new one is written, even if the power
+/// fails.</summary>
 public static class WholeFile
 {
     public static void Write(string file, string text, bool isPrivate = false) =>
         Write(file, Encoding.UTF8.GetBytes(text), isPrivate);
 
-    /// Private: no other user of this machine can read it.
+    /// <summary>Private: no other user of this machine can read it.</summary>
     public static void Write(string file, ReadOnlySpan<byte> bytes, bool isPrivate = false)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);

@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// The window and what comes in through it.
+/// <summary>The window and what comes in through it.</summary>
 static unsafe class Window
 {
     static bool focused = true;
@@ -70,7 +70,7 @@ static unsafe class Window
     static void Measure() =>
         (App.Width, App.Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
 
-    /// True when the player has just left the window, false when he came back.
+    /// <summary>True when the player has just left the window, false when he came back.</summary>
     internal static bool? Watch()
     {
         Poll();
@@ -93,7 +93,7 @@ static unsafe class Window
         Devices.Read(clicked);
     }
 
-    /// Looks at the keys in between, so that none is missed that is pressed for a moment only.
+    /// <summary>Looks at the keys in between, so that none is missed that is pressed for a moment only.</summary>
     internal static void WaitUntil(Stopwatch clock, double due)
     {
         while (true)
@@ -129,7 +129,7 @@ static unsafe class Window
     }
 }
 
-/// Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.
+/// <summary>Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.</summary>
 static unsafe class Devices
 {
     static readonly HashSet<int> down = [], touched = [];
@@ -141,7 +141,7 @@ static unsafe class Devices
     const int Mouse = 1000, Pad = 2000;
 
     internal static Vector2 Pointer;
-    /// Letters as the player's keyboard writes them; \b and \x7f remove one.
+    /// <summary>Letters as the player's keyboard writes them; \b and \x7f remove one.</summary>
     internal static string Typed = "";
     internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
@@ -197,7 +197,7 @@ static unsafe class Devices
         Pointer = Raylib.GetMousePosition() * scale;
     }
 
-    /// Where the screen tells several fingers apart.
+    /// <summary>Where the screen tells several fingers apart.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
     {
         int count = Raylib.GetTouchPointCount();
@@ -237,7 +237,7 @@ static unsafe class Devices
         return axis is GamepadAxis.LeftY or GamepadAxis.RightY ? -value : value;
     }
 
-    /// From the blank to the last sign on the keyboard.
+    /// <summary>From the blank to the last sign on the keyboard.</summary>
     static bool IsLetter(int code) => code is >= 32 and <= 96;
 
     internal static string? AnyPressed()

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// The files that all matches share, read once.
+/// <summary>The files that all matches share, read once.</summary>
 sealed class GameContent
 {
     static Lazy<GameContent> instance = In(FindFolder());
@@ -11,10 +11,10 @@ sealed class GameContent
 
     static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
 
-    /// From now on. What a running match has stays as it is.
+    /// <summary>From now on. What a running match has stays as it is.</summary>
     internal static void Use(string folder) => instance = In(folder);
 
-    /// The next match has what stands in the files now.
+    /// <summary>The next match has what stands in the files now.</summary>
     public static void Reload() => Use(Instance.Folder);
 
     public string Folder { get; }
@@ -44,17 +44,18 @@ sealed class GameContent
         return squad.LineUp(Tables, Formation.Parse(Tables, formation));
     }
 
-    /// A file of its own, or one of the game's by its name; null: there is none.
+    /// <summary>A file of its own, or one of the game's by its name; null: there is none.</summary>
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
-    /// The match that the menus' first row describes, between two computer sides.
+    /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
         Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed, UserSide = -1, TickRate = 30,
     }.WithMatchDefine(1);
 
-    /// By name without ending, in an order that is the same on every machine: it decides which clip comes first.
+    /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes
+    /// first.</summary>
     IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// What is shown to beginners only a few times.
+/// <summary>What is shown to beginners only a few times.</summary>
 public enum HintKind { NextMan, Skill }
 
 // How often help is still to be shown.
@@ -11,7 +11,7 @@ public sealed partial class GameSettings
     public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, First(hint));
     public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetHints(hint) - 1));
 
-    /// Six pages and nine tips. What was never stored counts as seen.
+    /// <summary>Six pages and nine tips. What was never stored counts as seen.</summary>
     public void GetTutorialCounts(short[] pages, short[] tips)
     {
         for (int i = 0; i < tutorialKeys.Length; i++)

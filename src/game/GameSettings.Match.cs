@@ -5,7 +5,7 @@ namespace Game;
 // What the next match is like, as tables and scripts say it.
 partial class GameSettings
 {
-    /// Kinds of matches that scripts ask for by these numbers.
+    /// <summary>Kinds of matches that scripts ask for by these numbers.</summary>
     public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3,
         MatchDefine_RP3V3 = 4, MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8,
         MatchDefine_Challenge = 9, MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13,
@@ -26,10 +26,12 @@ partial class GameSettings
         Holdbox_CoachModeEnableTip = prefix + "CoachModeEnableTip", Holdbox_CoachModePassTip = prefix + "CoachModePassTip",
         Holdbox_CoachModeShootTip = prefix + "CoachModeShootTip", Holdbox_CoachModeDisableTip = prefix + "CoachModeDisableTip";
 
-    /// Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in it.
+    /// <summary>Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in
+    /// it.</summary>
     MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null! };
     readonly int[] teamShirtIds = new int[2];
-    /// Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks nobody.
+    /// <summary>Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks
+    /// nobody.</summary>
     Dictionary<string, bool> matchTypes = [];
 
     public static IReadOnlyList<string> CallLuaMethodName { get; } =
@@ -68,13 +70,13 @@ partial class GameSettings
     public bool SkillRule => options.SkillRule;
     public bool IsStrategyEnabled => options.IsStrategyEnabled;
     public static bool IsSkillEnabled => true;
-    /// It was the player's first match when the row was chosen.
+    /// <summary>It was the player's first match when the row was chosen.</summary>
     public bool CheckGameSetting { get; private set; }
 
-    /// Whose ground it is: his people fill most of the stands.
+    /// <summary>Whose ground it is: his people fill most of the stands.</summary>
     public int HostSide { get; set; }
 
-    /// Rules are only added; another row begins anew.
+    /// <summary>Rules are only added; another row begins anew.</summary>
     public int MatchRule
     {
         get => (int)options.MatchRule;
@@ -87,11 +89,11 @@ partial class GameSettings
         return MatchRule;
     }
 
-    /// A programmed person has no time for whole matches.
+    /// <summary>A programmed person has no time for whole matches.</summary>
     internal static bool OneMinute { get; set; }
     internal static int RowOf(int define) => OneMinute && define is 1 or 6 ? 91 : define;
 
-    /// False when there is no such row: then everything stays as it was. 0: no match in particular.
+    /// <summary>False when there is no such row: then everything stays as it was. 0: no match in particular.</summary>
     public bool SetMatchDefine(int id)
     {
         id = RowOf(id);
@@ -117,7 +119,7 @@ partial class GameSettings
         return true;
     }
 
-    /// What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.
+    /// <summary>What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.</summary>
     internal MatchOptions Complete(MatchOptions match)
     {
         // Rules that scripts have added to those of the row.
@@ -148,14 +150,14 @@ partial class GameSettings
         };
     }
 
-    /// Asks the scripts everything once more, while a match is loaded.
+    /// <summary>Asks the scripts everything once more, while a match is loaded.</summary>
     public void AskMatchTypes()
     {
         matchTypes = [];
         foreach (string name in CallLuaMethodName) GetMatchTypeFromLua(name);
     }
 
-    /// Asked once of the scripts. While a match runs all answers are there: whoever misses one then gets no.
+    /// <summary>Asked once of the scripts. While a match runs all answers are there: whoever misses one then gets no.</summary>
     public bool GetMatchTypeFromLua(string name)
     {
         if (matchTypes.TryGetValue(name, out bool known)) return known;
@@ -187,7 +189,7 @@ partial class GameSettings
     public bool IfSendGoalEventToServer() => GetMatchTypeFromLua("IfSendGoalEventToServer");
     public bool IfHaveMatchTask() => GetMatchTypeFromLua("IfHaveMatchTask");
 
-    /// How many drills of the last lesson ended with a goal.
+    /// <summary>How many drills of the last lesson ended with a goal.</summary>
     public int DrillGoals { get; internal set; }
 
     // Where the player is
@@ -203,11 +205,11 @@ partial class GameSettings
 
     // What scripts hand over
 
-    /// The scene of a story.
+    /// <summary>The scene of a story.</summary>
     public StoryMatchConfig? MatchBG => options.MatchBG;
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam => options.TacticRoutineGroupAddParam;
-    /// A script that wants to hear how the match ends.
+    /// <summary>A script that wants to hear how the match ends.</summary>
     public ScriptFunction? Callback { get; private set; }
     public void SetCallback(ScriptFunction? callback) => Callback = callback;
 
@@ -217,8 +219,8 @@ partial class GameSettings
         catch (ScriptException fault) { Log.Error(fault.Message); }
     }
 
-    /// The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three tasks:
-    /// 1 is done.
+    /// <summary>The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three
+    /// tasks: 1 is done.</summary>
     internal void TellResult(MatchSimulation match)
     {
         if (Callback == null) return;
@@ -234,7 +236,8 @@ partial class GameSettings
     public bool GuidePlayerSetting { get; private set; }
     public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
 
-    /// The clock of the match that is played runs. Two machines would not stop it at the same step: friends' matches keep theirs.
+    /// <summary>The clock of the match that is played runs. Two machines would not stop it at the same step: friends' matches
+    /// keep theirs.</summary>
     public bool IsTimeEclipse
     {
         get => Launch.Instance.Alive()?.Match is not { ClockStands: true };
@@ -253,7 +256,7 @@ partial class GameSettings
 
     public void InitTeamBuffID(int[] side0, int[] side1) => options = options with { TeamBuffID = [side0, side1] };
 
-    /// Group, hundredths, and two more numbers. What a group was given first stays.
+    /// <summary>Group, hundredths, and two more numbers. What a group was given first stays.</summary>
     public void InitTacticRoutineGroupAddParam(int[] values)
     {
         if (values.Length != 4)
@@ -271,7 +274,7 @@ partial class GameSettings
     public void SetTeamShirtID(int side, int id) => teamShirtIds[side] = id;
     public int GetTeamShirtID(int side) => teamShirtIds[side];
 
-    /// How high name, tag and bar hang over a player, of the own side and of the other.
+    /// <summary>How high name, tag and bar hang over a player, of the own side and of the other.</summary>
     public Vector3 NamePos { get; set; } = new(0, 2.9f, 0);
     public Vector3 OppoNamePos { get; set; } = new(0, 2.4f, 0);
     public Vector3 TagPos { get; set; } = new(0, 2.18f, 0);

@@ -3,10 +3,10 @@ using Simulation;
 
 namespace Game;
 
-/// Where the player is: in the menus, in a match, or behind it.
+/// <summary>Where the player is: in the menus, in a match, or behind it.</summary>
 public enum GameFlowState { None, Normal, PreGameing, Gameing, Stats, Result, QuiteBattle }
 
-/// What the player has chosen, kept from one start to the next.
+/// <summary>What the player has chosen, kept from one start to the next.</summary>
 public sealed partial class GameSettings
 {
     const string prefix = AppConst.AppPrefix;
@@ -22,7 +22,7 @@ public sealed partial class GameSettings
 
     public static GameSettings Instance { get; } = new();
 
-    /// Where they are kept on this machine.
+    /// <summary>Where they are kept on this machine.</summary>
     public static string File => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela",
         "settings.txt");
@@ -31,38 +31,39 @@ public sealed partial class GameSettings
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
 
     public int CameraMoveType { get; private set; }
-    /// The computer plays for a person who touches nothing.
+    /// <summary>The computer plays for a person who touches nothing.</summary>
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
-    /// 0 is the best, 3 the quickest.
+    /// <summary>0 is the best, 3 the quickest.</summary>
     public int QualitySettings { get; private set; }
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every second match
-    /// at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above it they do.
+    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every
+    /// second match at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
+    /// it they do.</summary>
     internal static readonly int[] Levels = [75, 90, 110, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
-    /// Writing over the pitch that can be read from the sofa.
+    /// <summary>Writing over the pitch that can be read from the sofa.</summary>
     public bool LargeWriting { get; private set; }
-    /// 0 none, 1 hard ones, 2 soft ones.
+    /// <summary>0 none, 1 hard ones, 2 soft ones.</summary>
     public int ShadowMode { get; private set; }
-    /// In matches, too: costs a good graphics card nothing and a machine without one a lot.
+    /// <summary>In matches, too: costs a good graphics card nothing and a machine without one a lot.</summary>
     public bool SmoothEdges { get; private set; }
 
-    /// By JoystickRadiusType.
+    /// <summary>By JoystickRadiusType.</summary>
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
     public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
 
     public bool IsCursorMode => CursorMode && CursorModeEx;
 
-    /// Once, when the game has been loaded.
+    /// <summary>Once, when the game has been loaded.</summary>
     public void Init()
     {
         SetMatchDefine(0);
@@ -120,13 +121,13 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    /// Also in the match that he has paused. A friend's machine was told before it began.
+    /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
     public void SetCursorMode(bool on) => Set("CursorMode", CursorMode = on);
-    /// The camera's view allows it.
+    /// <summary>The camera's view allows it.</summary>
     public void SetCursorModeEx(bool on) => CursorModeEx = on;
     public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
@@ -148,7 +149,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    /// The sounds of panels and of the match.
+    /// <summary>The sounds of panels and of the match.</summary>
     public void SetMusic(bool on)
     {
         Set("SoundEffect", MusicMode = on);
@@ -170,7 +171,7 @@ public sealed partial class GameSettings
 
     public int FrameRate => App.Rate;
 
-    /// Not during a match.
+    /// <summary>Not during a match.</summary>
     public void SetFrameRate(int rate)
     {
         if (MatchTag != GameFlowState.Normal) return;
@@ -178,8 +179,8 @@ public sealed partial class GameSettings
         App.Rate = rate;
     }
 
-    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and
-    /// may choose again. True when the picture looks simpler now.
+    /// <summary>This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees
+    /// it and may choose again. True when the picture looks simpler now.</summary>
     internal bool AskForLess()
     {
         if (App.Rate == 60)
@@ -200,17 +201,17 @@ public sealed partial class GameSettings
         _ => 0,
     });
 
-    /// 0 none, 1 hard ones.
+    /// <summary>0 none, 1 hard ones.</summary>
     public void SetShadows(int level) =>
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
-    /// Six pages and nine tips: how often each is still to be shown.
+    /// <summary>Six pages and nine tips: how often each is still to be shown.</summary>
     public void SetTutorialCounts(short[] counts)
     {
         for (int i = 0; i < tutorialKeys.Length; i++) Set(tutorialKeys[i], (int)counts[i]);
     }
 
-    /// True once a day.
+    /// <summary>True once a day.</summary>
     public bool ChampionShipDayFinishShowed()
     {
         int today = int.Parse(DateTime.Now.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
@@ -226,7 +227,7 @@ public sealed partial class GameSettings
     public void SetAgreenmentState(bool accepted) => Set("AgreementState", accepted);
     public bool GetAgreenmentState() => Get("AgreementState") != 0;
 
-    /// Good for any machine; the player may choose better ones.
+    /// <summary>Good for any machine; the player may choose better ones.</summary>
     public void RequestDefaultGraphics() => SetQualitySettings(normalGraphics);
 
     static bool Has(string name) => Settings.Has(prefix + name);

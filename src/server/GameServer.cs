@@ -9,7 +9,7 @@ using Microsoft.AspNetCore.Server.Kestrel.Core;
 
 namespace Server;
 
-/// Accounts, clubs, files and the wire between two players, behind one port. It knows nothing of football.
+/// <summary>Accounts, clubs, files and the wire between two players, behind one port. It knows nothing of football.</summary>
 public sealed class GameServer : IAsyncDisposable
 {
     readonly ServerOptions options;
@@ -18,11 +18,11 @@ public sealed class GameServer : IAsyncDisposable
     readonly Lobby lobby;
     readonly WebApplication web;
     readonly ConcurrentDictionary<IPAddress, int> lines = new();
-    /// How many lines each address may still open, and since when that is so.
+    /// <summary>How many lines each address may still open, and since when that is so.</summary>
     readonly Dictionary<IPAddress, (double Left, long At)> newcomers = [];
     int connections;
 
-    /// Null: the port is taken, most likely by another copy of the game that serves already.
+    /// <summary>Null: the port is taken, most likely by another copy of the game that serves already.</summary>
     public static async Task<GameServer?> Start(ServerOptions options)
     {
         int port = options.Port;
@@ -46,7 +46,7 @@ public sealed class GameServer : IAsyncDisposable
         }
     }
 
-    /// By another UDP socket, or by another listener.
+    /// <summary>By another UDP socket, or by another listener.</summary>
     static bool IsPortTaken(Exception fault) => fault is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse }
         or IOException { InnerException: AddressInUseException };
 
@@ -78,11 +78,11 @@ public sealed class GameServer : IAsyncDisposable
     public int Port { get; }
     public int Matches => link.Count;
 
-    /// For whoever measures it.
+    /// <summary>For whoever measures it.</summary>
     internal long PiecesMade => link.PiecesMade;
     internal long PiecesLate => link.PiecesLate;
 
-    /// No new matches; those that run are played to their end.
+    /// <summary>No new matches; those that run are played to their end.</summary>
     public async Task Finish()
     {
         lobby.TakesNoMatches = true;
@@ -158,7 +158,7 @@ public sealed class GameServer : IAsyncDisposable
         finally { lobby.Leave(connection); }
     }
 
-    /// -1: nothing came.
+    /// <summary>-1: nothing came.</summary>
     async Task<int> FirstByte(ConnectionContext context)
     {
         using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));

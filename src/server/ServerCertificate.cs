@@ -3,7 +3,8 @@ using System.Security.Cryptography.X509Certificates;
 
 namespace Server;
 
-/// A server proves with it that it is the one from last time. It makes itself at the first start and stays with the data.
+/// <summary>A server proves with it that it is the one from last time. It makes itself at the first start and stays with the
+/// data.</summary>
 static class ServerCertificate
 {
     public static X509Certificate2 Load(Store store) =>

@@ -6,22 +6,22 @@ public sealed record ServerOptions
 {
     public const int DefaultPort = 14000;
 
-    /// Loopback: for the games on this computer. Any: for everybody.
+    /// <summary>Loopback: for the games on this computer. Any: for everybody.</summary>
     public IPAddress Address { get; init; } = IPAddress.Loopback;
-    /// 0 takes a free one, for tests. TCP and UDP use the same number.
+    /// <summary>0 takes a free one, for tests. TCP and UDP use the same number.</summary>
     public int Port { get; init; } = DefaultPort;
-    /// Accounts, clubs, results: all that outlives the process.
+    /// <summary>Accounts, clubs, results: all that outlives the process.</summary>
     public required string DataFile { get; init; }
 
-    /// What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text. Several folders
-    /// are joined as in PATH; the first that has a file gives it.
+    /// <summary>What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text. Several
+    /// folders are joined as in PATH; the first that has a file gives it.</summary>
     public string? Www { get; init; }
     public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
 
-    /// Only games with this content may sign in: two that differ cannot play each other. Empty: any. Asked each time, because
-    /// updates come while the server runs.
+    /// <summary>Only games with this content may sign in: two that differ cannot play each other. Empty: any. Asked each time,
+    /// because updates come while the server runs.</summary>
     public Func<string> Content { get; init; } = static () => "";
-    /// The row of matches that two friends play.
+    /// <summary>The row of matches that two friends play.</summary>
     public int MatchDefine { get; init; } = 1;
 
     public Action<string> Log { get; init; } = static _ => { };
@@ -30,17 +30,18 @@ public sealed record ServerOptions
     public int Connections { get; init; } = 2000;
     public int ConnectionsAnAddress { get; init; } = 16;
     public double FirstMessageWithin { get; init; } = 10;
-    /// Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even goodbye.
+    /// <summary>Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even
+    /// goodbye.</summary>
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
-    /// Somebody has to load his match in this time.
+    /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;
     public double InvitationLasts { get; init; } = 30;
     public double LongestMatch { get; init; } = 20 * 60;
-    /// No result is believed before so much has been played.
+    /// <summary>No result is believed before so much has been played.</summary>
     public double ShortestMatch { get; init; } = 30;
-    /// From one address. Who comes anew more often has to wait.
+    /// <summary>From one address. Who comes anew more often has to wait.</summary>
     public int NewLinesAMinute { get; init; } = 120;
 }

@@ -3,7 +3,7 @@ using Microsoft.AspNetCore.Http;
 
 namespace Server;
 
-/// Updates, news and rules: files below one folder, and nothing else.
+/// <summary>Updates, news and rules: files below one folder, and nothing else.</summary>
 sealed class WebFiles(ServerOptions options)
 {
     readonly string[] roots = [.. (options.Www ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
@@ -22,7 +22,7 @@ sealed class WebFiles(ServerOptions options)
         else context.Response.StatusCode = StatusCodes.Status404NotFound;
     }
 
-    /// Plain names only: neither the way up nor a drive, a stream or a hidden file can be asked for.
+    /// <summary>Plain names only: neither the way up nor a drive, a stream or a hidden file can be asked for.</summary>
     string? FindFile(string path)
     {
         if (path.Length < 2) return null;

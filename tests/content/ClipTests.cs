@@ -26,7 +26,8 @@ public class ClipTests
         }
     }
 
-    /// The library has what every gait, facing and action asks for; feet that stand stay; limbs are where the ball is.
+    /// <summary>The library has what every gait, facing and action asks for; feet that stand stay; limbs are where the ball
+    /// is.</summary>
     [Fact]
     public void TheClipsLackNothing()
     {
@@ -55,7 +56,7 @@ public class ClipTests
         finally { File.Delete(file); }
     }
 
-    /// Whoever edits the content reads only what he can mend.
+    /// <summary>Whoever edits the content reads only what he can mend.</summary>
     [Fact]
     public void AFaultOfTheToolIsNotTakenForOneInTheSources()
     {
@@ -63,7 +64,8 @@ public class ClipTests
         Assert.Throws<AggregateException>(() => Faults.RunAll([() => throw new InvalidOperationException()]));
     }
 
-    /// A thousand balls in a real match: resting, rolling, dropping, shot; every one is met, by the limb that is near it.
+    /// <summary>A thousand balls in a real match: resting, rolling, dropping, shot; every one is met, by the limb that is near
+    /// it.</summary>
     [Fact, Trait("Speed", "slow")]
     public void EveryBallIsMet()
     {
@@ -77,7 +79,7 @@ public class ClipTests
         Assert.Empty(outcome.Late);
     }
 
-    /// Nobody may wait for his player to finish a touch.
+    /// <summary>Nobody may wait for his player to finish a touch.</summary>
     [Fact]
     public void DribblersFollowTheStick()
     {

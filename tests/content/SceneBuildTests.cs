@@ -16,7 +16,7 @@ public sealed class SceneBuildTests : IDisposable
         return Mesh.Read(stream);
     }
 
-    /// The game hangs the bones with arms and legs straight down, the mesh is modelled in another pose.
+    /// <summary>The game hangs the bones with arms and legs straight down, the mesh is modelled in another pose.</summary>
     [Fact]
     public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
     {
@@ -63,7 +63,7 @@ public sealed class SceneBuildTests : IDisposable
         }
     }
 
-    /// Much of it runs on several threads.
+    /// <summary>Much of it runs on several threads.</summary>
     [Fact]
     public void TheSameHeadHasTheSameBytes()
     {

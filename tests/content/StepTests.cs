@@ -5,7 +5,8 @@ public sealed class StepTests : IDisposable
     readonly string folder = Directory.CreateTempSubdirectory("step").FullName;
     public void Dispose() => Directory.Delete(folder, true);
 
-    /// A panel that was moved once stayed where it had been, too: nobody who had built the game before could play who had not.
+    /// <summary>A panel that was moved once stayed where it had been, too: nobody who had built the game before could play who
+    /// had not.</summary>
     [Fact]
     public void AStepWorksAgainWhenAFileIsChangedOrMovedAndNotOtherwise()
     {

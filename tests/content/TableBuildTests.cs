@@ -24,7 +24,7 @@ public sealed class TableBuildTests : IDisposable
     string[] Faults() =>
         Assert.Throws<ContentException>(() => TableBuild.Run(Content, Build)).Message.Split(Environment.NewLine);
 
-    /// Devices that play each other compare the file's checksum.
+    /// <summary>Devices that play each other compare the file's checksum.</summary>
     [Fact]
     public void TheSameSourcesGiveTheSameBytes()
     {
@@ -67,7 +67,7 @@ public sealed class TableBuildTests : IDisposable
         Assert.Contains(Path.GetFileNameWithoutExtension(file), found);
     }
 
-    /// A list took the new numbers behind the old ones.
+    /// <summary>A list took the new numbers behind the old ones.</summary>
     [Fact]
     public void WhatATableSaysLaterCounts()
     {

@@ -14,7 +14,8 @@ public sealed class UiBuildTests : IDisposable
         File.WriteAllText(Content(name), text);
     }
 
-    /// Two players with different files cannot play each other, and only one of them may have built the game anew.
+    /// <summary>Two players with different files cannot play each other, and only one of them may have built the game
+    /// anew.</summary>
     [Fact]
     public void WhatIsDeletedFromTheContentLeavesTheGameToo()
     {

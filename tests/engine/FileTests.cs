@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine.Tests;
 
-/// What the engine writes it reads again.
+/// <summary>What the engine writes it reads again.</summary>
 public class FileTests
 {
     [Fact]
@@ -35,7 +35,7 @@ public class FileTests
         }
     }
 
-    /// Whoever changes something and is thrown out a little later has not lost it.
+    /// <summary>Whoever changes something and is thrown out a little later has not lost it.</summary>
     [Fact]
     public void SettingsAreKeptAMomentAfterTheyWereChanged()
     {

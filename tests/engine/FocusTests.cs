@@ -54,7 +54,7 @@ public class FocusTests
         Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
     }
 
-    /// In the pause a row that was hidden lay where the first one is: down led nowhere from the last.
+    /// <summary>In the pause a row that was hidden lay where the first one is: down led nowhere from the last.</summary>
     [Fact]
     public void BehindTheLastRowComesTheFirstThatShows()
     {
@@ -74,7 +74,7 @@ public class FocusTests
         Assert.Equal("last", At);
     }
 
-    /// Who still ran at the last whistle once chose something on the result.
+    /// <summary>Who still ran at the last whistle once chose something on the result.</summary>
     [Fact]
     public void AKeyFromTheMatchMovesNothingInTheMenus()
     {
@@ -106,7 +106,7 @@ public class FocusTests
         Assert.Equal("play 3 3", clicked);
     }
 
-    /// A question over a panel takes the keys, and gives them back.
+    /// <summary>A question over a panel takes the keys, and gives them back.</summary>
     [Fact]
     public void WhatCoversAPanelHasTheKeysUntilItGoes()
     {
@@ -210,7 +210,7 @@ public class FocusTests
         }
     }
 
-    /// A fox takes two places: half of one cannot be drawn.
+    /// <summary>A fox takes two places: half of one cannot be drawn.</summary>
     [Fact]
     public void WhatIsTypedStaysWholeLetters()
     {
@@ -236,7 +236,7 @@ public class FocusTests
         }
     }
 
-    /// Whoever clicked on the name of his club to change it was once taken on to the next question.
+    /// <summary>Whoever clicked on the name of his club to change it was once taken on to the next question.</summary>
     [Fact]
     public void AClickIntoATextPutsTheCaretThereAndOnlyEnterSaysThatItIsWritten()
     {

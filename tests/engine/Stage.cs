@@ -2,7 +2,7 @@
 
 namespace Engine.Tests;
 
-/// An empty scene without a window, ticked by hand.
+/// <summary>An empty scene without a window, ticked by hand.</summary>
 sealed class Stage : IDisposable
 {
     internal readonly List<string> Logged = [];
@@ -22,7 +22,7 @@ sealed class Stage : IDisposable
         while (times-- > 0) App.Tick();
     }
 
-    /// Ticks until something holds, and how many it took.
+    /// <summary>Ticks until something holds, and how many it took.</summary>
     internal int Until(Func<bool> test, int most = 1000)
     {
         int ticks = 0;

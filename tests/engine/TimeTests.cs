@@ -115,7 +115,7 @@ public class TimeTests
         static IEnumerator<Wait> Long() { yield return 100; }
     }
 
-    /// What it holds would never be let go.
+    /// <summary>What it holds would never be let go.</summary>
     [Fact]
     public void ARoutineCleansUpWhateverEndsIt()
     {
@@ -135,7 +135,7 @@ public class TimeTests
         }
     }
 
-    /// A computer that is switched off while the game runs ends it from outside.
+    /// <summary>A computer that is switched off while the game runs ends it from outside.</summary>
     [Fact]
     public void WhoeverEndsTheProgramFromOutsideEndsItAsThePlayerWould()
     {

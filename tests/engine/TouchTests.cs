@@ -36,7 +36,7 @@ public class TouchTests
         Assert.Equal("back front ", clicked);
     }
 
-    /// Else whoever stands in the middle of the screen is lit while the player uses keys.
+    /// <summary>Else whoever stands in the middle of the screen is lit while the player uses keys.</summary>
     [Fact]
     public void AMouseThatRestsPointsAtNobodyUntilItIsUsedAgain()
     {
@@ -69,7 +69,7 @@ public class TouchTests
         Assert.Contains(stage.Logged, text => text.Contains("play, clicked") && text.Contains("no team"));
     }
 
-    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.
+    /// <summary>Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.</summary>
     [Fact]
     public void WhatIsOverLetsGoOfThoseItWouldHaveCalled()
     {

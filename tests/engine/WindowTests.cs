@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine.Tests;
 
-/// Needs a screen; ./test brings a virtual one.
+/// <summary>Needs a screen; ./test brings a virtual one.</summary>
 sealed class ScreenTheoryAttribute : TheoryAttribute
 {
     public ScreenTheoryAttribute()
@@ -14,7 +14,8 @@ sealed class ScreenTheoryAttribute : TheoryAttribute
 
 public class WindowTests
 {
-    /// Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new window.
+    /// <summary>Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new
+    /// window.</summary>
     [ScreenTheory]
     [InlineData(1, 0)]
     [InlineData(1.5, 4)]
@@ -95,7 +96,7 @@ public class WindowTests
         }
     }
 
-    /// Out of focus behind a man, and with him behind a panel.
+    /// <summary>Out of focus behind a man, and with him behind a panel.</summary>
     [ScreenTheory]
     [InlineData(false)]
     [InlineData(true)]
@@ -128,7 +129,7 @@ public class WindowTests
             (x.Layers, x.Target, x.Beyond, x.Background) = (layers, target, beyond, new(0, 0, 1, 1)));
     }
 
-    /// A box of two metres that one bone carries.
+    /// <summary>A box of two metres that one bone carries.</summary>
     static Mesh Figure()
     {
         Vector3[] points =

@@ -6,7 +6,8 @@ using Game;
 
 namespace Evening.Tests;
 
-/// Two programmed people, each from an empty folder to a match against the other: one has only keys, one only a mouse.
+/// <summary>Two programmed people, each from an empty folder to a match against the other: one has only keys, one only a
+/// mouse.</summary>
 public sealed class EveningTests : IDisposable
 {
     static readonly string[] hands = ["keys", "mouse"];
@@ -31,7 +32,7 @@ public sealed class EveningTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void ADrillAndTheMatchOfAnEveningCountInTheClub() => Play("keys", FreePort(), ["--lessons"]);
 
-    /// The second start finds him where he left.
+    /// <summary>The second start finds him where he left.</summary>
     [Fact, Trait("Speed", "slow")]
     public void WhoPressesEverythingAndLeavesInTheMiddleComesThroughAllTheSame()
     {

@@ -4,7 +4,7 @@ namespace Game.Tests;
 
 public sealed class AudioTests : GameWithoutWindow
 {
-    /// A match may begin in silence; what was asked for meanwhile is not made up for.
+    /// <summary>A match may begin in silence; what was asked for meanwhile is not made up for.</summary>
     [Fact]
     public void TheSwitchHoldsFromTheStartAndBothWays()
     {
@@ -31,8 +31,8 @@ public sealed class AudioTests : GameWithoutWindow
         Assert.Single(speakers, one => one.Playing);
     }
 
-    /// Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has two close
-    /// tones, and loops join without a crack.
+    /// <summary>Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has
+    /// two close tones, and loops join without a crack.</summary>
     [Theory]
     [InlineData("pass", 0.5, 0.1)]
     [InlineData("shot", 0.5, 0.1)]

@@ -5,10 +5,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// The match in its scene, without a window.
+/// <summary>The match in its scene, without a window.</summary>
 public sealed class BattleTests : GameWithoutWindow
 {
-    /// Looks at the match for a while, as panels, scripts and cameras do.
+    /// <summary>Looks at the match for a while, as panels, scripts and cameras do.</summary>
     sealed class Onlooker : Component
     {
         public int Moved;
@@ -26,7 +26,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// Also while the ball is in play, and only until the next match.
+    /// <summary>Also while the ball is in play, and only until the next match.</summary>
     [Fact]
     public void AScriptStopsTheClock()
     {
@@ -77,7 +77,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// Whoever plays one match after another must not run out of memory.
+    /// <summary>Whoever plays one match after another must not run out of memory.</summary>
     [Fact]
     public void AMatchIsForgottenWhenTheNextOneBegins()
     {
@@ -125,7 +125,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// They are put there from one step to the next: the picture has to cut in just that moment.
+    /// <summary>They are put there from one step to the next: the picture has to cut in just that moment.</summary>
     [Fact]
     public void NobodyIsSeenToJumpToHisPlaceAtARestart()
     {
@@ -157,7 +157,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.True(director.IsAway);
     }
 
-    /// Most stop the match while the ball is out.
+    /// <summary>Most stop the match while the ball is out.</summary>
     [Fact]
     public void AViewThatIsChosenInThePauseIsSeenAtOnce()
     {
@@ -172,7 +172,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// It begins while the ball is out, often just when somebody else is shown.
+    /// <summary>It begins while the ball is out, often just when somebody else is shown.</summary>
     [Fact]
     public void ATimeOutShowsTheCaptainWhoeverWasInThePicture()
     {
@@ -227,7 +227,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// Nobody can play what he does not see.
+    /// <summary>Nobody can play what he does not see.</summary>
     [Theory]
     [InlineData(ECameraMove.classic)]
     [InlineData(ECameraMove.TV)]
@@ -283,7 +283,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// The cup begins on a smaller pitch.
+    /// <summary>The cup begins on a smaller pitch.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(3)]
@@ -300,7 +300,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// Also when a replay begins anew while it swings.
+    /// <summary>Also when a replay begins anew while it swings.</summary>
     [Fact]
     public void ANetBulgesWhereTheBallHitsItSwingsBackAndHangsAsBefore()
     {

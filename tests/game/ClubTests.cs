@@ -7,10 +7,10 @@ using Xunit.Abstractions;
 
 namespace Game.Tests;
 
-/// The club's rules through whole careers, and every screen with every odd club.
+/// <summary>The club's rules through whole careers, and every screen with every odd club.</summary>
 public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 {
-    /// The club's scripts and those of this folder.
+    /// <summary>The club's scripts and those of this folder.</summary>
     static ScriptEngine Scripts(params string[] folders)
     {
         Dictionary<string, string> files =
@@ -23,7 +23,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         };
     }
 
-    /// The rules without any panel.
+    /// <summary>The rules without any panel.</summary>
     static ScriptEngine Rules() => Scripts(Tests);
 
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
@@ -34,7 +34,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [Fact, Trait("Speed", "slow")]
     public void NorDoThreeHundredOfThem() => Play(300);
 
-    /// A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this game.
+    /// <summary>A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this
+    /// game.</summary>
     [Fact]
     public void NoMatchIsMadeWithASideThatNobodyCanHave()
     {
@@ -42,7 +43,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
     }
 
-    /// A lesson may ask for them: they play in the person's place.
+    /// <summary>A lesson may ask for them: they play in the person's place.</summary>
     [Fact]
     public void AnyClubCanLendItsMen()
     {
@@ -59,7 +60,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
-    /// His friend had won, and he had played no match at all.
+    /// <summary>His friend had won, and he had played no match at all.</summary>
     [Fact]
     public void AMatchThatEndedWithoutHimCountsOnce()
     {
@@ -67,7 +68,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
     }
 
-    /// A goalless draw once showed as won.
+    /// <summary>A goalless draw once showed as won.</summary>
     [Fact]
     public void AMomentShowsTheTasksThatWereDone()
     {
@@ -75,7 +76,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
-    /// A season of matches that were left at kick-off once made the eleven as strong as one that was played.
+    /// <summary>A season of matches that were left at kick-off once made the eleven as strong as one that was played.</summary>
     [Fact]
     public void WhoLeavesAMatchEarlyHasLearntNothing()
     {
@@ -84,7 +85,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
-    /// The line-up's page says "worth 70%", and the match knew nothing of it.
+    /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
     {
@@ -92,7 +93,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Tries.Misplaced")![0]!, 0.65, 0.85);
     }
 
-    /// Who had played longer once won against every newcomer.
+    /// <summary>Who had played longer once won against every newcomer.</summary>
     [Fact]
     public void FriendsMeetAsEquals()
     {
@@ -108,7 +109,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)end[2]!, 72, 86);
     }
 
-    /// For those who tune the rules: CAREERS=3 prints three of them.
+    /// <summary>For those who tune the rules: CAREERS=3 prints three of them.</summary>
     [Fact]
     public void TheCourseOfACareerCanBeRead()
     {
@@ -132,7 +133,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// What the line-up's page promises.
+    /// <summary>What the line-up's page promises.</summary>
     [Fact, Trait("Speed", "slow")]
     public void MovesThatWereChosenComeOffInMatches()
     {
@@ -157,14 +158,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.DoesNotContain(view.Seen, seen => seen.Side == 1);
     }
 
-    /// With the menus' scripts, but no window and no server.
+    /// <summary>With the menus' scripts, but no window and no server.</summary>
     static LuaManager OpenMenus()
     {
         ScreenCommand.Open([]);
         return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
     }
 
-    /// On this page, once it stands.
+    /// <summary>On this page, once it stands.</summary>
     static LuaManager OpenMenus(string screen, string club = "Usual")
     {
         LuaManager scripts = OpenMenus();
@@ -196,7 +197,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             }
     }
 
-    /// Else it would pay to leave before the third goal falls.
+    /// <summary>Else it would pay to leave before the third goal falls.</summary>
     [Fact]
     public void WhoGivesUpLosesByThreeGoalsAtLeast()
     {
@@ -225,7 +226,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// The result of a match is saved before it shows.
+    /// <summary>The result of a match is saved before it shows.</summary>
     [Fact]
     public void AFullDiskDoesNotStopTheGame()
     {
@@ -247,7 +248,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// They would be filmed during the match, and their lamps make the grass white.
+    /// <summary>They would be filmed during the match, and their lamps make the grass white.</summary>
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]
@@ -264,7 +265,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
-    /// Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made of.
+    /// <summary>Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made
+    /// of.</summary>
     [Fact]
     public void AScreenStandsAtOnce()
     {
@@ -339,7 +341,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         string Now() => row.Node.Need<Text>(text).Value;
     }
 
-    /// Two men once changed places when somebody clicked on one after the other.
+    /// <summary>Two men once changed places when somebody clicked on one after the other.</summary>
     [Fact]
     public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
     {
@@ -358,7 +360,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     static ListView List(string place) =>
         App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
 
-    /// One click once began a match before anybody had read what it was about.
+    /// <summary>One click once began a match before anybody had read what it was about.</summary>
     [Fact]
     public void TheFirstClickOnAMomentOnlyLooksAtIt()
     {
@@ -370,7 +372,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, scripts.CallFunction("MatchModule.IsQualify")![0]);
     }
 
-    /// "2nd in League 2" stood there, and nobody knew that it was enough.
+    /// <summary>"2nd in League 2" stood there, and nobody knew that it was enough.</summary>
     [Theory]
     [InlineData("Won", "Honour102")]
     [InlineData("Up", "EndsUp")]
@@ -384,7 +386,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(LTLocalization.GetText(text), title.Value);
     }
 
-    /// The marker once walked on behind the other screen, and the map stayed enlarged.
+    /// <summary>The marker once walked on behind the other screen, and the map stayed enlarged.</summary>
     [Fact]
     public void WhoTurnsBackOnTheRoadToAMatchFindsTheMapAsItWas()
     {
@@ -409,7 +411,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
 
-    /// The key that went on in the tour once changed the formation, too.
+    /// <summary>The key that went on in the tour once changed the formation, too.</summary>
     [Fact]
     public void WhoDoesWhatTheCoachSaysHasTwoMenSwappedAndNothingElse()
     {
@@ -431,7 +433,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
     }
 
-    /// The centre forward once stood where no arrow led.
+    /// <summary>The centre forward once stood where no arrow led.</summary>
     [Theory]
     [InlineData("Usual", 17)]
     [InlineData("Full", 7)]

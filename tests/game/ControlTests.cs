@@ -4,7 +4,7 @@ using Vela;
 
 namespace Game.Tests;
 
-/// A person's keys, from the keyboard to the pitch.
+/// <summary>A person's keys, from the keyboard to the pitch.</summary>
 public sealed class ControlTests : GameWithoutWindow
 {
     [Fact]
@@ -53,7 +53,7 @@ public sealed class ControlTests : GameWithoutWindow
         }
     }
 
-    /// Else the picture would turn round with the kick, and up lead back until then.
+    /// <summary>Else the picture would turn round with the kick, and up lead back until then.</summary>
     [Fact]
     public void BehindAPlayerWhoDefendsACornerUpLeadsAwayFromTheCameraToo()
     {
@@ -89,7 +89,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(match.GetLocalInputController().AutoMode);
     }
 
-    /// The computer brings the ball forward, a person takes over and shoots.
+    /// <summary>The computer brings the ball forward, a person takes over and shoots.</summary>
     [Fact, Trait("Speed", "slow")]
     public void WhoeverTakesOverBeforeTheGoalCanShoot()
     {
@@ -127,7 +127,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(shots > 0, "Nobody shot in a whole match.");
     }
 
-    /// Presses until the ball is won, with the key that passes it, too.
+    /// <summary>Presses until the ball is won, with the key that passes it, too.</summary>
     [Fact]
     public void DefendersAreSwitchedAndKeepTheBallThatTheyWin()
     {
@@ -167,7 +167,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(won > 0, "The ball was never won.");
     }
 
-    /// Space presses the button of his skill and makes the stroke that fires it; two keys together are a chip.
+    /// <summary>Space presses the button of his skill and makes the stroke that fires it; two keys together are a chip.</summary>
     [Fact]
     public void SpaceFiresWhatTheSteeredManIsGoodAt()
     {

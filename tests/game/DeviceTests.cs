@@ -4,7 +4,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game.Tests;
 
-/// What a device says while something is held on it.
+/// <summary>What a device says while something is held on it.</summary>
 public sealed class DeviceTests : GameWithoutWindow
 {
     readonly List<string> held = [];
@@ -29,7 +29,7 @@ public sealed class DeviceTests : GameWithoutWindow
         return record;
     }
 
-    /// One key passes with the ball and presses without it, never both.
+    /// <summary>One key passes with the ball and presses without it, never both.</summary>
     [Theory]
     [InlineData("key:S", ControlMode.Attack, e_ButtonFunction_ShortPass)]
     [InlineData("key:S", ControlMode.OwnRestart, e_ButtonFunction_ShortPass)]

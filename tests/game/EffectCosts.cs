@@ -6,8 +6,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// What each effect adds to a picture, in ms of all processor cores together: pictures with it and without it take turns, so that
-/// other programs change little. The figures go to a file.
+/// <summary>What each effect adds to a picture, in ms of all processor cores together: pictures with it and without it take
+/// turns, so that other programs change little. The figures go to a file.</summary>
 [Trait("Speed", "slow")]
 public sealed class EffectCosts
 {

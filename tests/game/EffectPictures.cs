@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// Dresses players in every effect, one after another, in a window, and takes a picture of each from near by.
+/// <summary>Dresses players in every effect, one after another, in a window, and takes a picture of each from near by.</summary>
 [Trait("Speed", "slow")]
 public sealed class EffectPictures
 {

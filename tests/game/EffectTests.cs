@@ -6,7 +6,7 @@ namespace Game.Tests;
 
 public sealed class EffectTests : GameWithoutWindow
 {
-    /// An effect that goes back to its pool twice, or never, shows only after many minutes of play.
+    /// <summary>An effect that goes back to its pool twice, or never, shows only after many minutes of play.</summary>
     [Fact]
     public void WhatAPlayerWearsComesEndsAndIsUsedAgain()
     {
@@ -39,7 +39,8 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// Several things happen to one man in the same picture. What ended there must not stand through the whole replay.
+    /// <summary>Several things happen to one man in the same picture. What ended there must not stand through the whole
+    /// replay.</summary>
     [Fact]
     public void AReplayShowsWhatEachManWoreAtThatMoment()
     {
@@ -68,7 +69,7 @@ public sealed class EffectTests : GameWithoutWindow
         }
     }
 
-    /// A keeper who catches a power shot does so without a kick.
+    /// <summary>A keeper who catches a power shot does so without a kick.</summary>
     [Fact]
     public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
     {
@@ -93,7 +94,8 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Equal(0, ball.Count);
     }
 
-    /// Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the ball.
+    /// <summary>Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the
+    /// ball.</summary>
     [Fact]
     public void ATitleGoesWithTheManOnTheBall()
     {
@@ -136,7 +138,7 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.False(flame.isPlaying);
     }
 
-    /// The ball is heard whoever touches it and whatever it hits.
+    /// <summary>The ball is heard whoever touches it and whatever it hits.</summary>
     [Theory]
     [InlineData(PlayerActionType.Header, "header")]
     [InlineData(PlayerActionType.Trap, "trap")]
@@ -155,7 +157,7 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// The colour comes near its goal and never quite there: then the glow would be drawn for ever.
+    /// <summary>The colour comes near its goal and never quite there: then the glow would be drawn for ever.</summary>
     [Fact]
     public void AGlowEndsAndItsPictureGrowsWithTheWindow()
     {
@@ -181,7 +183,7 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.False(man.Glows || man.Enabled);
     }
 
-    /// His area lies before him in both halves of the match, and the one on the other wing beside it.
+    /// <summary>His area lies before him in both halves of the match, and the one on the other wing beside it.</summary>
     [Fact]
     public void APlayersAreaIsOutlinedOnBothWings()
     {

@@ -4,14 +4,14 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// A footballer's model without a match.
+/// <summary>A footballer's model without a match.</summary>
 public sealed class FigureTests : GameWithoutWindow
 {
     readonly SHumanoidInfo rig;
 
     public FigureTests() => rig = new Node("player").Add<SHumanoidInfo>();
 
-    /// His neck carries the head; faces look along -z while nothing is turned.
+    /// <summary>His neck carries the head; faces look along -z while nothing is turned.</summary>
     Vector3 Face => Vector3.Transform(-Vector3.UnitZ, rig.Bones[SHumanoidInfo.Neck].WorldRotation);
 
     [Theory]
@@ -32,7 +32,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.True(Vector3.Dot(Face, toBall) > 0.93f, $"He looks to {Face}, the ball is at {toBall}.");
     }
 
-    /// In a pause nobody poses him anew, and what leads his foot to the ball would do so again and again.
+    /// <summary>In a pause nobody poses him anew, and what leads his foot to the ball would do so again and again.</summary>
     [Fact]
     public void ALegStaysWhereItIsWhileTheMatchIsStopped()
     {
@@ -48,7 +48,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Equal(led, ankle.WorldPosition);
     }
 
-    /// He runs on over the foot that stands, whatever his clip does with it, until the clip lets go of it.
+    /// <summary>He runs on over the foot that stands, whatever his clip does with it, until the clip lets go of it.</summary>
     [Fact]
     public void AFootStaysWhereItCameDown()
     {
@@ -78,7 +78,7 @@ public sealed class FigureTests : GameWithoutWindow
         }
     }
 
-    /// Another clip begins where the last one was, not as high again above it.
+    /// <summary>Another clip begins where the last one was, not as high again above it.</summary>
     [Fact]
     public void NobodyJumpsWhenAClipBeginsInTheAir()
     {
@@ -95,8 +95,8 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
 
-    /// Whoever is led to the ball changes his speed from one step to the next;
-    /// he must not be seen to stop dead, nor lag far behind.
+    /// <summary>Whoever is led to the ball changes his speed from one step to the next;
+    /// he must not be seen to stop dead, nor lag far behind.</summary>
     [Fact]
     public void NobodyIsSeenToStopDead()
     {
@@ -121,7 +121,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Equal(place, pose.Presented.X, 0.01f);
     }
 
-    /// Blended over the wrong shoulder, a run between opposite facings would be a pirouette.
+    /// <summary>Blended over the wrong shoulder, a run between opposite facings would be a pirouette.</summary>
     [Fact]
     public void NobodySpinsRoundToLookTheOtherWay()
     {
@@ -138,7 +138,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Empty(spins);
     }
 
-    /// It would show his belly with each step. Cloth slides along the thigh instead.
+    /// <summary>It would show his belly with each step. Cloth slides along the thigh instead.</summary>
     [Fact]
     public void ARaisedThighDoesNotLiftTheShirt()
     {

@@ -3,7 +3,8 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// The frame of the application without a window and without scripts: panels, overlay, packages, pools, the way into a match.
+/// <summary>The frame of the application without a window and without scripts: panels, overlay, packages, pools, the way into a
+/// match.</summary>
 public sealed class FrameTests : GameWithoutWindow
 {
     readonly AppFacade facade = AppFacade.Instance;
@@ -47,7 +48,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
     }
 
-    /// Two blocks of one flag take two releases, and a release too many does not end the next one.
+    /// <summary>Two blocks of one flag take two releases, and a release too many does not end the next one.</summary>
     [Fact]
     public void EachBlockIsEndedOnce()
     {
@@ -65,7 +66,8 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("invisible", Blocked);
     }
 
-    /// Whoever presses twice has not read the question, and answers nothing; nor does he who meant something else.
+    /// <summary>Whoever presses twice has not read the question, and answers nothing; nor does he who meant something
+    /// else.</summary>
     [Fact]
     public void AnAnswerMayAskTheNextQuestion()
     {
@@ -130,7 +132,8 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("tips", Shown);
     }
 
-    /// The key for a pass says yes to a question, too. Nobody may be signed out by it, also not after the countdown.
+    /// <summary>The key for a pass says yes to a question, too. Nobody may be signed out by it, also not after the
+    /// countdown.</summary>
     [Theory, InlineData(0.5), InlineData(2.5)]
     public void WhoPlaysOnWithABadLineIsAskedAgain(double after)
     {
@@ -212,7 +215,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
-    /// Who loses the line while a match is loaded can come into the next one.
+    /// <summary>Who loses the line while a match is loaded can come into the next one.</summary>
     [Fact]
     public void ALoadThatIsGivenUpKeepsNobodyWaiting()
     {
@@ -228,7 +231,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.NotNull(loaded);
     }
 
-    /// It must not take the lowered music for the usual one.
+    /// <summary>It must not take the lowered music for the usual one.</summary>
     [Fact]
     public void ASecondLoudSoundBringsTheMusicBackAsItWas()
     {

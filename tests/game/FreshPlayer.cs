@@ -5,8 +5,8 @@ using Server;
 
 namespace Game.Tests;
 
-/// The game on a machine that has never seen it, without a window: settings, files and server of its own. Afterwards all is as
-/// it was.
+/// <summary>The game on a machine that has never seen it, without a window: settings, files and server of its own. Afterwards all
+/// is as it was.</summary>
 public abstract class FreshPlayer : IDisposable
 {
     protected readonly string folder = Directory.CreateTempSubdirectory("player").FullName;
@@ -15,7 +15,7 @@ public abstract class FreshPlayer : IDisposable
     readonly string shippedData = GameFolders.Data;
 
     protected string Data => Path.Combine(folder, "data");
-    /// What the server hands out.
+    /// <summary>What the server hands out.</summary>
     protected string Www => Path.Combine(folder, "www");
 
     protected FreshPlayer()
@@ -44,27 +44,28 @@ public abstract class FreshPlayer : IDisposable
         AppConst.WebPort = server!.Port;
     }
 
-    /// On the same thread: scripts run on no other.
+    /// <summary>On the same thread: scripts run on no other.</summary>
     protected void StopServing()
     {
         server?.DisposeAsync().AsTask().Wait();
         server = null;
     }
 
-    /// Ticks while the world outside takes its own time.
+    /// <summary>Ticks while the world outside takes its own time.</summary>
     protected void Until(Func<bool> test, string otherwise, double seconds = 60)
     {
         for (long start = Stopwatch.GetTimestamp(); !test(); Tick())
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
     }
 
-    /// What has just come up, before he answers it.
+    /// <summary>What has just come up, before he answers it.</summary>
     protected void Read()
     {
         for (double end = App.Now + 0.6; App.Now < end;) Tick();
     }
 
-    /// For the game it is a sixtieth of a second: without a rest its questions would come too fast for the server.
+    /// <summary>For the game it is a sixtieth of a second: without a rest its questions would come too fast for the
+    /// server.</summary>
     protected virtual void Tick()
     {
         App.Tick();

@@ -5,13 +5,14 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// From the menus to a match against somebody at another machine and back: the real scripts, the real server, no window.
+/// <summary>From the menus to a match against somebody at another machine and back: the real scripts, the real server, no
+/// window.</summary>
 public sealed class FriendlyTests : FreshPlayer
 {
     OnlinePlayer? friend;
     long ticks;
 
-    /// In real time: the server does not run any faster.
+    /// <summary>In real time: the server does not run any faster.</summary>
     protected override void Tick()
     {
         long start = Stopwatch.GetTimestamp();
@@ -26,7 +27,7 @@ public sealed class FriendlyTests : FreshPlayer
 
     Task Serve() => Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
 
-    /// From the start of the game to the moment in which both are called to a match.
+    /// <summary>From the start of the game to the moment in which both are called to a match.</summary>
     OnlinePlayer Invite()
     {
         App.Start(false);
@@ -85,7 +86,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// "You are back where you were", he was promised, and found himself in the menus without a word.
+    /// <summary>"You are back where you were", he was promised, and found himself in the menus without a word.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WhoseMatchIsLostWithTheServerHearsIt()
     {
@@ -108,7 +109,7 @@ public sealed class FriendlyTests : FreshPlayer
         finally { OwnServer.Stop(); }
     }
 
-    /// Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.
+    /// <summary>Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.</summary>
     void AMenuDoesNotStopTheMatch()
     {
         Press("Pause");
@@ -123,7 +124,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.False(MatchPanelView.Instance.IsMenuOpen);
     }
 
-    /// The line breaks: back through the login panel into the same match.
+    /// <summary>The line breaks: back through the login panel into the same match.</summary>
     void HeComesBackIntoHisMatch()
     {
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();

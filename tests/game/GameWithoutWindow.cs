@@ -5,7 +5,8 @@ using Engine;
 
 namespace Game.Tests;
 
-/// The game for tests that look at its panels and tools: it runs without a window, and all that it complains about is kept.
+/// <summary>The game for tests that look at its panels and tools: it runs without a window, and all that it complains about is
+/// kept.</summary>
 public abstract class GameWithoutWindow : IDisposable
 {
     protected readonly List<string> complaints = [];

@@ -4,8 +4,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// What everything over the pitch costs: the same match with it and without it, in turn, so that a busy
-/// machine troubles both alike.
+/// <summary>What everything over the pitch costs: the same match with it and without it, in turn, so that a busy
+/// machine troubles both alike.</summary>
 [Trait("Speed", "slow")]
 public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
 {

@@ -4,8 +4,9 @@ using Vela;
 
 namespace Game.Tests;
 
-/// Brings about everything that can stand over the pitch, one after another, in a window, and takes a picture of each.
-/// HUD_PICTURES chooses some by their names, HUD_SIZE another window (2560x1080), HUD_LANGUAGE another language (chinese).
+/// <summary>Brings about everything that can stand over the pitch, one after another, in a window, and takes a picture of each.
+/// HUD_PICTURES chooses some by their names, HUD_SIZE another window (2560x1080), HUD_LANGUAGE another language
+/// (chinese).</summary>
 [Trait("Speed", "slow")]
 public sealed class HudPictures
 {
@@ -29,7 +30,7 @@ public sealed class HudPictures
         Hurry();
     }
 
-    /// Nobody looks at what lies between two pictures.
+    /// <summary>Nobody looks at what lies between two pictures.</summary>
     static void Hurry() => (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
 
     static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0,
@@ -76,7 +77,7 @@ public sealed class HudPictures
         }
     }
 
-    /// Until its view stands, then with power.
+    /// <summary>Until its view stands, then with power.</summary>
     static void Restart(int kind, string key, string name)
     {
         Hold();
@@ -100,7 +101,7 @@ public sealed class HudPictures
     static MatchPlayer Steered => PlayerHubMgr.Steered(Match);
     static MatchPlayer Mate => Own.GetPlayers()[Own.GetPlayers()[9] == Steered ? 8 : 9];
 
-    /// In this order: some begin where the one before has ended.
+    /// <summary>In this order: some begin where the one before has ended.</summary>
     static void Situations(string[] wanted)
     {
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);

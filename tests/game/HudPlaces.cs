@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// Where everything stands in a whole match.
+/// <summary>Where everything stands in a whole match.</summary>
 public sealed class HudPlaces : GameWithoutWindow
 {
     static readonly string[] groups =
@@ -68,7 +68,7 @@ public sealed class HudPlaces : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// What can be seen of it, in pixels.
+    /// <summary>What can be seen of it, in pixels.</summary>
     static (Vector2 From, Vector2 To)? Box(Node node, HashSet<string> nameless)
     {
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);

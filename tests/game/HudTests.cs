@@ -6,7 +6,7 @@ using BindingFlags = System.Reflection.BindingFlags;
 
 namespace Game.Tests;
 
-/// What stands over the pitch, without a window.
+/// <summary>What stands over the pitch, without a window.</summary>
 public sealed class HudTests : GameWithoutWindow
 {
     static MatchPanelView Panel => MatchPanelView.Instance!;
@@ -14,7 +14,7 @@ public sealed class HudTests : GameWithoutWindow
 
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
-    /// Until the ball rolls; S kicks off.
+    /// <summary>Until the ball rolls; S kicks off.</summary>
     static void PlayOn()
     {
         Input.Set("key:S", 1);
@@ -23,7 +23,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(3);
     }
 
-    /// Two threads that write into the same list must not lose the end of a match.
+    /// <summary>Two threads that write into the same list must not lose the end of a match.</summary>
     [Fact]
     public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
     {
@@ -64,7 +64,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
-    /// A friend's match goes on behind the menu, which must not lie over its result.
+    /// <summary>A friend's match goes on behind the menu, which must not lie over its result.</summary>
     [Fact]
     public void TheEndOfAMatchClosesTheMenuForGood()
     {
@@ -78,7 +78,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
-    /// Else the match would go on behind it.
+    /// <summary>Else the match would go on behind it.</summary>
     [Fact]
     public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
     {
@@ -135,7 +135,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.
+    /// <summary>Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.</summary>
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
     {
@@ -199,7 +199,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// The mouse is a finger while the layer for fingers is there.
+    /// <summary>The mouse is a finger while the layer for fingers is there.</summary>
     [Fact]
     public void StickAndButtonsAnswerToAFinger()
     {
@@ -267,7 +267,7 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// A text that is missing would stand there as "[NoDefine]".
+    /// <summary>A text that is missing would stand there as "[NoDefine]".</summary>
     [Fact]
     public void EveryKeyAndEverySkillHasWhatItShows()
     {
@@ -299,7 +299,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// The match waits for a page, and goes on with the key that closes it.
+    /// <summary>The match waits for a page, and goes on with the key that closes it.</summary>
     [Fact]
     public void APageHoldsTheMatchUntilItHasBeenRead()
     {
@@ -403,7 +403,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// His stick is still where it was when the ball went in.
+    /// <summary>His stick is still where it was when the ball went in.</summary>
     [Fact]
     public void AReplayRunsAlthoughSomebodyStillRuns()
     {

@@ -7,10 +7,11 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// From the first start into a league match and back, with Enter alone, without a window but with a real server.
+/// <summary>From the first start into a league match and back, with Enter alone, without a window but with a real
+/// server.</summary>
 public sealed class JourneyTests : FreshPlayer
 {
-    /// The line to the server has its own tests, and the news are not served here.
+    /// <summary>The line to the server has its own tests, and the news are not served here.</summary>
     protected override bool IsError(LogEntry entry) =>
         entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal);
 
@@ -19,7 +20,7 @@ public sealed class JourneyTests : FreshPlayer
 
     static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
 
-    /// Presses Enter again and again until a screen of the menus shows.
+    /// <summary>Presses Enter again and again until a screen of the menus shows.</summary>
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
@@ -39,13 +40,13 @@ public sealed class JourneyTests : FreshPlayer
         bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
-    /// One after another; each opens something that takes its time.
+    /// <summary>One after another; each opens something that takes its time.</summary>
     static void Press(params string[] keys)
     {
         foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
-    /// From an empty folder to the first time at home.
+    /// <summary>From an empty folder to the first time at home.</summary>
     async Task FoundClub()
     {
         await Serve();
@@ -128,7 +129,7 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => IsOnline, "He does not come back when he wants to.");
     }
 
-    /// One bad moment, and he once played without his friends until the next start.
+    /// <summary>One bad moment, and he once played without his friends until the next start.</summary>
     [Fact]
     public async Task WhoseLineBreaksWhileHeSignsInIsOnlineAllTheSame()
     {
@@ -163,7 +164,7 @@ public sealed class JourneyTests : FreshPlayer
         }
     }
 
-    /// Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.
+    /// <summary>Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.</summary>
     [Fact]
     public async Task WhoseFriendIsAwayIsToldAndPlaysOnHisOwnComputer()
     {
@@ -206,7 +207,7 @@ public sealed class JourneyTests : FreshPlayer
         }
     }
 
-    /// "Reconnect" was once the only button, and it led nowhere.
+    /// <summary>"Reconnect" was once the only button, and it led nowhere.</summary>
     [Fact]
     public async Task WhoseFriendStopsServingPlaysOn()
     {
@@ -290,7 +291,7 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
-    /// Its evening was once lost when the win brought a scout's man, too, and there was no place for him.
+    /// <summary>Its evening was once lost when the win brought a scout's man, too, and there was no place for him.</summary>
     void WinTheFifthMatch()
     {
         Util.CallMethod("Sample", "PlayFour");

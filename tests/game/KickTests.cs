@@ -4,12 +4,12 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// The kicks that are asked for at the beginning of the first practice match.
+/// <summary>The kicks that are asked for at the beginning of the first practice match.</summary>
 public sealed class KickTests : GameWithoutWindow
 {
     static readonly string[] keys = ["S", "A", "W", "D"];
 
-    /// One who begins each with the wrong kick, one who does as he is told, and one who never does.
+    /// <summary>One who begins each with the wrong kick, one who does as he is told, and one who never does.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(0)]

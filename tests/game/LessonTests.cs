@@ -4,21 +4,21 @@ using Vela;
 
 namespace Game.Tests;
 
-/// All lessons, with hands that do as they are told, with some that never do, and with damaged files.
+/// <summary>All lessons, with hands that do as they are told, with some that never do, and with damaged files.</summary>
 public sealed class LessonTests
 {
-    /// Hears what a lesson says and presses what he makes of it.
+    /// <summary>Hears what a lesson says and presses what he makes of it.</summary>
     abstract class Pupil(int seed) : IHands, ILessonPanel, IMatchView
     {
         protected readonly Random random = new(seed);
         public MatchSimulation Match = null!;
         public MatchRecorder Lesson = null!;
         public MatchRunner Runner = null!;
-        /// What is asked now, and for how many seconds it has been.
+        /// <summary>What is asked now, and for how many seconds it has been.</summary>
         protected ButtonFunction? Key;
         protected string Words = "";
         protected FixVector3? Target;
-        /// A ring or an arrow shows him a place.
+        /// <summary>A ring or an arrow shows him a place.</summary>
         public bool IsPointed => Target != null;
         protected double Since;
         public int Buttons { get; protected set; }
@@ -88,7 +88,7 @@ public sealed class LessonTests
         public Action? OnClickTrainingReward { get; set; }
     }
 
-    /// Reads for about half a second, then does it.
+    /// <summary>Reads for about half a second, then does it.</summary>
     sealed class Obedient(int seed) : Pupil(seed)
     {
         readonly double holds = seed % 2 == 0 ? 0.1 : 0.6;
@@ -140,14 +140,14 @@ public sealed class LessonTests
         void Go(FixVector3 way) => Stick = way.NormalizedOr(default);
         void Press(ButtonFunction button) => Buttons |= 1 << (int)button;
 
-        /// Down again and again, for a tenth of a second or, by those who think that more is better, for six.
+        /// <summary>Down again and again, for a tenth of a second or, by those who think that more is better, for six.</summary>
         void Tap(ButtonFunction button)
         {
             if ((Since - reads) % 0.8 < holds) Press(button);
         }
     }
 
-    /// Runs back to his own goal and presses what nobody asked for.
+    /// <summary>Runs back to his own goal and presses what nobody asked for.</summary>
     sealed class Stubborn(int seed) : Pupil(seed)
     {
         protected override void Act()
@@ -162,13 +162,13 @@ public sealed class LessonTests
         protected override void Act() { }
     }
 
-    /// Knows it all already.
+    /// <summary>Knows it all already.</summary>
     sealed class Skipper() : Pupil(1)
     {
         protected override void Act() => Lesson.SkipScene();
     }
 
-    /// Seconds until the lesson is over.
+    /// <summary>Seconds until the lesson is over.</summary>
     static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null)
     {
         GameContent content = GameContent.Instance;
@@ -202,7 +202,8 @@ public sealed class LessonTests
 
     static readonly string[] lessons = ["First", "Drill13", "Drill14", "Drill15", "Drill16"];
 
-    /// When the match was tuned anew this names the scene that does not work any more: move a man in its `Place`.
+    /// <summary>When the match was tuned anew this names the scene that does not work any more: move a man in its
+    /// `Place`.</summary>
     [Fact]
     public void WhoDoesAsHeIsToldGetsThroughEveryScene()
     {
@@ -235,7 +236,7 @@ public sealed class LessonTests
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
     static byte[] Script(string events) => System.Text.Encoding.UTF8.GetBytes(string.Format(oneScene, events));
 
-    /// Whatever is wrong, the match goes on as a match.
+    /// <summary>Whatever is wrong, the match goes on as a match.</summary>
     [Theory]
     [InlineData("no script")]
     [InlineData("half a script")]
@@ -287,7 +288,7 @@ public sealed class LessonTests
         Assert.Equal("shoot", pupil.Lesson.Scene);
     }
 
-    /// He is shown once, while the match stands; then the scene asks.
+    /// <summary>He is shown once, while the match stands; then the scene asks.</summary>
     [Fact]
     public void AManIsIntroducedBeforeTheSceneAsksForHim()
     {
@@ -301,7 +302,7 @@ public sealed class LessonTests
         Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
-    /// A scene in which recorded hands run forward for 1.35 s, and press a button at its beginning.
+    /// <summary>A scene in which recorded hands run forward for 1.35 s, and press a button at its beginning.</summary>
     static Func<string, byte[]?> Recorded(string events, int buttons = 0) => name =>
     {
         if (name == "First") return Script(events);
@@ -348,7 +349,7 @@ public sealed class LessonTests
         Assert.True(pupil.Lesson.Enable);
     }
 
-    /// The ring followed the recording again, and the scene ended with it.
+    /// <summary>The ring followed the recording again, and the scene ended with it.</summary>
     [Fact]
     public void WhoHasHisSideBackKeepsItWhenTheMatchHasStoodStill()
     {
@@ -386,7 +387,7 @@ public sealed class LessonTests
         Assert.Equal(5, Play("First", new Stroker(SwipeDirection.Down), 5, Files), 0);
     }
 
-    /// Runs over the touch line, with the ball.
+    /// <summary>Runs over the touch line, with the ball.</summary>
     sealed class Runaway() : Pupil(1)
     {
         protected override void Act() => Stick = -FixVector3.UnitY;
@@ -401,7 +402,7 @@ public sealed class LessonTests
         Assert.InRange(Play("First", new Runaway(), 10, Files), 2, 5);
     }
 
-    /// Who has just failed opens the pause for that, and once got the same scene again.
+    /// <summary>Who has just failed opens the pause for that, and once got the same scene again.</summary>
     [Fact]
     public void ASceneThatHasFailedCanBeLeftOutBeforeItComesAgain()
     {
@@ -415,7 +416,7 @@ public sealed class LessonTests
         Assert.Equal("pass", pupil.Lesson.Scene);
     }
 
-    /// Before the players are placed, and after the whistle.
+    /// <summary>Before the players are placed, and after the whistle.</summary>
     [Theory]
     [InlineData(11)]
     [InlineData(15)]
@@ -433,7 +434,7 @@ public sealed class LessonTests
         Assert.True(match.GetMatchClock() > clock + 2000);
     }
 
-    /// The clock stands then, and the lesson stood with it.
+    /// <summary>The clock stands then, and the lesson stood with it.</summary>
     [Theory]
     [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
     [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]
@@ -481,7 +482,7 @@ public sealed class LessonTests
         File.Delete(file);
     }
 
-    /// Holds sprint and taps the pass twice, a tenth of a second apart, once a second.
+    /// <summary>Holds sprint and taps the pass twice, a tenth of a second apart, once a second.</summary>
     sealed class Tapper() : Pupil(1)
     {
         protected override void Act()

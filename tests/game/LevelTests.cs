@@ -3,14 +3,14 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// From the menus into a match and back, as scripts lead the way.
+/// <summary>From the menus into a match and back, as scripts lead the way.</summary>
 public sealed class LevelTests : GameWithoutWindow
 {
-    /// Answers what the scripts of the menus would, and notes what they were told.
+    /// <summary>Answers what the scripts of the menus would, and notes what they were told.</summary>
     sealed class Scripts : Manager, IScripts
     {
         internal readonly List<string> Told = [];
-        /// The function that has a mistake in it.
+        /// <summary>The function that has a mistake in it.</summary>
         internal string Broken = "";
         Slider? bar;
 
@@ -98,7 +98,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);
     }
 
-    /// A folder that is missing must not leave the loading panel standing for ever.
+    /// <summary>A folder that is missing must not leave the loading panel standing for ever.</summary>
     [Fact]
     public void WithoutItsFilesThereIsNoMatchButAWayBack()
     {
@@ -110,7 +110,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
-    /// Behind the loading panel nobody could do anything any more.
+    /// <summary>Behind the loading panel nobody could do anything any more.</summary>
     [Fact]
     public void WithoutItsSidesThereIsNoMatchButAWayBack()
     {
@@ -120,7 +120,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
-    /// A friend's match may be called off while it loads: that is no fault of the files.
+    /// <summary>A friend's match may be called off while it loads: that is no fault of the files.</summary>
     [Fact]
     public void WhoeverIsCalledBackWhileAMatchLoadsIsNotToldOfAFault()
     {

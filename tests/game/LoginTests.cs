@@ -3,10 +3,10 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// The login panel: which server it chooses, and whom it lets play.
+/// <summary>The login panel: which server it chooses, and whom it lets play.</summary>
 public sealed class LoginTests : IDisposable
 {
-    /// What the scripts know of servers, and what they are asked for.
+    /// <summary>What the scripts know of servers, and what they are asked for.</summary>
     const string script = """
         local Network = { asked = "" }
         local function Own(id, level) return { serverID = id, userName = "Club " .. id, userLevel = level, userIcon = 1 } end
@@ -27,7 +27,7 @@ public sealed class LoginTests : IDisposable
         return Network
         """;
 
-    /// Answers in the place of the game's scripts.
+    /// <summary>Answers in the place of the game's scripts.</summary>
     sealed class Scripts : Component, IScripts
     {
         readonly ScriptEngine engine = new(name => name == "Network" ? (script, "Network.lua") : null);
@@ -108,7 +108,7 @@ public sealed class LoginTests : IDisposable
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 
-    /// They lie over the window that they are opened from.
+    /// <summary>They lie over the window that they are opened from.</summary>
     [Fact]
     public void TheRulesCanBeReadFromTheQuestionAboutThem()
     {

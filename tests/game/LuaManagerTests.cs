@@ -4,7 +4,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// Script files, those who run them, and what scripts find in the game's frame.
+/// <summary>Script files, those who run them, and what scripts find in the game's frame.</summary>
 public sealed class LuaManagerTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("lua").FullName;
@@ -73,7 +73,8 @@ public sealed class LuaManagerTests : IDisposable
         Assert.Null(Util.CallMethod("Network", "Login"));
     }
 
-    /// A misspelt name outside functions, a missing bracket or a circle of files shows here and not on the player's screen.
+    /// <summary>A misspelt name outside functions, a missing bracket or a circle of files shows here and not on the player's
+    /// screen.</summary>
     [Fact]
     public void EveryScriptOfTheGameLoads()
     {

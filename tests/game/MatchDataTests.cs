@@ -5,7 +5,7 @@ using Vela;
 
 namespace Game.Tests;
 
-/// What scripts keep and what they tell the game about the next match.
+/// <summary>What scripts keep and what they tell the game about the next match.</summary>
 public sealed class MatchDataTests : IDisposable
 {
     const string squad = """
@@ -133,7 +133,7 @@ public sealed class MatchDataTests : IDisposable
             Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }
 
-    /// Goals of both, mark and goals of the own footballer, who is not there, and three tasks.
+    /// <summary>Goals of both, mark and goals of the own footballer, who is not there, and three tasks.</summary>
     [Fact]
     public void AScriptHearsHowTheMatchEnded()
     {
@@ -153,7 +153,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
-    /// Whatever three shirts each of them has, one can tell them apart.
+    /// <summary>Whatever three shirts each of them has, one can tell them apart.</summary>
     [Fact]
     public void TwoSidesNeverLookAlike()
     {
@@ -241,7 +241,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
-    /// Rows have no names of their own: one is called as an enumeration is.
+    /// <summary>Rows have no names of their own: one is called as an enumeration is.</summary>
     [Fact]
     public void ScriptsReadTheTables()
     {

@@ -6,7 +6,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// What the menus show things with: men, the map, and values that run.
+/// <summary>What the menus show things with: men, the map, and values that run.</summary>
 public sealed class MenuTests : GameWithoutWindow
 {
     [Fact]
@@ -71,7 +71,7 @@ public sealed class MenuTests : GameWithoutWindow
         Assert.NotSame(first, men.GetPlayerModel());
     }
 
-    /// A panel may close while the pointer is on him.
+    /// <summary>A panel may close while the pointer is on him.</summary>
     [Fact]
     public void WhoGlowedInOnePanelIsDarkInTheNext()
     {

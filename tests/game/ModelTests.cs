@@ -6,7 +6,7 @@ namespace Game.Tests;
 
 public sealed class ModelTests
 {
-    /// Each part of a combined player keeps to its own bones.
+    /// <summary>Each part of a combined player keeps to its own bones.</summary>
     [Fact]
     public void CombinedPartsBringTheirOwnBlockOfBones()
     {

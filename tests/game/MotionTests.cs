@@ -3,10 +3,10 @@ using Engine;
 
 namespace Game.Tests;
 
-/// Plays a match in its scene without a window.
+/// <summary>Plays a match in its scene without a window.</summary>
 public sealed class MotionTests : GameWithoutWindow
 {
-    /// Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.
+    /// <summary>Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.</summary>
     [Fact]
     public void FeetStandOnTheGrassAndDoNotSlide()
     {

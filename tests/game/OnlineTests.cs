@@ -7,7 +7,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.
+/// <summary>Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.</summary>
 public sealed class OnlineTests : IAsyncLifetime
 {
     const int oneMinute = 90;
@@ -47,7 +47,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.InRange(game.Compared, 20, int.MaxValue);
     }
 
-    /// Many computers name an address first at which their server does not listen.
+    /// <summary>Many computers name an address first at which their server does not listen.</summary>
     [Fact]
     public void AFriendIsFoundAtAnyOfHisAddresses()
     {
@@ -76,7 +76,7 @@ public sealed class OnlineTests : IAsyncLifetime
         }, 30000));
     }
 
-    /// The end of the line before, heard late, once ended the new one.
+    /// <summary>The end of the line before, heard late, once ended the new one.</summary>
     [Fact]
     public void WhoCallsAgainHearsNothingOfTheLineBefore()
     {
@@ -97,7 +97,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal([TcpSocketClient.Connected], heard);
     }
 
-    /// Nobody told him, and the second try was taken.
+    /// <summary>Nobody told him, and the second try was taken.</summary>
     [Fact]
     public void AServerThatHasChangedIsRefusedOnceAndThePlayerHears()
     {
@@ -113,7 +113,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal((true, false), (Accepts("AA"), ServerTrust.HasChanged()));
     }
 
-    /// A mark at the end of a message was lost, and with it the end of his replay.
+    /// <summary>A mark at the end of a message was lost, and with it the end of his replay.</summary>
     [Fact]
     public void WhoComesBackFindsTheMarksBetweenTwoMessages()
     {
@@ -125,7 +125,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(match.GoesOn());
     }
 
-    /// His stick went on meaning what it had meant in the corner when the two parted.
+    /// <summary>His stick went on meaning what it had meant in the corner when the two parted.</summary>
     [Fact]
     public void WhoPlaysOnAloneSteersByWhatHeSees()
     {
@@ -146,7 +146,7 @@ public sealed class OnlineTests : IAsyncLifetime
         public void Take(FrameInput side0, FrameInput side1) { }
     }
 
-    /// Side by side: each takes its minute.
+    /// <summary>Side by side: each takes its minute.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WholeMatchesStayTheSameWhateverHappensToTheLines()
     {
@@ -203,7 +203,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.NotEmpty(log);
     }
 
-    /// What a full line did not take was once missing when the server compared the two: both had to load their match again.
+    /// <summary>What a full line did not take was once missing when the server compared the two: both had to load their match
+    /// again.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task AGapInTheLineIsNoDifferenceBetweenTheTwo()
     {
@@ -219,7 +220,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// Turns the match of one of the two into another one, also after it has been loaded again.
+    /// <summary>Turns the match of one of the two into another one, also after it has been loaded again.</summary>
     static Action<OnlineGame, int> Spoil(int times)
     {
         OnlineMatch? last = null;

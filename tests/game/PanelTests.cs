@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// The panels of a match without a window: everything they name has to be in their layouts and texts.
+/// <summary>The panels of a match without a window: everything they name has to be in their layouts and texts.</summary>
 public sealed class PanelTests : GameWithoutWindow
 {
     static void Send(MatchSignal signal)

@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// A match that somebody played, played again.
+/// <summary>A match that somebody played, played again.</summary>
 public sealed class RecordingTests
 {
-    /// Presses and runs this way and that.
+    /// <summary>Presses and runs this way and that.</summary>
     sealed class RestlessHands : IMatchInput
     {
         readonly Random random = new(7);
@@ -45,7 +45,7 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// The computer has played for him from then on, and does so again, whatever the settings say by now.
+    /// <summary>The computer has played for him from then on, and does so again, whatever the settings say by now.</summary>
     [Fact]
     public void HelpThatWasSwitchedOnInAPauseComesAgainAtTheSameMoment()
     {
@@ -77,7 +77,8 @@ public sealed class RecordingTests
         public void Take(FrameInput side0, FrameInput side1) => taken++;
     }
 
-    /// They do not say whether the computer was to help, so the settings do; and the game may have crashed while it wrote.
+    /// <summary>They do not say whether the computer was to help, so the settings do; and the game may have crashed while it
+    /// wrote.</summary>
     [Fact]
     public void OlderFilesAndThoseOfACrashAreStillPlayed()
     {
@@ -96,7 +97,7 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// The record stands beside the match: its thread and its end must not fail with it.
+    /// <summary>The record stands beside the match: its thread and its end must not fail with it.</summary>
     [Fact]
     public void AFullDiskDoesNotDisturbTheMatch()
     {

@@ -3,7 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// Panels whose code is a script.
+/// <summary>Panels whose code is a script.</summary>
 public sealed class ScriptPanelTests : GameWithoutWindow
 {
     const string screen = """

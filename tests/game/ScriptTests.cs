@@ -3,7 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// Scripts on the engine, without a window. What a script says with print is what a test compares.
+/// <summary>Scripts on the engine, without a window. What a script says with print is what a test compares.</summary>
 public sealed class ScriptTests : IDisposable
 {
     readonly List<string> logged = [];

@@ -50,7 +50,7 @@ public class SettingsTests
         Assert.Equal("", settings.GetLoginUID());
     });
 
-    /// And the next match begins with what it can do.
+    /// <summary>And the next match begins with what it can do.</summary>
     [Fact]
     public void ASlowMachineIsAskedForLessStepByStep() => With([], settings =>
     {

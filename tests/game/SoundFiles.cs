@@ -7,7 +7,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// For machines and people without loudspeakers: writes every sound's figures, and what a match sounds like, to files.
+/// <summary>For machines and people without loudspeakers: writes every sound's figures, and what a match sounds like, to
+/// files.</summary>
 [Trait("Speed", "slow")]
 public sealed class SoundFiles : IDisposable
 {
@@ -88,7 +89,7 @@ public sealed class SoundFiles : IDisposable
         Assert.True(heard.Max(MathF.Abs) < 0.7f);
     }
 
-    /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.
+    /// <summary>SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.</summary>
     [Fact]
     public void AMatchCanBeListenedTo()
     {
@@ -141,7 +142,7 @@ public sealed class SoundFiles : IDisposable
     }
 }
 
-/// What can be said about a sound without hearing it. Levels are in dB below the loudest that a file can hold.
+/// <summary>What can be said about a sound without hearing it. Levels are in dB below the loudest that a file can hold.</summary>
 sealed class Ear(float[] samples, int channels)
 {
     const int rate = 44100, window = 4096;
@@ -152,9 +153,9 @@ sealed class Ear(float[] samples, int channels)
     static double Db(double value) => value <= 0 ? -99 : 20 * Math.Log10(value);
 
     internal double Peak => Db(samples.Max(Math.Abs));
-    /// What is left at its end: more than a hundredth clicks.
+    /// <summary>What is left at its end: more than a hundredth clicks.</summary>
     internal float End => samples[^channels..].Max(Math.Abs);
-    /// The step from its end to its beginning, as a part of the largest inside.
+    /// <summary>The step from its end to its beginning, as a part of the largest inside.</summary>
     internal float Seam
     {
         get
@@ -166,7 +167,7 @@ sealed class Ear(float[] samples, int channels)
         }
     }
 
-    /// How much louder the left side is.
+    /// <summary>How much louder the left side is.</summary>
     internal double Left => Db(Power(0)) - Db(Power(1));
 
     double Power(int channel)
@@ -176,7 +177,7 @@ sealed class Ear(float[] samples, int channels)
         return Math.Sqrt(sum / (samples.Length / channels));
     }
 
-    /// As broadcasters measure it, without gates.
+    /// <summary>As broadcasters measure it, without gates.</summary>
     internal double Loudness()
     {
         double sum = 0;
@@ -204,7 +205,7 @@ sealed class Ear(float[] samples, int channels)
 
     double[]? spectrum;
 
-    /// Power by frequency, over the whole length.
+    /// <summary>Power by frequency, over the whole length.</summary>
     double[] Spectrum()
     {
         if (spectrum != null) return spectrum;
@@ -224,7 +225,7 @@ sealed class Ear(float[] samples, int channels)
         return spectrum;
     }
 
-    /// Of its power, how much lies in each band.
+    /// <summary>Of its power, how much lies in each band.</summary>
     internal double[] Shares()
     {
         double[] power = Spectrum(), shares = new double[edges.Length - 1];
@@ -237,7 +238,7 @@ sealed class Ear(float[] samples, int channels)
         return [.. shares.Select(share => share / all)];
     }
 
-    /// The strongest frequencies, apart from their neighbours.
+    /// <summary>The strongest frequencies, apart from their neighbours.</summary>
     internal double[] Tones(int count)
     {
         double[] power = Spectrum();

@@ -7,7 +7,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// From an empty folder to the login panel, without a window, with all that can go wrong on the way.
+/// <summary>From an empty folder to the login panel, without a window, with all that can go wrong on the way.</summary>
 public sealed class StartTests : FreshPlayer
 {
     const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
@@ -37,7 +37,7 @@ public sealed class StartTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// A version whose words differ in one file, signed by whoever holds the key.
+    /// <summary>A version whose words differ in one file, signed by whoever holds the key.</summary>
     void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "")
     {
         string to = Path.Combine(Www, update, version);
@@ -56,7 +56,7 @@ public sealed class StartTests : FreshPlayer
         static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
     }
 
-    /// The game has something to say: what, and the button pressed.
+    /// <summary>The game has something to say: what, and the button pressed.</summary>
     string Answer()
     {
         Until(() => LoadTipsView.Instance is { IsShown: true }, "The player is told nothing.");
@@ -102,7 +102,7 @@ public sealed class StartTests : FreshPlayer
         Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
     }
 
-    /// All that came out of the old files comes again out of the new ones, scripts and panels included.
+    /// <summary>All that came out of the old files comes again out of the new ones, scripts and panels included.</summary>
     [Fact]
     public async Task AnUpdateThatComesLaterIsFetchedBySigningInAgain()
     {
@@ -122,7 +122,7 @@ public sealed class StartTests : FreshPlayer
         Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
     }
 
-    /// Whatever a server offers, the player has a game.
+    /// <summary>Whatever a server offers, the player has a game.</summary>
     [Fact]
     public async Task AnUpdateThatNobodyCanFetchIsGivenUp()
     {
@@ -157,7 +157,7 @@ public sealed class StartTests : FreshPlayer
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
     }
 
-    /// Half of the files are new, half are old: no rival has the same.
+    /// <summary>Half of the files are new, half are old: no rival has the same.</summary>
     [Fact]
     public async Task AnUpdateThatWasCutShortIsNotPlayedWith()
     {
@@ -183,7 +183,7 @@ public sealed class StartTests : FreshPlayer
             Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
     }
 
-    /// So does his disk: 3 GB once came for a file of 24 bytes.
+    /// <summary>So does his disk: 3 GB once came for a file of 24 bytes.</summary>
     [Fact]
     public async Task AFileWithoutEndIsGivenUp()
     {
@@ -202,7 +202,7 @@ public sealed class StartTests : FreshPlayer
         Assert.InRange(most, 0, 1 << 20);
     }
 
-    /// The player's memory belongs to him, whatever a friend's server sends.
+    /// <summary>The player's memory belongs to him, whatever a friend's server sends.</summary>
     [Fact]
     public async Task ATextWithoutEndIsGivenUp()
     {

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// Timelines, conversations, and the matches that an evening leads into.
+/// <summary>Timelines, conversations, and the matches that an evening leads into.</summary>
 public sealed class StoryTests : GameWithoutWindow
 {
     static Director Play(string timeline, Action<Node>? set = null)
@@ -49,7 +49,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// A story goes on when its timeline changes during a pause.
+    /// <summary>A story goes on when its timeline changes during a pause.</summary>
     [Fact]
     public void AHeldTimelineDoesNotHoldTheNextOne()
     {
@@ -87,7 +87,7 @@ public sealed class StoryTests : GameWithoutWindow
         }
     }
 
-    /// Key by key, and skipped after each number of keys.
+    /// <summary>Key by key, and skipped after each number of keys.</summary>
     [Theory]
     [MemberData(nameof(Talks))]
     public void EveryTalkComesToItsEndAndCanBeSkippedAtAnyMoment(string story, string title)
@@ -153,7 +153,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// A scene from the sixtieth minute: one down, and he has to score.
+    /// <summary>A scene from the sixtieth minute: one down, and he has to score.</summary>
     [Fact]
     public void ASceneOfTheStoryEndsFailsAndCanBeSkippedAsItSays()
     {

@@ -3,10 +3,10 @@ using Engine;
 
 namespace Game.Tests;
 
-/// What a person and the clock do to the game in a test, with a window and without one.
+/// <summary>What a person and the clock do to the game in a test, with a window and without one.</summary>
 static class Tester
 {
-    /// Until play runs.
+    /// <summary>Until play runs.</summary>
     internal static void OpenMatch(MatchSetup setup)
     {
         MatchSetup.Next = setup;
@@ -29,7 +29,7 @@ static class Tester
         for (double end = App.Now + seconds; App.Now < end - 0.001 && until?.Invoke() != true;) App.Tick();
     }
 
-    /// Holds a key or another control for some ticks, and waits for some more.
+    /// <summary>Holds a key or another control for some ticks, and waits for some more.</summary>
     internal static void Press(string control, int held = 3, int after = 3)
     {
         Input.Set(control, 1);
@@ -38,7 +38,7 @@ static class Tester
         Ticks(after);
     }
 
-    /// With the mouse or a finger.
+    /// <summary>With the mouse or a finger.</summary>
     internal static void Click(Widget widget)
     {
         Vector2 at = widget.ToScreen(widget.Size / 2);

@@ -8,10 +8,11 @@ using Vela;
 
 namespace Game.Tests;
 
-/// The developer's tools, and small things for scenes.
+/// <summary>The developer's tools, and small things for scenes.</summary>
 public sealed class ToolTests : GameWithoutWindow
 {
-    /// Whoever mistypes something reads what it was, and a script that waits for the end sees that there was none.
+    /// <summary>Whoever mistypes something reads what it was, and a script that waits for the end sees that there was
+    /// none.</summary>
     [Theory]
     [InlineData("dance", "dance")]
     [InlineData("--server", "--server")]
@@ -31,7 +32,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Contains(wrong, told.ToString());
     }
 
-    /// One bad field must not leave half of the result behind.
+    /// <summary>One bad field must not leave half of the result behind.</summary>
     [Fact]
     public void AMatchEndsWithTheTypedResultOrNotAtAll()
     {
@@ -78,7 +79,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((0, 2), (home, away));
     }
 
-    /// How a story goes on depends on its man's own goals.
+    /// <summary>How a story goes on depends on its man's own goals.</summary>
     [Fact]
     public void InAStoryItsManScoresAsOftenAsTyped()
     {
@@ -114,7 +115,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
     }
 
-    /// Of a strip of ten metres the product of the areas is already large.
+    /// <summary>Of a strip of ten metres the product of the areas is already large.</summary>
     [Theory]
     [InlineData(20000, 0, 10000, 0, true, true)]
     [InlineData(20000, 0, 10000, 5000, true, false)]

@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Game.Tests;
 
-/// Whole matches between the two squads, as `./play simulate` plays them.
+/// <summary>Whole matches between the two squads, as `./play simulate` plays them.</summary>
 public sealed class WholeMatchTests
 {
     static List<MatchReport> Play(params string[] arguments)
@@ -22,7 +22,7 @@ public sealed class WholeMatchTests
             .Select(line => JsonSerializer.Deserialize<MatchReport>(line, MatchReport.Json)!)];
     }
 
-    /// What may not happen in any match.
+    /// <summary>What may not happen in any match.</summary>
     static void CheckLimits(MatchReport match)
     {
         string name = $"Match {match.Seed}";
@@ -36,7 +36,7 @@ public sealed class WholeMatchTests
         Assert.True(match.Passes.Min() > 10 && match.Shots.Sum() > 2, $"{name}: hardly anybody plays");
     }
 
-    /// Steps that are played ahead and taken back leave no trace: the same match, to the last bit.
+    /// <summary>Steps that are played ahead and taken back leave no trace: the same match, to the last bit.</summary>
     [Fact]
     public void AMatchIsTheSameWithAndWithoutUndoing()
     {
@@ -46,7 +46,7 @@ public sealed class WholeMatchTests
         Assert.Equal(plain.Checksum, undone.Checksum);
     }
 
-    /// No whole match has enough of them to show it.
+    /// <summary>No whole match has enough of them to show it.</summary>
     [Fact, Trait("Speed", "slow")]
     public void ThreeOfFourPenaltiesAreScored()
     {
@@ -55,7 +55,7 @@ public sealed class WholeMatchTests
         Assert.InRange(kicks.Average(kick => kick.PenaltyGoals.Sum()), 0.6, 0.95);
     }
 
-    /// The wide limits catch a match that has stopped being football, not an unlucky day.
+    /// <summary>The wide limits catch a match that has stopped being football, not an unlucky day.</summary>
     [Fact, Trait("Speed", "slow")]
     public void SixteenMatchesLookLikeFootball()
     {

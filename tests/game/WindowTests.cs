@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Game.Tests;
 
-/// Opens the game's window on a virtual screen and lets it play by itself.
+/// <summary>Opens the game's window on a virtual screen and lets it play by itself.</summary>
 public sealed class WindowTests
 {
     const double seconds = 5;
@@ -30,7 +30,8 @@ public sealed class WindowTests
         File.Delete(picture);
     }
 
-    /// A screen that nobody uses begins anew, or here ends, whenever its last program leaves. The window library crashes on that.
+    /// <summary>A screen that nobody uses begins anew, or here ends, whenever its last program leaves. The window library crashes
+    /// on that.</summary>
     [Fact]
     public async Task TheGameMayBeTheFirstOnItsScreen()
     {

@@ -8,7 +8,7 @@ using System.Text.Json.Nodes;
 
 namespace Server.Tests;
 
-/// A player's line, bare: whatever is wanted goes over it, also what no game would send.
+/// <summary>A player's line, bare: whatever is wanted goes over it, also what no game would send.</summary>
 sealed class Guest : IDisposable
 {
     readonly int port;
@@ -21,7 +21,7 @@ sealed class Guest : IDisposable
     public int User { get; private set; }
     public string Code { get; private set; } = "";
 
-    /// Another computer, as the server sees it.
+    /// <summary>Another computer, as the server sees it.</summary>
     public IPAddress From { get; init; } = IPAddress.Loopback;
 
     public Guest(int port) => this.port = port;
@@ -33,7 +33,7 @@ sealed class Guest : IDisposable
         return guest;
     }
 
-    /// The same player on another screen.
+    /// <summary>The same player on another screen.</summary>
     public Guest Twin()
     {
         Guest twin = new(port) { secret = secret };
@@ -73,10 +73,10 @@ sealed class Guest : IDisposable
 
     public void SendBytes(byte[] bytes) => client.GetStream().Write(bytes);
 
-    /// Encrypted as it is, without the number that stands behind every message.
+    /// <summary>Encrypted as it is, without the number that stands behind every message.</summary>
     public void SendBare(byte[] bytes) => SendBytes(FrameReader.Frame(cipher!.Encode(bytes)));
 
-    /// Also one that came before. Throws when the line ends first.
+    /// <summary>Also one that came before. Throws when the line ends first.</summary>
     public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
 
     public byte[] WaitFor(int id)
@@ -99,10 +99,10 @@ sealed class Guest : IDisposable
         }
     }
 
-    /// Up to the last message that he has waited for.
+    /// <summary>Up to the last message that he has waited for.</summary>
     public bool HasHeard(int id) => unread.Exists(message => ServerMessage.IdOf(message) == id);
 
-    /// The server still answers him.
+    /// <summary>The server still answers him.</summary>
     public void Check()
     {
         byte[] ping = [200, 0, 1, 2, 3, 4];
@@ -125,7 +125,7 @@ sealed class Guest : IDisposable
         }
     }
 
-    /// His way for the orders of a match, as the server has named it.
+    /// <summary>His way for the orders of a match, as the server has named it.</summary>
     public (UdpClient Socket, byte[] Head) Way()
     {
         byte[] endpoint = WaitFor(MessageId.UdpEndpoint);
@@ -134,7 +134,7 @@ sealed class Guest : IDisposable
         return (socket, endpoint[6..14]);
     }
 
-    /// He may connect again.
+    /// <summary>He may connect again.</summary>
     public void Dispose()
     {
         client?.Dispose();

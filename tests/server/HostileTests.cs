@@ -4,7 +4,7 @@ using System.Text.Json.Nodes;
 
 namespace Server.Tests;
 
-/// Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.
+/// <summary>Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.</summary>
 public sealed class HostileTests : IAsyncLifetime
 {
     const int MostLines = 40;
@@ -26,7 +26,7 @@ public sealed class HostileTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// Each is a good message with some bytes changed, cut off or added.
+    /// <summary>Each is a good message with some bytes changed, cut off or added.</summary>
     static byte[] Damage(byte[] good, Random random)
     {
         byte[] bytes = new byte[Math.Max(1, good.Length + (random.Next(4) == 0 ? random.Next(-good.Length, 20) : 0))];
@@ -71,7 +71,7 @@ public sealed class HostileTests : IAsyncLifetime
             ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
     }
 
-    /// From outside, from a player without a match, and from one within a match whose rival plays on.
+    /// <summary>From outside, from a player without a match, and from one within a match whose rival plays on.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AMillionDamagedDatagramsReachNobody()
     {
@@ -149,7 +149,7 @@ public sealed class HostileTests : IAsyncLifetime
         }
     }
 
-    /// Nobody signs in with what he has not got, or keeps a line that says nothing.
+    /// <summary>Nobody signs in with what he has not got, or keeps a line that says nothing.</summary>
     [Fact]
     public void StrangersGetNoFurtherThanTheDoor()
     {
@@ -170,7 +170,7 @@ public sealed class HostileTests : IAsyncLifetime
         }
     }
 
-    /// He could no longer be told who is there, and would lose his line whenever one of them came.
+    /// <summary>He could no longer be told who is there, and would lose his line whenever one of them came.</summary>
     [Fact]
     public void NobodyIsGivenMoreFriendsThanAMessageHolds()
     {

@@ -2,7 +2,7 @@ namespace Server.Tests;
 
 public class KcpTests
 {
-    /// Two ends and a line between them on a clock of its own: each datagram takes its time or is lost.
+    /// <summary>Two ends and a line between them on a clock of its own: each datagram takes its time or is lost.</summary>
     sealed class Pair
     {
         readonly PriorityQueue<(bool ToB, byte[] Datagram), (uint, int)> under = new();
@@ -12,7 +12,7 @@ public class KcpTests
         uint now = uint.MaxValue - 2000;
 
         public readonly KcpSession A, B;
-        /// Nothing comes through while it is true.
+        /// <summary>Nothing comes through while it is true.</summary>
         public bool IsCut;
 
         public Pair(int delay, int loss)
@@ -63,7 +63,7 @@ public class KcpTests
         }
     }
 
-    /// Also past the end of the clock, and messages of many datagrams among small ones.
+    /// <summary>Also past the end of the clock, and messages of many datagrams among small ones.</summary>
     [Fact]
     public void EverythingArrivesOnceAndInOrderWhateverIsLost()
     {
@@ -88,7 +88,7 @@ public class KcpTests
         Assert.Equal(0, pair.A.Waiting);
     }
 
-    /// With repeats a lost datagram costs the time to the next one, not a round trip.
+    /// <summary>With repeats a lost datagram costs the time to the next one, not a round trip.</summary>
     [Fact]
     public void ALostPieceTravelsAgainWithTheNextOne()
     {
@@ -106,7 +106,7 @@ public class KcpTests
         Assert.Equal([[0], [1], [2]], Pair.TakeAll(pair.B));
     }
 
-    /// What is late still tells what it carries, at once and only once.
+    /// <summary>What is late still tells what it carries, at once and only once.</summary>
     [Fact]
     public void SegmentsTellWhatTheyCarryBeforeTheirTurn()
     {
@@ -127,7 +127,7 @@ public class KcpTests
         Assert.Equal([[1], [2]], Pair.TakeAll(pair.B));
     }
 
-    /// Time-outs grow while the line is gone; it must not stay silent for as long again.
+    /// <summary>Time-outs grow while the line is gone; it must not stay silent for as long again.</summary>
     [Fact]
     public void AfterAGapEverythingGoesOutAtOnce()
     {
@@ -146,7 +146,7 @@ public class KcpTests
         Assert.Equal(100, Pair.TakeAll(pair.B).Count);
     }
 
-    /// While a match loads nobody is answered: what is owed meanwhile must not pile up without end.
+    /// <summary>While a match loads nobody is answered: what is owed meanwhile must not pile up without end.</summary>
     [Fact]
     public void WhoeverRepeatsHimselfIsNotAnsweredEachTime()
     {

@@ -60,7 +60,7 @@ public sealed class ServerTests : IAsyncLifetime
         }
     }
 
-    /// The host may fetch an update while his server runs; from then on his friends need it, too.
+    /// <summary>The host may fetch an update while his server runs; from then on his friends need it, too.</summary>
     [Fact]
     public async Task OtherFilesAreRefusedAtTheSignIn()
     {
@@ -118,7 +118,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
-    /// The second question would still stand over the match when the first one has been answered.
+    /// <summary>The second question would still stand over the match when the first one has been answered.</summary>
     [Fact]
     public void WhoIsInvitedTwiceIsAskedOnce()
     {
@@ -149,7 +149,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
     }
 
-    /// His friend waited for an answer that nobody could give any more.
+    /// <summary>His friend waited for an answer that nobody could give any more.</summary>
     [Fact]
     public void WhoLeavesWhileHeIsAskedHasNoTime()
     {
@@ -160,7 +160,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ann.Wait(MessageId.Answer).Yes("yes"));
     }
 
-    /// The match counts, and he would never know how it ended.
+    /// <summary>The match counts, and he would never know how it ended.</summary>
     [Fact]
     public void WhoIsAwayAtTheEndHearsTheResultOnceAtHisNextSignIn()
     {
@@ -182,7 +182,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ben.HasHeard(MessageId.Result));
     }
 
-    /// Each once threw the other out again and again, and both went on with the same club.
+    /// <summary>Each once threw the other out again and again, and both went on with the same club.</summary>
     [Fact]
     public void WhoSignsInOnAnotherScreenIsToldOnTheFirst()
     {
@@ -192,7 +192,7 @@ public sealed class ServerTests : IAsyncLifetime
         twin.Check();
     }
 
-    /// They play all the same: each has his club on his own computer, too.
+    /// <summary>They play all the same: each has his club on his own computer, too.</summary>
     [Fact]
     public void AFullDiskKeepsNobodyOut()
     {
@@ -223,7 +223,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal("disk", eve.Wait(MessageId.Ticket).Text("error", 40));
     }
 
-    /// A computer that loses its power says no goodbye: without an end to patience its player would be here for ever.
+    /// <summary>A computer that loses its power says no goodbye: without an end to patience its player would be here for
+    /// ever.</summary>
     [Fact]
     public async Task WhoFallsSilentIsNotHereAnyMore()
     {
@@ -241,7 +242,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.True(ben.IsCutOff());
     }
 
-    /// Nobody finds a port that is taken when in truth his disk is full or his folder is none.
+    /// <summary>Nobody finds a port that is taken when in truth his disk is full or his folder is none.</summary>
     [Fact]
     public async Task WhatKeepsAServerFromStartingIsToldAndLeavesNothingBehind()
     {
@@ -260,7 +261,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(port, server.Port);
     }
 
-    /// His new line may stand before the end of the old one has been told to the match.
+    /// <summary>His new line may stand before the end of the old one has been told to the match.</summary>
     [Fact]
     public void WhoIsBackAlreadyKeepsHisWay()
     {
@@ -277,7 +278,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0u, match.Sides[0].Conversation);
     }
 
-    /// After a time-out of a minute the computer played for both for most of another one.
+    /// <summary>After a time-out of a minute the computer played for both for most of another one.</summary>
     [Fact]
     public void WhoGivesOrdersWhilePlayStandsIsHeardWhenItGoesOn()
     {

@@ -1,6 +1,6 @@
 namespace Server.Tests;
 
-/// The memory of the whole process is measured here: nothing else runs beside it.
+/// <summary>The memory of the whole process is measured here: nothing else runs beside it.</summary>
 [CollectionDefinition(nameof(StoreTests), DisableParallelization = true)]
 [Collection(nameof(StoreTests))]
 public sealed class StoreTests : IDisposable
@@ -9,7 +9,8 @@ public sealed class StoreTests : IDisposable
 
     public void Dispose() => Directory.Delete(folder, true);
 
-    /// Whoever else uses this machine could otherwise pass himself off as this server, also with a file from before.
+    /// <summary>Whoever else uses this machine could otherwise pass himself off as this server, also with a file from
+    /// before.</summary>
     [Fact]
     public void NobodyElseMayReadTheServersKey()
     {
@@ -23,7 +24,7 @@ public sealed class StoreTests : IDisposable
             Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(written));
     }
 
-    /// A server runs for months, and is asked for clubs and friends all the time.
+    /// <summary>A server runs for months, and is asked for clubs and friends all the time.</summary>
     [Fact]
     public void AskingTheStoreLeavesNothingBehind()
     {

@@ -1,6 +1,7 @@
 namespace Simulation.Tests;
 
-/// What the game ships, as `dotnet build Football.slnx` has made it. All tests share it: nothing of it changes.
+/// <summary>What the game ships, as `dotnet build Football.slnx` has made it. All tests share it: nothing of it
+/// changes.</summary>
 static class TestContent
 {
     static readonly Lazy<Config.Table> tables = new(() =>
@@ -26,7 +27,7 @@ static class TestContent
     public static AnimationLibrary Animations => animations.Value;
     public static IReadOnlyDictionary<string, string> SkillFiles => skillFiles.Value;
 
-    /// The game's tables and what a test adds to them.
+    /// <summary>The game's tables and what a test adds to them.</summary>
     public static Config.Table TablesWith(Action<Config.Table> change)
     {
         Config.Table tables = new();
@@ -37,17 +38,17 @@ static class TestContent
         return tables;
     }
 
-    /// A match with the usual rules.
+    /// <summary>A match with the usual rules.</summary>
     public static MatchOptions Options(uint seed = 1) =>
         new() { Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed };
 
-    /// A fresh line-up each time: a match changes it.
+    /// <summary>A fresh line-up each time: a match changes it.</summary>
     public static TeamData LineUp(string squad = "redmoor", string formation = "4-4-2") =>
         Squad.Parse(Text("squads", squad)).LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
 
     static string Text(string folder, string name) => File.ReadAllText(Path.Combine(Folder(), folder, name + ".txt"));
 
-    /// By name without its ending, in an order that is the same everywhere.
+    /// <summary>By name without its ending, in an order that is the same everywhere.</summary>
     static Dictionary<string, string> Texts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder(), folder)).Order(StringComparer.Ordinal)
             .ToDictionary(file => Path.GetFileNameWithoutExtension(file), File.ReadAllText);

@@ -4,15 +4,15 @@ using Simulation;
 
 namespace Content;
 
-/// Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names only who
-/// matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person attacks.
-/// A record that was played for a scene, as lessons/SCENE.txt, takes the place of its `Place`.
+/// <summary>Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names
+/// only who matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person
+/// attacks. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its `Place`.</summary>
 static class LessonBuild
 {
-    /// Where the bundle of lessons lies.
+    /// <summary>Where the bundle of lessons lies.</summary>
     const string Folder = "SceneFirstMatchPrefab";
     const double Metre = 10000;
-    /// Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.
+    /// <summary>Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.</summary>
     const double aside = 10, farthest = 40;
 
     public static IEnumerable<string> Sources(string content, string build) =>
@@ -127,7 +127,7 @@ static class LessonBuild
         ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
         : throw new FormatException($"\"{text}\" is no place");
 
-    /// A side moves up and across with the ball, and keeps its shape.
+    /// <summary>A side moves up and across with the ball, and keeps its shape.</summary>
     static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)
     {
         int forward = side == 0 ? 1 : -1;

@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Content;
 
-/// Asks of the finished clips what the match will ask of them, through its own clip library, and names what is missing.
+/// <summary>Asks of the finished clips what the match will ask of them, through its own clip library, and names what is
+/// missing.</summary>
 sealed class ClipCheck
 {
     readonly Figure figure;
@@ -12,9 +13,9 @@ sealed class ClipCheck
     public AnimationLibrary Library => library;
     readonly Faults faults;
 
-    /// How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.
+    /// <summary>How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.</summary>
     public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
-    /// How far planted feet slip, by clip.
+    /// <summary>How far planted feet slip, by clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
 
     public ClipCheck(Figure figure, string rig, List<ClipPlan> plans, IEnumerable<ClipFile> clips, Faults faults)
@@ -62,7 +63,7 @@ sealed class ClipCheck
             "all clips of this type are base clips");
     }
 
-    /// Speeds, turn, and whether the next clip can take over.
+    /// <summary>Speeds, turn, and whether the next clip can take over.</summary>
     void Ends(ClipPlan plan, ClipFile clip)
     {
         int last = clip.Frames - 1;
@@ -101,7 +102,7 @@ sealed class ClipCheck
         if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
     }
 
-    /// How far the ankles are from where the next clip begins.
+    /// <summary>How far the ankles are from where the next clip begins.</summary>
     public readonly List<(string Clip, double Gap)> Joins = [];
 
     static double Apart(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
@@ -144,7 +145,7 @@ sealed class ClipCheck
             faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
     }
 
-    /// A foot whose sole lies on the grass must not move.
+    /// <summary>A foot whose sole lies on the grass must not move.</summary>
     void Slip(ClipFile clip)
     {
         double worst = 0;
@@ -173,7 +174,7 @@ sealed class ClipCheck
         Slips.Add((clip.Name, worst, where));
     }
 
-    /// Bones that turn faster than a shown body can: it would lag behind.
+    /// <summary>Bones that turn faster than a shown body can: it would lag behind.</summary>
     public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
 
     void Fast(ClipFile clip)
@@ -200,7 +201,7 @@ sealed class ClipCheck
         if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
     }
 
-    /// The longest time that nothing of a body touches the grass.
+    /// <summary>The longest time that nothing of a body touches the grass.</summary>
     public readonly List<(string Clip, int Frames, int From)> Flights = [];
 
     static readonly (Joint Joint, double Thick)[] resting =
@@ -248,7 +249,7 @@ sealed class ClipCheck
         (Gait.Sprint, "sprinting", [0]),
     ];
 
-    /// Wherever a body faces and wherever it is to go, there is a next step.
+    /// <summary>Wherever a body faces and wherever it is to go, there is a next step.</summary>
     void Running()
     {
         foreach (var (gait, name, facings) in Gaits)
@@ -278,7 +279,7 @@ sealed class ClipCheck
             if (!library.GetClips().Any(c => c.Info.idleLevel == level)) faults.Add($"no clip of idle level {level}");
     }
 
-    /// Whoever holds the ball can stand, walk, throw and punt.
+    /// <summary>Whoever holds the ball can stand, walk, throw and punt.</summary>
     void Carrying()
     {
         PlayerActionType[] actions = [PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass];
@@ -298,7 +299,7 @@ sealed class ClipCheck
         }
     }
 
-    /// Every action, from every gait, for a ball to every side.
+    /// <summary>Every action, from every gait, for a ball to every side.</summary>
     void Acting()
     {
         PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.CrossPass,
@@ -324,7 +325,8 @@ sealed class ClipCheck
         }
     }
 
-    /// Stumbles and falls at every pace, and the tackles that cause them: their legs or shoulders get to the other body.
+    /// <summary>Stumbles and falls at every pace, and the tackles that cause them: their legs or shoulders get to the other
+    /// body.</summary>
     void Falling()
     {
         foreach (var (gait, name, _) in Gaits)

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Content;
 
-/// A clip as the match reads it: keys of every joint, ball, foot plants, properties.
+/// <summary>A clip as the match reads it: keys of every joint, ball, foot plants, properties.</summary>
 sealed class ClipFile
 {
     public string Name = "";
@@ -35,7 +35,7 @@ sealed class ClipFile
         return clip;
     }
 
-    /// Leaves out keys that their neighbours give anyway, at most every second one in a row of four.
+    /// <summary>Leaves out keys that their neighbours give anyway, at most every second one in a row of four.</summary>
     static SortedDictionary<int, Turn> Thin(SortedDictionary<int, Turn> keys)
     {
         int[] frames = [.. keys.Keys];
@@ -92,14 +92,14 @@ sealed class ClipFile
         return text == "-0" ? "0" : text;
     }
 
-    /// The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.
+    /// <summary>The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.</summary>
     static string Metres(double value)
     {
         long tenths = (long)Math.Round(value * 10000);
         return tenths == 0 ? "0" : ((tenths + 0.2 * Math.Sign(tenths)) / 10000).ToString("0.#####", CultureInfo.InvariantCulture);
     }
 
-    /// A clip as the match's library has it, joined ones too.
+    /// <summary>A clip as the match's library has it, joined ones too.</summary>
     public static ClipFile From(Simulation.AnimClip source)
     {
         var clip = new ClipFile { Name = source.GetName() };
@@ -148,7 +148,7 @@ sealed class ClipFile
         return clip;
     }
 
-    /// The pose at a frame, between keys as the match has it.
+    /// <summary>The pose at a frame, between keys as the match has it.</summary>
     public Pose At(double frame)
     {
         var pose = new Pose { Root = Sample(Root, frame, Point.Mix) };

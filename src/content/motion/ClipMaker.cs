@@ -1,6 +1,6 @@
 namespace Content;
 
-/// Makes the clips of content/clips/list.txt from the strides and key poses beside it.
+/// <summary>Makes the clips of content/clips/list.txt from the strides and key poses beside it.</summary>
 sealed class ClipMaker
 {
     public readonly Figure Figure;
@@ -32,7 +32,7 @@ sealed class ClipMaker
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
-    /// The gesture with the longest name that the clip's name begins with.
+    /// <summary>The gesture with the longest name that the clip's name begins with.</summary>
     Score? Over(ClipPlan plan) => scores.Values.Where(s => s.Over && plan.Name.StartsWith(s.Name, StringComparison.Ordinal))
         .MaxBy(s => s.Name.Length);
 
@@ -52,7 +52,8 @@ sealed class ClipMaker
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
-    /// Speed and heading: ball clips keep both until just before the touch, so that the foot is where the ball will be.
+    /// <summary>Speed and heading: ball clips keep both until just before the touch, so that the foot is where the ball will
+    /// be.</summary>
     static RootPath WayOf(ClipPlan plan)
     {
         double from = plan.Touch >= 0 ? plan.Touch - 4 : 4, to = plan.Touch >= 0 ? plan.Frames - 2 : plan.Frames - 6;
@@ -107,7 +108,7 @@ sealed class ClipMaker
         return plan.Type == "sliding" ? Turn.AboutZ(plan.Turn) * place : place;
     }
 
-    /// Where a footballer likes the ball at his right foot: further ahead the faster he runs.
+    /// <summary>Where a footballer likes the ball at his right foot: further ahead the faster he runs.</summary>
     static Point AtFoot(ClipPlan plan, double speed, double height) =>
         new(plan.LeftFoot ? 0.10 : -0.10, plan.Early ? -0.70 : -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
@@ -137,7 +138,7 @@ sealed class ClipMaker
         }
     }
 
-    /// The match reads speed and facing off the first and last keys, so these are exact.
+    /// <summary>The match reads speed and facing off the first and last keys, so these are exact.</summary>
     static void Exact(ClipPlan plan, Pose[] poses)
     {
         // Half a turn is a hair less, begun a hair to that side, or nobody could tell to which side it goes.

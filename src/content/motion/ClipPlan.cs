@@ -1,6 +1,6 @@
 namespace Content;
 
-/// What content/clips/list.txt asks of a clip.
+/// <summary>What content/clips/list.txt asks of a clip.</summary>
 sealed class ClipPlan
 {
     public string Name = "", Type = "";
@@ -9,9 +9,9 @@ sealed class ClipPlan
     public string Ball = "", Plant = "";
     public double? Kick;
     public bool LeftFoot;
-    /// Has his last speed soon after the start, long before the touch.
+    /// <summary>Has his last speed soon after the start, long before the touch.</summary>
     public bool Early;
-    /// Frames in which either foot comes down.
+    /// <summary>Frames in which either foot comes down.</summary>
     public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
 

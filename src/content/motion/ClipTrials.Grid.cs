@@ -3,19 +3,19 @@ using Simulation;
 
 namespace Content;
 
-/// The balls that a footballer has to be able to play, from every gait and in every phase of his stride.
+/// <summary>The balls that a footballer has to be able to play, from every gait and in every phase of his stride.</summary>
 sealed partial class ClipTrials
 {
     readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
 
-    /// Heights at which shots come to the keeper, in metres.
+    /// <summary>Heights at which shots come to the keeper, in metres.</summary>
     static readonly double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
 
     static List<Case> Cases() => [.. Running(), .. Crosses(), .. Shots(), .. BeatenKeepers(), .. Slides()];
 
     static string Text(FormattableString text) => FormattableString.Invariant(text);
 
-    /// Balls for the feet and the chest: at rest, coming, dropping, and those that he takes along.
+    /// <summary>Balls for the feet and the chest: at rest, coming, dropping, and those that he takes along.</summary>
     static IEnumerable<Case> Running()
     {
         // Seconds from the order until he goes for the ball.
@@ -48,7 +48,7 @@ sealed partial class ClipTrials
             }
     }
 
-    /// High ones, for the head.
+    /// <summary>High ones, for the head.</summary>
     static IEnumerable<Case> Crosses()
     {
         foreach (double speed in new[] { 0.0, 5 })
@@ -59,7 +59,7 @@ sealed partial class ClipTrials
                         Text($"from {ahead} m"));
     }
 
-    /// Whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.
+    /// <summary>Whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.</summary>
     static IEnumerable<Case> Shots()
     {
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
@@ -72,8 +72,8 @@ sealed partial class ClipTrials
                                 t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
     }
 
-    /// Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where he
-    /// stands: the match lets nobody dive out of its way.
+    /// <summary>Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to
+    /// where he stands: the match lets nobody dive out of its way.</summary>
     static IEnumerable<Case> BeatenKeepers()
     {
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
@@ -85,7 +85,7 @@ sealed partial class ClipTrials
                                 t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
     }
 
-    /// A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
+    /// <summary>A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.</summary>
     static IEnumerable<Case> Slides()
     {
         foreach (double speed in new[] { 0.0, 5, 7 })
@@ -104,17 +104,17 @@ sealed partial class ClipTrials
                 }
     }
 
-    /// What came of all trials.
+    /// <summary>What came of all trials.</summary>
     public sealed class Outcome
     {
         internal List<(string Name, string More, double Latest, Result Result)> All = [];
 
-        /// Balls that nobody met, and those that did not beat the keeper though they should.
+        /// <summary>Balls that nobody met, and those that did not beat the keeper though they should.</summary>
         public IEnumerable<string> Missed => All
             .Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
             .Select(t => FormattableString.Invariant($"{t.Name}, {t.More}: {t.Result.Wait:0.00} s"));
-        /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
+        /// <summary>From the ball to the nearest part of the body, in order; dives that are meant to fail apart.</summary>
         public double[] Distances => [.. All.Where(t => t.Result is { Touched: true, Beaten: false })
             .Select(t => t.Result.Distance).Order()];
 
@@ -138,7 +138,7 @@ sealed partial class ClipTrials
         }
     }
 
-    /// Plays all balls; `every` takes only each so many-th.
+    /// <summary>Plays all balls; `every` takes only each so many-th.</summary>
     public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
     {
         List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];

@@ -3,14 +3,14 @@ using Simulation;
 
 namespace Content;
 
-/// How long a dribbler takes from the stick's change to his new way.
+/// <summary>How long a dribbler takes from the stick's change to his new way.</summary>
 sealed partial class ClipTrials
 {
-    /// Seconds until he runs within 25 degrees of the new way, the furthest that the ball was from him until then, and the
-    /// clip that turned him; -1 when he lost the ball or never turned.
+    /// <summary>Seconds until he runs within 25 degrees of the new way, the furthest that the ball was from him until then, and
+    /// the clip that turned him; -1 when he lost the ball or never turned.</summary>
     public readonly record struct TurnResult(double Time, double Ball, string Clip);
 
-    /// He dribbles toward +x for a while, then the stick goes so many degrees to the left.
+    /// <summary>He dribbles toward +x for a while, then the stick goes so many degrees to the left.</summary>
     public TurnResult Turn(double speed, int phase, double turn)
     {
         match.SetHolder(null);
@@ -55,7 +55,7 @@ sealed partial class ClipTrials
         public double[] Times => [.. All.Where(r => r.Time > 0).Select(r => r.Time).Order()];
     }
 
-    /// From every pace and to every side, in all phases of the stride.
+    /// <summary>From every pace and to every side, in all phases of the stride.</summary>
     public static Turns[] MeasureTurns(string build, AnimationLibrary library, Rig rig)
     {
         (double Speed, double Degrees)[] kinds =

@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Content;
 
-/// Puts a footballer and a ball on the pitch of a real match, orders a touch, and sees whether and how he meets the ball.
+/// <summary>Puts a footballer and a ball on the pitch of a real match, orders a touch, and sees whether and how he meets the
+/// ball.</summary>
 sealed partial class ClipTrials
 {
     const double Metre = 10000;
@@ -66,7 +67,7 @@ sealed partial class ClipTrials
 
     static FixVector3 At(double x, double y, double z = 0) => new((long)(x * Metre), (long)(y * Metre), (long)(z * Metre));
 
-    /// The player runs toward +x. Ball and directions are as he sees them: ahead and to his left.
+    /// <summary>The player runs toward +x. Ball and directions are as he sees them: ahead and to his left.</summary>
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
@@ -109,7 +110,8 @@ sealed partial class ClipTrials
         return Wait(player, action, 90);
     }
 
-    /// A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many seconds.
+    /// <summary>A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many
+    /// seconds.</summary>
     public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
     {
         match.SetHolder(null);

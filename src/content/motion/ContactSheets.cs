@@ -3,7 +3,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// Draws clips frame beside frame, so that one sees a body move: the sampled pose as limbs, the ball and the hit boxes.
+/// <summary>Draws clips frame beside frame, so that one sees a body move: the sampled pose as limbs, the ball and the hit
+/// boxes.</summary>
 static class ContactSheets
 {
     const int Cell = 160, High = 205;
@@ -83,7 +84,7 @@ static class ContactSheets
         canvas.DrawText(clip.Name, 4, top + 14, font, name);
     }
 
-    /// Looks from the player's right and a little from above and ahead, or from the front.
+    /// <summary>Looks from the player's right and a little from above and ahead, or from the front.</summary>
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
         public readonly float Scale = 88;
@@ -94,7 +95,7 @@ static class ContactSheets
         public double Near(Point p) => -Seen(p).Y;
     }
 
-    /// Grass lines every half metre, to see whether feet slide.
+    /// <summary>Grass lines every half metre, to see whether feet slide.</summary>
     static void Lines(SKCanvas canvas, Camera camera, Point root)
     {
         using var paint = new SKPaint { Color = new(255, 255, 255, 50), StrokeWidth = 1, IsAntialias = true };

@@ -3,7 +3,8 @@ using System.Text.RegularExpressions;
 
 namespace Content;
 
-/// A number that may swing with the stride: "-3+2s1-4c2@5" is -3, two sines with one wave, four cosines with two, crest at 5.
+/// <summary>A number that may swing with the stride: "-3+2s1-4c2@5" is -3, two sines with one wave, four cosines with two, crest
+/// at 5.</summary>
 sealed partial class Wave
 {
     readonly List<(double Size, char Kind, int Waves, double Crest)> parts = [];
@@ -38,7 +39,7 @@ sealed partial class Wave
     private static partial Regex Part();
 }
 
-/// A smooth line through numbers at frames that come round again after "period".
+/// <summary>A smooth line through numbers at frames that come round again after "period".</summary>
 sealed class Loop(double period)
 {
     readonly List<(double Frame, double Value)> keys = [];
@@ -64,7 +65,7 @@ sealed class Loop(double period)
         }
     }
 
-    /// The slope at the middle one of three points, on the parabola through them.
+    /// <summary>The slope at the middle one of three points, on the parabola through them.</summary>
     static double Slope((double f, double v) a, (double f, double v) b, (double f, double v) c)
     {
         double before = (b.v - a.v) / (b.f - a.f), after = (c.v - b.v) / (c.f - b.f);
@@ -72,7 +73,7 @@ sealed class Loop(double period)
     }
 }
 
-/// A line through keys that never swings beyond them and is flat at its highest and lowest.
+/// <summary>A line through keys that never swings beyond them and is flat at its highest and lowest.</summary>
 sealed class Track
 {
     readonly List<double> frames = [], values = [];

@@ -9,7 +9,7 @@ enum Joint
     RightShoulder, RightElbow, RightThigh, RightKnee, RightAnkle,
 }
 
-/// One moment of a footballer: where his root stands and how each joint is turned in its parent.
+/// <summary>One moment of a footballer: where his root stands and how each joint is turned in its parent.</summary>
 sealed class Pose
 {
     public const int Joints = 13;
@@ -46,7 +46,7 @@ sealed class Pose
     }
 }
 
-/// Where everything is once a pose is put on the rig.
+/// <summary>Where everything is once a pose is put on the rig.</summary>
 readonly struct Placed(Point[] points, Turn[] turns)
 {
     public Point this[Joint joint] => points[(int)joint];
@@ -57,10 +57,10 @@ readonly struct Placed(Point[] points, Turn[] turns)
 
 readonly record struct HitBox(string Name, string Bone, Point Centre, Point Size);
 
-/// The rig of content/rig.txt: bone lengths and hit boxes, and how to reach a place with a foot or a hand.
+/// <summary>The rig of content/rig.txt: bone lengths and hit boxes, and how to reach a place with a foot or a hand.</summary>
 sealed class Figure
 {
-    /// The hand lies this far below the elbow; the match knows the same number.
+    /// <summary>The hand lies this far below the elbow; the match knows the same number.</summary>
     public const double Forearm = 0.353;
     public const double SoleHeight = 0.08;
     public static readonly Point Toe = new(0, -0.165, -SoleHeight), Heel = new(0, 0.045, -SoleHeight);
@@ -111,8 +111,8 @@ sealed class Figure
         return new(points, turns);
     }
 
-    /// Where the ankle is and how the foot lies when its sole stands at `spot` (the ankle's place on a flat foot),
-    /// turned by yaw, the heel raised by `heel` degrees over the toe, or the toes raised if it is negative.
+    /// <summary>Where the ankle is and how the foot lies when its sole stands at `spot` (the ankle's place on a flat foot),
+    /// turned by yaw, the heel raised by `heel` degrees over the toe, or the toes raised if it is negative.</summary>
     public static (Point Ankle, Turn Foot) Stand(Point spot, double yaw, double heel)
     {
         Point pivot = heel > 0 ? Toe : Heel;
@@ -121,7 +121,8 @@ sealed class Figure
         return (ground - foot * pivot, foot);
     }
 
-    /// Bends hip and knee until the ankle is at the place, the knee pointing as it did, and turns the foot as wanted.
+    /// <summary>Bends hip and knee until the ankle is at the place, the knee pointing as it did, and turns the foot as
+    /// wanted.</summary>
     public void Leg(Pose pose, bool left, Point ankle, Turn foot, Turn? knee = null)
     {
         Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
@@ -134,7 +135,7 @@ sealed class Figure
         pose[thigh + 2] = ((upper * Turn.AboutX(bend)).Inverse * foot).Unit;
     }
 
-    /// Brings a hand to a place; the elbow points as it did.
+    /// <summary>Brings a hand to a place; the elbow points as it did.</summary>
     public void Arm(Pose pose, bool left, Point hand)
     {
         Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder;

@@ -1,10 +1,10 @@
 namespace Content;
 
-/// What a running or standing footballer does on top of his steps: "over" scores. Trunk angles are added to what the steps
-/// give; arms and the foot at the ball take over, and fade in and out.
+/// <summary>What a running or standing footballer does on top of his steps: "over" scores. Trunk angles are added to what the
+/// steps give; arms and the foot at the ball take over, and fade in and out.</summary>
 sealed class Gesture
 {
-    /// Frames in which it fades in and out; a foot is wanted on the ground again at once.
+    /// <summary>Frames in which it fades in and out; a foot is wanted on the ground again at once.</summary>
     const double Comes = 11, Goes = 11, FootGoes = 4;
 
     readonly Figure figure;
@@ -17,7 +17,7 @@ sealed class Gesture
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// `ball` is the ball's place at the touch, from the root.
+    /// <summary>`ball` is the ball's place at the touch, from the root.</summary>
     public Gesture(Figure figure, Score score, RootPath path, int touch, Point ball)
     {
         int later = score.Touch is { } own ? touch - own : 0;
@@ -62,7 +62,7 @@ sealed class Gesture
         for (int i = 0; i < into.Length; i++) into[i].Add(frame, values[i]);
     }
 
-    /// The last track is the share of the gesture, or, for a height, the height itself.
+    /// <summary>The last track is the share of the gesture, or, for a height, the height itself.</summary>
     void Fade(Track[] tracks, double goes)
     {
         Track share = tracks[^1];

@@ -1,13 +1,14 @@
 namespace Content;
 
-/// The way of the root over the ground, frame by frame, and on at the same speed before the first and after the last one.
+/// <summary>The way of the root over the ground, frame by frame, and on at the same speed before the first and after the last
+/// one.</summary>
 sealed class RootPath
 {
     readonly Point[] places;
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    /// `stride` is the speed that the legs run at where that is not the root's.
+    /// <summary>`stride` is the speed that the legs run at where that is not the root's.</summary>
     public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null,
         Func<double, double>? stride = null)
     {
@@ -40,7 +41,7 @@ sealed class RootPath
     public double Heading(double frame) => Read(headings, frame);
     public double Speed(double frame) => Read(speeds, frame);
 
-    /// Metres a second more each second, a moment's average.
+    /// <summary>Metres a second more each second, a moment's average.</summary>
     public Point Push(double frame)
     {
         const double span = 5;

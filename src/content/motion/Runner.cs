@@ -1,10 +1,10 @@
 namespace Content;
 
-/// When a foot is on the ground.
+/// <summary>When a foot is on the ground.</summary>
 readonly record struct Footfall(bool Left, double Land, double Lift, double Next);
 
-/// Carries a footballer along a path on his own feet: the gaits give the movement, every foot that has come down stays where
-/// it stands until it leaves the ground.
+/// <summary>Carries a footballer along a path on his own feet: the gaits give the movement, every foot that has come down stays
+/// where it stands until it leaves the ground.</summary>
 sealed class Runner
 {
     readonly Figure figure;
@@ -13,8 +13,8 @@ sealed class Runner
     readonly List<Footfall> left = [], right = [];
     readonly Dictionary<Footfall, (Point Spot, double Yaw)> plants = [];
 
-    /// Straight gaits in order of speed; landings of either foot, in order. A right foot that is to play
-    /// the ball leaves the ground by `rightLift`.
+    /// <summary>Straight gaits in order of speed; landings of either foot, in order. A right foot that is to play
+    /// the ball leaves the ground by `rightLift`.</summary>
     public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
         double? rightLift = null)
     {
@@ -58,12 +58,12 @@ sealed class Runner
         return falls[^1];
     }
 
-    /// Where a frame lies in the stride of a gait, for one foot.
+    /// <summary>Where a frame lies in the stride of a gait, for one foot.</summary>
     static double Phase(Footfall fall, double frame, double contact) => frame < fall.Lift
         ? (frame - fall.Land) / (fall.Lift - fall.Land) * contact
         : contact + (frame - fall.Lift) / (fall.Next - fall.Lift) * (Stride.Period - contact);
 
-    /// The movement as the gaits have it, before the feet find the ground.
+    /// <summary>The movement as the gaits have it, before the feet find the ground.</summary>
     Pose Free(double frame)
     {
         var (slow, fast, share) = Gait(path.Speed(frame));
@@ -97,7 +97,7 @@ sealed class Runner
         }
     }
 
-    /// The trunk follows both feet: 0 when the right one comes down, 25 with the left one.
+    /// <summary>The trunk follows both feet: 0 when the right one comes down, 25 with the left one.</summary>
     double Trunk(double frame)
     {
         Footfall right = Fall(false, frame), left = Fall(true, frame);
@@ -114,7 +114,7 @@ sealed class Runner
         return (Point.Cross(new(0, 0, 1), push), Math.Min(20, 0.75 * Math.Atan(push.Length / 9.81) / Ease.Radians));
     }
 
-    /// A foot comes down where the hips will pass over it, in a curve a little outside.
+    /// <summary>A foot comes down where the hips will pass over it, in a curve a little outside.</summary>
     (Point, double) Plant(Footfall fall)
     {
         double middle = (fall.Land + fall.Lift) / 2, last = path.Frames - 1;
@@ -141,7 +141,7 @@ sealed class Runner
         return pose;
     }
 
-    /// Lowers the hips until both planted feet can be reached.
+    /// <summary>Lowers the hips until both planted feet can be reached.</summary>
     void Sink(Pose pose, double frame)
     {
         for (int round = 0; round < 3; round++)
@@ -204,7 +204,7 @@ sealed class Runner
         figure.Leg(pose, left, Clear(place, turn), turn);
     }
 
-    /// How far a foot on its place is from where the gait alone would have it.
+    /// <summary>How far a foot on its place is from where the gait alone would have it.</summary>
     (Point, Turn) Offset(Footfall fall, double frame, bool left)
     {
         Pose pose = Free(frame);
@@ -215,7 +215,7 @@ sealed class Runner
         return (stand - at[ankle], foot * at.Facing(ankle).Inverse);
     }
 
-    /// Keeps a swinging foot above the grass.
+    /// <summary>Keeps a swinging foot above the grass.</summary>
     public static Point Clear(Point ankle, Turn foot)
     {
         double lowest = Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z) + ankle.Z;

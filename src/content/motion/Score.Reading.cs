@@ -9,13 +9,13 @@ partial class Score
         return reader.Finish();
     }
 
-    /// Goes through the files line by line. Poses and sequences have a name for all that follows.
+    /// <summary>Goes through the files line by line. Poses and sequences have a name for all that follows.</summary>
     sealed class Reader
     {
         readonly Dictionary<string, Score> scores = [];
         readonly Dictionary<string, string[]> poses = [];
         readonly Dictionary<string, List<(int Frame, string[] Columns)>> sequences = [];
-        /// To which of them the next keys belong.
+        /// <summary>To which of them the next keys belong.</summary>
         Score? score;
         List<(int, string[])>? sequence;
 

@@ -1,6 +1,6 @@
 namespace Content;
 
-/// Key poses of one clip, as content/clips/*.txt write them (see kicks.txt for the notation).
+/// <summary>Key poses of one clip, as content/clips/*.txt write them (see kicks.txt for the notation).</summary>
 sealed partial class Score
 {
     public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
@@ -11,11 +11,11 @@ sealed partial class Score
     public readonly List<(double From, double To)> Flights = [];
     public readonly List<(int Frame, char From, Point Place)> Held = [];
     public readonly List<(bool Left, double From, double To, double In, double Out)> Grips = [];
-    /// Degrees to the left by which the ball leaves off the key poses' own direction.
+    /// <summary>Degrees to the left by which the ball leaves off the key poses' own direction.</summary>
     public double Aim;
-    /// Only some limbs, over the running body.
+    /// <summary>Only some limbs, over the running body.</summary>
     public bool Over;
-    /// The frame in which an "over" score meets the ball; in clips that meet it earlier it comes earlier.
+    /// <summary>The frame in which an "over" score meets the ball; in clips that meet it earlier it comes earlier.</summary>
     public int? Touch;
 
     void Set(string setting, Dictionary<string, Score> scores)
@@ -65,7 +65,7 @@ sealed partial class Score
         return columns;
     }
 
-    /// A moment of a clip, in the notation of the key poses.
+    /// <summary>A moment of a clip, in the notation of the key poses.</summary>
     public static string Row(Figure figure, Pose pose)
     {
         Placed at = figure.Place(pose);

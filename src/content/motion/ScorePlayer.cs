@@ -1,9 +1,9 @@
 namespace Content;
 
-/// Plays a score: key poses become a body on every frame. Planted feet and hands stay where they are.
+/// <summary>Plays a score: key poses become a body on every frame. Planted feet and hands stay where they are.</summary>
 sealed class ScorePlayer
 {
-    /// One limb at one key: angles, or a place to which it is pinned.
+    /// <summary>One limb at one key: angles, or a place to which it is pinned.</summary>
     sealed class LimbKey
     {
         public int Frame;
@@ -26,7 +26,7 @@ sealed class ScorePlayer
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// `ball` tells where it is at the touch, given root and speed there.
+    /// <summary>`ball` tells where it is at the touch, given root and speed there.</summary>
     public ScorePlayer(Figure figure, Score score, RootPath path, int touch, Func<Point, double, Point> ball)
     {
         (this.figure, this.score, this.path, frames, this.touch) = (figure, score, path, path.Frames, touch);
@@ -81,7 +81,7 @@ sealed class ScorePlayer
 
     readonly Track aimed = new();
 
-    /// A ball that leaves to the side takes the hips along, and lets them come back.
+    /// <summary>A ball that leaves to the side takes the hips along, and lets them come back.</summary>
     void Turned()
     {
         if (score.Aim == 0) return;
@@ -147,7 +147,7 @@ sealed class ScorePlayer
     Point Root(double frame) =>
         path.At(frame) + Turn.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
 
-    /// The first and the last step are the path's own, so that the match reads the right speed.
+    /// <summary>The first and the last step are the path's own, so that the match reads the right speed.</summary>
     double Offset(int axis, double frame)
     {
         if (frame <= 1) frame = 0;
@@ -166,7 +166,7 @@ sealed class ScorePlayer
         return root[2].At(frame);
     }
 
-    /// Root and trunk.
+    /// <summary>Root and trunk.</summary>
     Pose Trunk(double frame)
     {
         var pose = new Pose { Root = Root(frame) + new Point(0, 0, Height(frame)) };
@@ -200,7 +200,7 @@ sealed class ScorePlayer
         if (limb > 1) pose[first + 2] = end;
     }
 
-    /// Gives every key of a limb its angles, pinned ones by reaching for their places.
+    /// <summary>Gives every key of a limb its angles, pinned ones by reaching for their places.</summary>
     void Solve(int limb)
     {
         Track[] into = Tracks(7);
@@ -226,7 +226,7 @@ sealed class ScorePlayer
         return [x, side * y, -side * z, bend, ex, side * ey, -side * ez];
     }
 
-    /// Angles of X(a) * Y(b) * Z(c).
+    /// <summary>Angles of X(a) * Y(b) * Z(c).</summary>
     public static (double, double, double) Split(Turn t)
     {
         Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
@@ -275,7 +275,7 @@ sealed class ScorePlayer
         return (before, before);
     }
 
-    /// How far the lowest part of the trunk, head and free limbs is above the ground.
+    /// <summary>How far the lowest part of the trunk, head and free limbs is above the ground.</summary>
     double Lowest(Pose pose, double frame)
     {
         Placed at = figure.Place(pose);
@@ -314,7 +314,7 @@ sealed class ScorePlayer
         return pose;
     }
 
-    /// A lying body rests on the grass, and nobody sinks into it.
+    /// <summary>A lying body rests on the grass, and nobody sinks into it.</summary>
     void Ground(Pose pose, double frame)
     {
         double low = Lowest(pose, frame);
@@ -383,7 +383,7 @@ sealed class ScorePlayer
                 Point.Mix(a.Spot, b.Spot, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
     }
 
-    /// Hands that hold the ball, or reach for it.
+    /// <summary>Hands that hold the ball, or reach for it.</summary>
     void Carry(Pose pose, double frame)
     {
         if (score.Held.Count == 0) return;
@@ -411,7 +411,7 @@ sealed class ScorePlayer
         }
     }
 
-    /// Where the held ball is.
+    /// <summary>Where the held ball is.</summary>
     public Point Ball(double frame, Placed at)
     {
         var held = score.Held;

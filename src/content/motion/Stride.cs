@@ -1,6 +1,7 @@
 namespace Content;
 
-/// One gait of content/clips/strides.txt or turned.txt: a whole stride in 50 frames, the right foot down at 0, the left at 25.
+/// <summary>One gait of content/clips/strides.txt or turned.txt: a whole stride in 50 frames, the right foot down at 0, the left
+/// at 25.</summary>
 sealed class Stride
 {
     public const double Period = 50;
@@ -63,11 +64,11 @@ sealed class Stride
         }
     }
 
-    /// Tilt first, then swing, then turn.
+    /// <summary>Tilt first, then swing, then turn.</summary>
     public static Turn Angles(double swing, double tilt, double turn) =>
         Turn.AboutZ(turn) * Turn.AboutX(swing) * Turn.AboutY(tilt);
 
-    /// Height, trunk and arms at a frame of the stride; the body's turn counts from the travel.
+    /// <summary>Height, trunk and arms at a frame of the stride; the body's turn counts from the travel.</summary>
     public void Trunk(Pose pose, double frame)
     {
         double At(Wave w, double shift = 0) => w.At(frame + shift, Period);
@@ -86,7 +87,8 @@ sealed class Stride
         pose[Joint.LeftElbow] = Turn.AboutX(At(elbow, half));
     }
 
-    /// One leg; `frame` counts from the moment when this foot came down (in turned strides from the right one's).
+    /// <summary>One leg; `frame` counts from the moment when this foot came down (in turned strides from the right
+    /// one's).</summary>
     public void Leg(Pose pose, bool left, double frame)
     {
         Loop[] leg = both && left ? this.left : right;

@@ -2,8 +2,8 @@ using System.Security.Cryptography;
 
 namespace Content;
 
-/// Names every file of a folder in "files.txt", "name|size|md5" one a line, and the version in "Version.txt".
-/// By the list the game copies its files to where they can be updated, and sees later which of them an update changes.
+/// <summary>Names every file of a folder in "files.txt", "name|size|md5" one a line, and the version in "Version.txt".
+/// By the list the game copies its files to where they can be updated, and sees later which of them an update changes.</summary>
 static class PackageList
 {
     public static void Write(string folder, string version)
@@ -13,7 +13,7 @@ static class PackageList
             string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
     }
 
-    /// What the players need, in an order that is the same everywhere.
+    /// <summary>What the players need, in an order that is the same everywhere.</summary>
     public static IEnumerable<string> Files(string folder) =>
         Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)
             .Select(file => Path.GetRelativePath(folder, file).Replace('\\', '/'))

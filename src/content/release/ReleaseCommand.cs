@@ -4,14 +4,14 @@ using System.Security.Cryptography;
 
 namespace Content;
 
-/// `release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out, since the
-/// game takes only what was signed with the one private key. `release new-key FILE` makes that key.
+/// <summary>`release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out,
+/// since the game takes only what was signed with the one private key. `release new-key FILE` makes that key.</summary>
 static class ReleaseCommand
 {
-    /// Where the game's half of the key lies. It becomes part of the program.
+    /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>
     const string publicKey = "src/game/LuaFramework/updates/release-key.pem";
 
-    /// Of this program and of the game: the version that an installed game begins with.
+    /// <summary>Of this program and of the game: the version that an installed game begins with.</summary>
     public static string OwnVersion =>
         typeof(ReleaseCommand).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>()!.InformationalVersion;
 
@@ -44,7 +44,7 @@ static class ReleaseCommand
         return 2;
     }
 
-    /// Writes the folder of a version, and only then says that it is there.
+    /// <summary>Writes the folder of a version, and only then says that it is there.</summary>
     public static string Release(string content, string www, string version, string privateKey)
     {
         string[] parts = version.Split('.');

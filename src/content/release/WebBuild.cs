@@ -1,6 +1,6 @@
 namespace Content;
 
-/// The texts that a server hands out to its players: news, rules, what is kept about them.
+/// <summary>The texts that a server hands out to its players: news, rules, what is kept about them.</summary>
 static class WebBuild
 {
     public static IEnumerable<string> Sources(string content) =>

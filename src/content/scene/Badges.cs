@@ -2,10 +2,10 @@ using SkiaSharp;
 
 namespace Content;
 
-/// What is printed on kits beside their own look: numbers and crests.
+/// <summary>What is printed on kits beside their own look: numbers and crests.</summary>
 static class Badges
 {
-    /// White: the material gives the colour.
+    /// <summary>White: the material gives the colour.</summary>
     public static void Number(Letters letters, int number, string folder, int size) =>
         Picture.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
         {
@@ -15,7 +15,7 @@ static class Badges
             letters.Draw(canvas, text, 0, 0, 0.92f, SKColors.White, 1.5f);
         });
 
-    /// All letters of names in one row each of 8. They are set at equal distances: a thin I would leave a gap.
+    /// <summary>All letters of names in one row each of 8. They are set at equal distances: a thin I would leave a gap.</summary>
     public static void Alphabet(Letters letters, string file) =>
         Picture.Write(file, 512, 320, canvas =>
         {
@@ -25,8 +25,8 @@ static class Badges
                     (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    /// A shield whose form and division come from its number, in the colour of the club's shirts, with the
-    /// first letter of the town.
+    /// <summary>A shield whose form and division come from its number, in the colour of the club's shirts, with the
+    /// first letter of the town.</summary>
     public static void Crest(Letters letters, string name, int kind, string sign, SKColor shirt, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {

@@ -4,20 +4,21 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// The body of somebody who works beside the pitch, in the one pose that he keeps. He looks along z, and what is said of one
-/// side holds for both.
+/// <summary>The body of somebody who works beside the pitch, in the one pose that he keeps. He looks along z, and what is said of
+/// one side holds for both.</summary>
 sealed class Bystander
 {
-    /// Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead.
+    /// <summary>Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead.</summary>
     public readonly record struct Pose(float Hips, float Lean, Vector Knee, Vector Ankle, Vector Elbow, Vector Wrist);
 
-    /// The shader "Staff" knows by these numbers what differs from man to man; all else has a colour of its own.
+    /// <summary>The shader "Staff" knows by these numbers what differs from man to man; all else has a colour of its
+    /// own.</summary>
     enum Paint { Own, Coat, Skin, Hair }
 
-    /// What he is made of, with the triangles that it takes near the camera and far away.
+    /// <summary>What he is made of, with the triangles that it takes near the camera and far away.</summary>
     readonly record struct Part(Surface Surface, Paint Paint, Vector Colour, int Near, int Far);
 
-    /// How high above the hips the head begins, and where a head is made.
+    /// <summary>How high above the hips the head begins, and where a head is made.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
     static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.16f, 0.17f);
 
@@ -26,7 +27,7 @@ sealed class Bystander
     readonly Solid trunk, sleeves, trousers, everything;
     readonly List<Part> parts = [];
 
-    /// Sleeves: null where they belong to his coat.
+    /// <summary>Sleeves: null where they belong to his coat.</summary>
     public Bystander(Pose pose, Head head, Vector legs, Vector? arms = null)
     {
         this.pose = pose;
@@ -46,7 +47,7 @@ sealed class Bystander
         parts.Add(new(OnNeck(marks), Paint.Own, dark, 70, 0));
     }
 
-    /// Something that he holds or sits on.
+    /// <summary>Something that he holds or sits on.</summary>
     public Bystander With(Solid thing, Vector colour, int near = 40, int far = 8)
     {
         Add(thing, Paint.Own, colour, near, far);
@@ -58,7 +59,7 @@ sealed class Bystander
 
     Vector OnTrunk(float x, float y, float z) => new Vector(0, pose.Hips, 0) + Vector.Transform(new(x, y, z), lean);
 
-    /// Heads look the other way.
+    /// <summary>Heads look the other way.</summary>
     Surface OnNeck(Surface head)
     {
         for (int i = 0; i < head.Points.Count; i++)

@@ -2,11 +2,11 @@ using SkiaSharp;
 
 namespace Content;
 
-/// The light on worn cloth, painted into its picture once, so that no picture of the game has to work it out: drapes run from the
-/// armpits to the waist, where cloth bunches, and sleeves and shorts are crumpled.
+/// <summary>The light on worn cloth, painted into its picture once, so that no picture of the game has to work it out: drapes run
+/// from the armpits to the waist, where cloth bunches, and sleeves and shorts are crumpled.</summary>
 static class Creases
 {
-    /// How strong they are, and metres between the two places that are compared.
+    /// <summary>How strong they are, and metres between the two places that are compared.</summary>
     const float depth = 0.85f, step = 0.006f;
 
     static readonly Lazy<Dictionary<int, float[]>> all = new(() => new()
@@ -63,7 +63,7 @@ static class Creases
         return light;
     }
 
-    /// In metres.
+    /// <summary>In metres.</summary>
     static float Height(int region, float x, float y, int seed)
     {
         switch (region)
@@ -80,7 +80,7 @@ static class Creases
         return drapes + waist + hangs;
     }
 
-    /// From 0 to 1: round ridges between wide valleys.
+    /// <summary>From 0 to 1: round ridges between wide valleys.</summary>
     static float Fold(float x, float y, int seed)
     {
         float warp = Noise(x * 0.5f + 31, y * 0.5f, seed + 1), at = Noise(x + warp * 0.9f, y + warp * 0.7f, seed);

@@ -2,25 +2,25 @@ using SkiaSharp;
 
 namespace Content;
 
-/// Paints what a head's mesh leaves open. Not colours but what there is: red how much of the light is left, green how much hair
-/// covers the skin, blue up to a half lips, above it the white of an eye and teeth. The face is on the left; on the right lie,
-/// from above, its mouth when he shouts for joy, how short hair ends, and the strands of the long one.
+/// <summary>Paints what a head's mesh leaves open. Not colours but what there is: red how much of the light is left, green how
+/// much hair covers the skin, blue up to a half lips, above it the white of an eye and teeth. The face is on the left; on the
+/// right lie, from above, its mouth when he shouts for joy, how short hair ends, and the strands of the long one.</summary>
 sealed class FacePicture(string look, int kind)
 {
-    /// Where the shouting mouth lies, from the closed one: the shader Head knows it.
+    /// <summary>Where the shouting mouth lies, from the closed one: the shader Head knows it.</summary>
     const float shoutX = 0.5f, shoutY = -0.67f;
-    /// In parts of the picture's width and height.
+    /// <summary>In parts of the picture's width and height.</summary>
     static readonly SKRect shout = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
         strands = new(0.76f, 0.52f, 1, 1);
 
     readonly bool woman = look == "woman";
     SKCanvas canvas = null!;
 
-    /// Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left.
+    /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left.</summary>
     public static System.Numerics.Vector2 Fade(float below) =>
         new(0.88f, fade.Top + 0.02f + (fade.Height - 0.04f) * Math.Clamp(below, 0, 1));
 
-    /// From the forehead to the back of the head, 0 to 1, and from the crown down.
+    /// <summary>From the forehead to the back of the head, 0 to 1, and from the crown down.</summary>
     public static System.Numerics.Vector2 Strand(float round, float down) =>
         new(strands.Left + 0.02f + (strands.Width - 0.04f) * Math.Clamp(round, 0, 1),
             strands.Top + 0.02f + (strands.Height - 0.04f) * Math.Clamp(down, 0, 1));
@@ -36,7 +36,7 @@ sealed class FacePicture(string look, int kind)
             Comb();
         }, new SKColor(255, 0, 0));
 
-    /// The canvas then counts in metres of the face.
+    /// <summary>The canvas then counts in metres of the face.</summary>
     void Within(SKRect part, float x, float y, Action paint)
     {
         Patch patch = Head.FacePatch;
@@ -76,7 +76,7 @@ sealed class FacePicture(string look, int kind)
         foreach (int side in (int[])[-1, 1]) Half(side);
     }
 
-    /// Takes light away and leaves hair and lips as they are.
+    /// <summary>Takes light away and leaves hair and lips as they are.</summary>
     static SKPaint Shade(byte left, float blur)
     {
         SKPaint paint = Soft(left, 255, 255, 255, blur);
@@ -93,7 +93,7 @@ sealed class FacePicture(string look, int kind)
         pen.Dispose();
     }
 
-    /// What lies deeper: eyes beside the nose, cheeks, the folds from the nose, the chin's hollow.
+    /// <summary>What lies deeper: eyes beside the nose, cheeks, the folds from the nose, the chin's hollow.</summary>
     void Bones()
     {
         float age = woman ? 0 : kind * 7 % 5 / 4f;
@@ -112,7 +112,7 @@ sealed class FacePicture(string look, int kind)
         }
     }
 
-    /// Stubble or a beard, from the ears around the mouth, and where his hair begins.
+    /// <summary>Stubble or a beard, from the ears around the mouth, and where his hair begins.</summary>
     void Beard()
     {
         byte thick = look == "beard" ? (byte)225 : (byte)(10 + kind * 9 % 22);
@@ -148,7 +148,7 @@ sealed class FacePicture(string look, int kind)
         }
     }
 
-    /// The lips: hers are fuller, her brows thinner and higher, her lashes longer.
+    /// <summary>The lips: hers are fuller, her brows thinner and higher, her lashes longer.</summary>
     void Mouth()
     {
         float full = woman ? 1.5f : 1;
@@ -180,7 +180,7 @@ sealed class FacePicture(string look, int kind)
         canvas.Restore();
     }
 
-    /// Eye, brow and nostril.
+    /// <summary>Eye, brow and nostril.</summary>
     void Half(int side)
     {
         const float y = 1.6598f;
@@ -213,7 +213,7 @@ sealed class FacePicture(string look, int kind)
         Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
     }
 
-    /// Thick over the nose, thin at its end, made of single hairs.
+    /// <summary>Thick over the nose, thin at its end, made of single hairs.</summary>
     void Brow(int side)
     {
         float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = woman ? 0.0021f : 0.0031f + 0.0005f * (kind * 5 % 4);
@@ -245,7 +245,7 @@ sealed class FacePicture(string look, int kind)
         canvas.DrawRect(fade, paint);
     }
 
-    /// Fine dark and light lines that run down from the crown.
+    /// <summary>Fine dark and light lines that run down from the crown.</summary>
     void Comb()
     {
         const int count = 330;

@@ -54,7 +54,7 @@ static partial class Field
         }
     }
 
-    /// Soft hills that go on at the other side. `cells` waves across.
+    /// <summary>Soft hills that go on at the other side. `cells` waves across.</summary>
     static float[] Noise(int size, int cells, int seed)
     {
         Random random = new(seed);
@@ -91,7 +91,7 @@ static partial class Field
         Picture.Save(file, bitmap);
     }
 
-    /// Red: blades, green: tufts and patches, blue: where it is yellowish.
+    /// <summary>Red: blades, green: tufts and patches, blue: where it is yellowish.</summary>
     static void Grass(string file)
     {
         const int size = 1024;
@@ -119,7 +119,7 @@ static partial class Field
             i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
     }
 
-    /// Twelve dark five-sided panels among twenty white ones, with seams.
+    /// <summary>Twelve dark five-sided panels among twenty white ones, with seams.</summary>
     static void BallPicture(string file)
     {
         const float golden = 1.618034f;

@@ -3,13 +3,13 @@ using Engine;
 
 namespace Content;
 
-/// What stands on and around the pitch: ball, goals and nets, flags, boards, benches.
+/// <summary>What stands on and around the pitch: ball, goals and nets, flags, boards, benches.</summary>
 static partial class Field
 {
-    /// What goals are made of.
+    /// <summary>What goals are made of.</summary>
     const float goalDepth = 2.24f, post = 0.07f, netSlope = 0.08f;
 
-    /// The second for a few men a side, in the middle of the same ground.
+    /// <summary>The second for a few men a side, in the middle of the same ground.</summary>
     static readonly Pitch[] pitches =
     [
         new("", 53, 33, 16, 20, 5.5f, 9.2f, 11, 9.15f, 3.707f, 2.5f), new("_small", 30, 20, 10, 10, 3.5f, 5, 8, 6, 2.5f, 2.2f),
@@ -49,7 +49,7 @@ static partial class Field
         land.Write(Path.Combine(folder, "land"));
     }
 
-    /// With the flags at the corners.
+    /// <summary>With the flags at the corners.</summary>
     static void Goals(string folder, Pitch pitch)
     {
         var (name, length, width, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
@@ -88,7 +88,7 @@ static partial class Field
         frame.Write(Path.Combine(folder, "goals" + name));
     }
 
-    /// Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.
+    /// <summary>Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.</summary>
     static Builder Net(int side, Pitch pitch)
     {
         var (_, length, _, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
@@ -208,7 +208,7 @@ static partial class Field
         all.Write(Path.Combine(folder, "things"));
     }
 
-    /// A square on the ground, for what is painted there.
+    /// <summary>A square on the ground, for what is painted there.</summary>
     static void Spot(string folder)
     {
         Builder spot = new();

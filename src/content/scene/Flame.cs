@@ -3,11 +3,11 @@ using SkiaSharp;
 
 namespace Content;
 
-/// Light and fire for the show in which newcomers are met.
+/// <summary>Light and fire for the show in which newcomers are met.</summary>
 static class Flame
 {
     const int cells = 4, size = 128;
-    /// Its noise rises by so many squares in the 16 pictures: the last one leads into the first.
+    /// <summary>Its noise rises by so many squares in the 16 pictures: the last one leads into the first.</summary>
     const int period = 4;
 
     static readonly float[] chances = Chances();
@@ -20,7 +20,7 @@ static class Flame
         return made;
     }
 
-    /// Soft noise from 0 to 1 that repeats upwards.
+    /// <summary>Soft noise from 0 to 1 that repeats upwards.</summary>
     static float Noise(float x, float y, int repeats)
     {
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
@@ -32,7 +32,7 @@ static class Flame
         return below + (above - below) * b;
     }
 
-    /// Sixteen moments of one flame, from the top left corner.
+    /// <summary>Sixteen moments of one flame, from the top left corner.</summary>
     public static void Write(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
@@ -47,7 +47,7 @@ static class Flame
         return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
     });
 
-    /// What damp air shows of a lamp under the roof: narrow above, broad and faint below.
+    /// <summary>What damp air shows of a lamp under the roof: narrow above, broad and faint below.</summary>
     public static void Beam(string file) => Paint(file, 128, 256, static (column, row) =>
     {
         float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
@@ -55,7 +55,7 @@ static class Flame
         return new(across * across * MathF.Pow(1 - down, 1.3f) * MathF.Min(1, down * 30));
     });
 
-    /// A round light that fades to its edge.
+    /// <summary>A round light that fades to its edge.</summary>
     public static void Soft(string file) => Picture.Write(file, 64, 64, canvas =>
     {
         using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
@@ -64,7 +64,7 @@ static class Flame
         canvas.DrawPaint(paint);
     });
 
-    /// What flat things hang on: a metre broad and high, upright, turned to whoever looks along z.
+    /// <summary>What flat things hang on: a metre broad and high, upright, turned to whoever looks along z.</summary>
     public static void Sheet(string file)
     {
         Builder sheet = new();
@@ -72,7 +72,7 @@ static class Flame
         sheet.Write(file);
     }
 
-    /// Light that is added to what is behind it: black is nothing.
+    /// <summary>Light that is added to what is behind it: black is nothing.</summary>
     static void Paint(string file, int width, int height, Func<int, int, Vector3> light)
     {
         using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));

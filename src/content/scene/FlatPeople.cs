@@ -3,24 +3,25 @@ using SkiaSharp;
 
 namespace Content;
 
-/// People as flat pictures: the crowd. Red tells how much light comes from skin, green from cloth, blue from the club's colour.
-/// The shader "Crowd" knows where which picture is.
+/// <summary>People as flat pictures: the crowd. Red tells how much light comes from skin, green from cloth, blue from the club's
+/// colour. The shader "Crowd" knows where which picture is.</summary>
 static class FlatPeople
 {
-    /// How many differ, and the field of one who sits, in points: 0.8 m wide, a metre high. Who stands has twice the height.
+    /// <summary>How many differ, and the field of one who sits, in points: 0.8 m wide, a metre high. Who stands has twice the
+    /// height.</summary>
     public const int Count = 16;
     const int wide = 64, high = 64;
     public const float Wide = 0.8f;
-    /// Metres from one seat to the next.
+    /// <summary>Metres from one seat to the next.</summary>
     public const float Seat = 0.56f;
-    /// What is lower than this above his feet, in metres, nobody sees.
+    /// <summary>What is lower than this above his feet, in metres, nobody sees.</summary>
     public const float Floor = 0.4f;
 
-    /// Below them whole rows as they look from afar: so many beside each other, in fields half as high.
+    /// <summary>Below them whole rows as they look from afar: so many beside each other, in fields half as high.</summary>
     public const int InRow = 32;
     const int rowWide = Count * wide / InRow, rowHigh = high / 2;
 
-    /// Nothing but the first one's shirt.
+    /// <summary>Nothing but the first one's shirt.</summary>
     public static Vector2 Cloth => new(38f / (Count * wide), 47f / (10.5f * high));
 
     public static void Crowd(string file, Skeleton rig)
@@ -39,7 +40,7 @@ static class FlatPeople
         Picture.Save(file, picture);
     }
 
-    /// Where his picture begins, and how high it is.
+    /// <summary>Where his picture begins, and how high it is.</summary>
     static (int Top, int High) Field(Spectator.Does does) => (int)does is var i && i < Spectator.Sitting ? (i * high, high)
         : ((i * 2 - Spectator.Sitting) * high, high * 2);
 
@@ -59,7 +60,7 @@ static class FlatPeople
             }
     }
 
-    /// Neighbours on their seats, some in the club's colour. Here and there a seat is empty.
+    /// <summary>Neighbours on their seats, some in the club's colour. Here and there a seat is empty.</summary>
     static void Row(SKCanvas canvas, SKImage people, Spectator.Does does, int at)
     {
         Random random = new(3);

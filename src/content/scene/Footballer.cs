@@ -6,8 +6,8 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
-/// then what it is made of.
+/// <summary>A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
+/// then what it is made of.</summary>
 sealed class Footballer
 {
     readonly Skeleton rig;
@@ -16,11 +16,11 @@ sealed class Footballer
     readonly Hand hand;
     readonly Solid sleeves;
     readonly float sleeve;
-    /// Metres between neck and collar.
+    /// <summary>Metres between neck and collar.</summary>
     const float collar = 0.008f;
-    /// Metres above the ground where the shirt ends, and from the hip to the end of the shorts.
+    /// <summary>Metres above the ground where the shirt ends, and from the hip to the end of the shorts.</summary>
     const float hem = 0.868f, shortsEnd = 0.325f;
-    /// It ends here, higher in his neck than at his throat.
+    /// <summary>It ends here, higher in his neck than at his throat.</summary>
     static readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
     public Footballer(Skeleton rig, bool keeper)
@@ -91,7 +91,7 @@ sealed class Footballer
         At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
         rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
 
-    /// A keeper's reaches to his gloves.
+    /// <summary>A keeper's reaches to his gloves.</summary>
     Solid Sleeve()
     {
         if (keeper)
@@ -113,7 +113,7 @@ sealed class Footballer
         return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
 
-    /// Cloth hangs from chest and shoulders, and over the shorts, whatever they are.
+    /// <summary>Cloth hangs from chest and shoulders, and over the shorts, whatever they are.</summary>
     Solid Shirt()
     {
         Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.16f, 0.12f, 1.34f, 0.183f, 0.115f)),
@@ -125,7 +125,7 @@ sealed class Footballer
             Both(sleeves, 0.005f));
     }
 
-    /// An elliptic tube that hangs down, from a height with its half width and depth to another.
+    /// <summary>An elliptic tube that hangs down, from a height with its half width and depth to another.</summary>
     static Solid Hang(float low, float width, float depth, float high, float widthHigh, float depthHigh) => at =>
     {
         float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t,
@@ -134,15 +134,15 @@ sealed class Footballer
         return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
     };
 
-    /// So many times more triangles has who stands before the camera in the menus.
+    /// <summary>So many times more triangles has who stands before the camera in the menus.</summary>
     const int Close = 2;
 
-    /// What is drawn alike, as it is on the pitch, far away, and before the camera in the menus.
+    /// <summary>What is drawn alike, as it is on the pitch, far away, and before the camera in the menus.</summary>
     sealed class Layer
     {
         public readonly Surface Near = new(), Far = new(), Close = new();
 
-        /// `close`: elsewhere than with the rest.
+        /// <summary>`close`: elsewhere than with the rest.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.Close), (Near, near), (Far, far) })
@@ -154,7 +154,8 @@ sealed class Footballer
         }
     }
 
-    /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
+    /// <summary>One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the
+    /// menus.</summary>
     public void Write(string folder, string name)
     {
         Layer cloth = new(), skin = new();
@@ -210,7 +211,7 @@ sealed class Footballer
         return all;
     }
 
-    /// The neck comes out of it, and behind the neck one sees its lining.
+    /// <summary>The neck comes out of it, and behind the neck one sees its lining.</summary>
     void OpenCollar(Surface all)
     {
         float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + 0.003f, collar + 0.0015f - neck(p));
@@ -224,7 +225,7 @@ sealed class Footballer
         all.Add(lining);
     }
 
-    /// What the sleeve does not hide; of a keeper his gloves.
+    /// <summary>What the sleeve does not hide; of a keeper his gloves.</summary>
     Surface ArmSurface()
     {
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
@@ -233,7 +234,7 @@ sealed class Footballer
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
-    /// The neck, and as much of the chest as one sees in the open collar.
+    /// <summary>The neck, and as much of the chest as one sees in the open collar.</summary>
     Surface ThroatSurface() => Surface.Of(Join(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
         .Sort(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
 
@@ -245,10 +246,10 @@ sealed class Footballer
             .Sort(p => rig.In(Thigh, p).Y > 0.025f - shortsEnd || sock(p) < -0.012f ? -1 : 0);
     }
 
-    /// What lies beyond an edge is seen from below and looks into the dark.
+    /// <summary>What lies beyond an edge is seen from below and looks into the dark.</summary>
     static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
 
-    /// Cuts along a line and gives what lies before it another region, where it has the right one now.
+    /// <summary>Cuts along a line and gives what lies before it another region, where it has the right one now.</summary>
     static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)
     {
         surface.Split(side);
@@ -274,7 +275,7 @@ sealed class Footballer
         return Make(part, shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
     }
 
-    /// The captain's band around the left sleeve.
+    /// <summary>The captain's band around the left sleeve.</summary>
     Mesh Band(Surface cloth)
     {
         Surface part = cloth.Copy();
@@ -354,8 +355,8 @@ sealed class Footballer
         };
     }
 
-    /// Two points that no triangle uses: all parts of a player count as equally large, so all change to their simpler
-    /// copies at the same distance.
+    /// <summary>Two points that no triangle uses: all parts of a player count as equally large, so all change to their simpler
+    /// copies at the same distance.</summary>
     public static void Frame(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
     {
         points.AddRange([new(-0.6f, 0, -0.4f), new(0.6f, 1.85f, 0.4f)]);
@@ -364,7 +365,7 @@ sealed class Footballer
         tints.AddRange([default, default]);
     }
 
-    /// Normals by the area of the triangles around.
+    /// <summary>Normals by the area of the triangles around.</summary>
     public static Vector[] Smooth(Surface surface)
     {
         Vector[] normals = new Vector[surface.Points.Count];
@@ -385,7 +386,7 @@ sealed class Footballer
         return t * t * (3 - 2 * t);
     }
 
-    /// Below it legs pull at a man's clothes.
+    /// <summary>Below it legs pull at a man's clothes.</summary>
     const float waist = 1.06f;
 
     static void Blend(Span<float> all, int joint, float share)
@@ -427,7 +428,7 @@ sealed class Footballer
         Blend(weights, Fingertips + side, tips);
     }
 
-    /// Region -1: skin.
+    /// <summary>Region -1: skin.</summary>
     void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
     {
         // In the middle both legs pull.
@@ -452,7 +453,7 @@ sealed class Footballer
         }
     }
 
-    /// A point follows four bones at most.
+    /// <summary>A point follows four bones at most.</summary>
     static ((byte, byte, byte, byte), Vector4) Strongest(Span<float> weights)
     {
         Span<int> best = [0, 0, 0, 0];

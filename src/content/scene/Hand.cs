@@ -4,12 +4,12 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// A left hand that hangs relaxed: the palm looks at the thigh, the thumb ahead, and each finger is bent more than the one
-/// before it. The game closes it further. Counts in the metres of the forearm's bone.
+/// <summary>A left hand that hangs relaxed: the palm looks at the thigh, the thumb ahead, and each finger is bent more than the
+/// one before it. The game closes it further. Counts in the metres of the forearm's bone.</summary>
 sealed class Hand
 {
-    /// Metres from the middle joint to the tip, and where the knuckle is; degrees by which a finger leaves the palm, and by which
-    /// each further joint bends.
+    /// <summary>Metres from the middle joint to the tip, and where the knuckle is; degrees by which a finger leaves the palm, and
+    /// by which each further joint bends.</summary>
     readonly record struct Finger(float Length, float Thick, float Aside, float Spread, float Bend, float More);
 
     static readonly Finger[] fingers =
@@ -23,7 +23,7 @@ sealed class Hand
     readonly Solid palm, thumb, others;
     public readonly Solid All;
 
-    /// `glove`: metres of foam around it.
+    /// <summary>`glove`: metres of foam around it.</summary>
     public Hand(Skeleton rig, float glove)
     {
         (this.rig, this.glove) = (rig, glove);
@@ -33,7 +33,7 @@ sealed class Hand
         All = Join(0.006f, Join(0.009f, palm, thumb), others);
     }
 
-    /// Gloves are wider by what lies between the fingers.
+    /// <summary>Gloves are wider by what lies between the fingers.</summary>
     float Wide => 1 + glove * 55;
 
     Vector At(float x, float y, float z) => rig.At(Elbow, x, y, z * Wide);
@@ -54,7 +54,7 @@ sealed class Hand
             Limb(middle, 0.0102f + glove * 0.7f, tip, 0.0078f + glove * 0.7f));
     }
 
-    /// All middle joints lie side by side, so that the fingers close together.
+    /// <summary>All middle joints lie side by side, so that the fingers close together.</summary>
     Solid Make(Finger finger)
     {
         const float second = 0.55f;
@@ -75,7 +75,7 @@ sealed class Hand
         static float Cos(float degrees) => MathF.Cos(degrees * MathF.PI / 180);
     }
 
-    /// How much a point goes along with the thumb, the fingers, and their outer halves.
+    /// <summary>How much a point goes along with the thumb, the fingers, and their outer halves.</summary>
     public (float Thumb, float Fingers, float Tips) Shares(Vector at)
     {
         const float soft = 0.007f;

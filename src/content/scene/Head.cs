@@ -6,8 +6,8 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair
-/// and the rest on the right.
+/// <summary>A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair
+/// and the rest on the right.</summary>
 sealed class Head
 {
     public readonly string Name;
@@ -16,7 +16,7 @@ sealed class Head
     readonly Solid skull, face, hair, both;
 
     const int Face = 0, Skin = 1, Hair = 2;
-    /// The picture of the face ends before the ears.
+    /// <summary>The picture of the face ends before the ears.</summary>
     const float ear = -0.014f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
@@ -43,7 +43,7 @@ sealed class Head
         Egg(new(0, 1.589f, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
         Ball(new(0, 1.568f, -0.068f), 0.0162f * jaw));
 
-    /// Brows, cheeks, nose, eyes, lips, ears and neck.
+    /// <summary>Brows, cheeks, nose, eyes, lips, ears and neck.</summary>
     static Solid Features(Solid skull, float wide, float nose, float brow)
     {
         Solid cheeks = Pair(Egg(new(0.043f * wide, 1.64f, -0.057f), new(0.021f, 0.02f, 0.0215f)));
@@ -70,7 +70,7 @@ sealed class Head
             Egg(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
 
-    /// Null: bald.
+    /// <summary>Null: bald.</summary>
     static Solid? Cut(string style, Solid skull, float wide)
     {
         return style switch
@@ -108,7 +108,7 @@ sealed class Head
         static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
-    /// It runs from the forehead over the temples, above and behind the ears to the neck. Above 0: below it.
+    /// <summary>It runs from the forehead over the temples, above and behind the ears to the neck. Above 0: below it.</summary>
     static float HairLine(Vector p, float low, float forehead)
     {
         float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.018f, 0.045f, p.Z);
@@ -125,17 +125,17 @@ sealed class Head
         HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), cell)
             .Sort(p => face(p) < -0.003f ? -1 : Hair) : new();
 
-    /// Without a picture of the face, for those whom nobody looks at for long.
+    /// <summary>Without a picture of the face, for those whom nobody looks at for long.</summary>
     public (Surface Skin, Surface Hair, Surface Marks) Rough() =>
         (SkinSurface(0.007f).Sort(p => hair(p) < -0.01f ? -1 : Skin), HairSurface(0.008f),
             Surface.Of(Marks(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
 
-    /// Eyes, brows and mouth: without them a face is a mask.
+    /// <summary>Eyes, brows and mouth: without them a face is a mask.</summary>
     static Solid Marks() => Join(0.001f, Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))),
         Pair(Limb(new(0.046f, 1.681f, -0.083f), 0.0035f, new(0.018f, 1.684f, -0.096f), 0.004f)),
         Egg(new(0, 1.599f, -0.0935f), new(0.021f, 0.0032f, 0.0055f)));
 
-    /// The same as solids: hair is far away where none grows.
+    /// <summary>The same as solids: hair is far away where none grows.</summary>
     public (Solid Skin, Solid Hair) Solids => (face, hair);
 
     public void Write(string folder)
@@ -155,7 +155,7 @@ sealed class Head
         }
     }
 
-    /// What the game makes to put this head on a player, on the pitch and in the menus.
+    /// <summary>What the game makes to put this head on a player, on the pitch and in the menus.</summary>
     public void WriteLayouts(string folder)
     {
         Write(Path.Combine(folder, "Low", Name, "Prefab"), "", "Face");
@@ -170,14 +170,14 @@ sealed class Head
         }
     }
 
-    /// Hair lies from the crown outward.
+    /// <summary>Hair lies from the crown outward.</summary>
     static Vector2 Strand(Vector p)
     {
         const float crown = 0.02f, high = 1.8f, length = 0.25f;
         return FacePicture.Strand(MathF.Atan2(MathF.Abs(p.X), crown - p.Z) / MathF.PI, (high - p.Y) / length);
     }
 
-    /// On the sides and in the neck the barber cuts it shorter and shorter. Nothing grows on ears.
+    /// <summary>On the sides and in the neck the barber cuts it shorter and shorter. Nothing grows on ears.</summary>
     Vector2 Fade(Vector p)
     {
         const float length = 0.028f, onSkull = 0.003f;

@@ -2,7 +2,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// Paints the clothes of a line of kits/kits.txt: cloth, stripes, collar, seams and the soft folds of a worn shirt.
+/// <summary>Paints the clothes of a line of kits/kits.txt: cloth, stripes, collar, seams and the soft folds of a worn
+/// shirt.</summary>
 sealed class Kit
 {
     const int Size = 1024;
@@ -53,7 +54,7 @@ sealed class Kit
         });
     }
 
-    /// The canvas then counts in metres of cloth.
+    /// <summary>The canvas then counts in metres of cloth.</summary>
     static void On(SKCanvas canvas, int region, Action paint)
     {
         Patch patch = KitMap.Patches[region];
@@ -123,8 +124,8 @@ sealed class Kit
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
     }
 
-    /// Cloth hangs in long soft folds from the chest, creases fan out from the armpits, and it bunches at the waist. None cross.
-    /// Light falls on one side of each.
+    /// <summary>Cloth hangs in long soft folds from the chest, creases fan out from the armpits, and it bunches at the waist.
+    /// None cross. Light falls on one side of each.</summary>
     static void Folds(SKCanvas canvas, int seed)
     {
         Random random = new(seed);
@@ -259,7 +260,7 @@ sealed class Kit
         canvas.DrawLine(-0.1f, -0.335f, 0.1f, -0.33f, ankle);
     }
 
-    /// In white: each player brings the colour of his boots.
+    /// <summary>In white: each player brings the colour of his boots.</summary>
     static void Boot(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(235, 235, 235));

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Content;
 
-/// Where each piece of clothing stands in a kit's picture, and how many metres of cloth that part shows.
+/// <summary>Where each piece of clothing stands in a kit's picture, and how many metres of cloth that part shows.</summary>
 readonly record struct Patch(float Left, float Top, float Right, float Bottom, float X0, float Y0, float X1, float Y1)
 {
     public Vector2 Uv(float x, float y) => new(

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// The game's own block letters: the same on every machine, whatever fonts it has.
+/// <summary>The game's own block letters: the same on every machine, whatever fonts it has.</summary>
 sealed class Letters
 {
     readonly Dictionary<char, SKPoint[][]> strokes = [];
@@ -19,7 +19,7 @@ sealed class Letters
             ];
     }
 
-    /// Between two letters, and between two words beside that, where a letter is 6 high.
+    /// <summary>Between two letters, and between two words beside that, where a letter is 6 high.</summary>
     const float gap = 0.75f, space = 1.5f;
 
     public float Width(string text, float height, float weight = 1.35f) => Steps(text, weight) * height / (6 + weight);
@@ -30,7 +30,7 @@ sealed class Letters
         strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines)
             ? lines.Max(line => line.Max(p => p.X)) : space;
 
-    /// Draws the text around a point.
+    /// <summary>Draws the text around a point.</summary>
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
         bool slanted = false)
     {
@@ -55,7 +55,7 @@ sealed class Letters
         }
     }
 
-    /// Round where the line turns a little, sharp where it turns a lot.
+    /// <summary>Round where the line turns a little, sharp where it turns a lot.</summary>
     static void Add(SKPath path, SKPoint[] line, float unit)
     {
         const float longest = 0.9f, leastTurn = 0.5f;

@@ -2,16 +2,18 @@ using SkiaSharp;
 
 namespace Content;
 
-/// The island on which all towns lie, seen from straight above: 100 pixels a unit, the middle of the picture is 0, 0.
+/// <summary>The island on which all towns lie, seen from straight above: 100 pixels a unit, the middle of the picture is 0,
+/// 0.</summary>
 static class MapPicture
 {
     const int width = 1400, height = 1160, corners = 240;
     static readonly double[] bays = Bays();
 
-    /// Where the map's camera hangs, seen from the middle of the land: what lies deeper shrinks towards the place below it.
+    /// <summary>Where the map's camera hangs, seen from the middle of the land: what lies deeper shrinks towards the place below
+    /// it.</summary>
     const float cameraSouth = 920, cameraAbove = 960;
 
-    /// All of it in one picture: what never moves need not be laid over each other again and again.
+    /// <summary>All of it in one picture: what never moves need not be laid over each other again and again.</summary>
     public static void Write(string folder) => Picture.Write(Path.Combine(folder, "island"), width, height, canvas =>
     {
         Deep(20, Water);

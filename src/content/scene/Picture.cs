@@ -4,7 +4,7 @@ namespace Content;
 
 static class Picture
 {
-    /// Draws a picture and writes it as a PNG file.
+    /// <summary>Draws a picture and writes it as a PNG file.</summary>
     public static void Write(string file, int width, int height, Action<SKCanvas> draw, SKColor? ground = null)
     {
         using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));

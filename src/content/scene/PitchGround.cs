@@ -2,22 +2,22 @@ using System.Numerics;
 
 namespace Content;
 
-/// In metres, half of what lies on both sides of the middle. The shader "Lines" is told the same.
+/// <summary>In metres, half of what lies on both sides of the middle. The shader "Lines" is told the same.</summary>
 readonly record struct Pitch(string Name, float Length, float Width, float Box, float BoxHalf, float Area, float AreaHalf,
     float Spot, float Ring, float GoalHalf, float GoalHeight);
 
-/// The grass with its mowing stripes, and around each line a strip of ground a hair above the rest.
+/// <summary>The grass with its mowing stripes, and around each line a strip of ground a hair above the rest.</summary>
 sealed class PitchGround
 {
-    /// Half of what is mown. Stripes run across the pitch, 18 from goal to goal.
+    /// <summary>Half of what is mown. Stripes run across the pitch, 18 from goal to goal.</summary>
     const float turf = 53;
-    /// Half the width of the strip around a line, and how much higher it lies.
+    /// <summary>Half the width of the strip around a line, and how much higher it lies.</summary>
     const float near = 0.45f, above = 0.004f;
     // Mown towards the camera blades look dark and a little blue, away from it yellow.
     static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
-    /// Few pieces: the ground is drawn again under every shadow.
+    /// <summary>Few pieces: the ground is drawn again under every shadow.</summary>
     static readonly float[]
         acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
@@ -114,7 +114,7 @@ sealed class PitchGround
         to.Triangle(first, first + 2, first + 3);
     }
 
-    /// How worn the grass is; between the cuts as the card mixes it.
+    /// <summary>How worn the grass is; between the cuts as the card mixes it.</summary>
     float Tired(Vector2 at)
     {
         int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
@@ -125,7 +125,7 @@ sealed class PitchGround
         return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
     }
 
-    /// Most before the goals and at the middle.
+    /// <summary>Most before the goals and at the middle.</summary>
     float Worn(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
         : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
         : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;

@@ -1,8 +1,12 @@
 namespace Content;
 
-/// Everything that is seen and heard in a match, made from the texts of a few folders.
+/// <summary>Everything that is seen and heard in a match, made from the texts of a few folders.</summary>
 static class SceneBuild
 {
+    /// <summary>The engine's form of a mesh file, kept in this program: who changes it changes the program, and with it all that the
+    /// program has made.</summary>
+    public const uint MeshForm = Engine.Mesh.Mark;
+
     static readonly string[] folders = ["scene", "shaders", "kits", "sounds", "squads"];
 
     public static IEnumerable<string> Sources(string content) =>
@@ -40,7 +44,7 @@ static class SceneBuild
         Faults.RunAll(work);
     }
 
-    /// Work that reads what people write: a fault names the place, not the tool's own lines.
+    /// <summary>Work that reads what people write: a fault names the place, not the tool's own lines.</summary>
     internal static Action Read(string place, Action work) => () =>
     {
         try { work(); }
@@ -75,7 +79,7 @@ static class SceneBuild
         }
     }
 
-    /// Kits, numbers, names and crests.
+    /// <summary>Kits, numbers, names and crests.</summary>
     static IEnumerable<Action> Clothes(string content, string build, string models, Letters letters)
     {
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
@@ -93,7 +97,7 @@ static class SceneBuild
         }
     }
 
-    /// The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
+    /// <summary>The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.</summary>
     static IEnumerable<Action> Crests(string content, string build, string models, Letters letters, string[][] kits)
     {
         string worn = Path.Combine(models, "Logo_n"), shown = Path.Combine(build, "ui", "CrestAtlasAl");
@@ -117,7 +121,7 @@ static class SceneBuild
         yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], shown, 256);
     }
 
-    /// Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.
+    /// <summary>Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.</summary>
     static void Copy(string from, string to, string ending)
     {
         foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
@@ -139,7 +143,7 @@ static class SceneBuild
         faults.Check();
     }
 
-    /// Copies the match's scene with some lines changed: "SceneBattle_evening".
+    /// <summary>Copies the match's scene with some lines changed: "SceneBattle_evening".</summary>
     static void Moods(string file, string scenes)
     {
         ILookup<string, string> moods = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
@@ -158,7 +162,7 @@ static class SceneBuild
         }
     }
 
-    /// The words of each line; # begins a remark.
+    /// <summary>The words of each line; # begins a remark.</summary>
     public static IEnumerable<string[]> Words(string file) =>
         File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries))
             .Where(words => words.Length > 0 && words[0][0] != '#');

@@ -2,10 +2,11 @@ using System.Numerics;
 
 namespace Content;
 
-/// Takes away the edges that one misses least until few triangles are left. Borders between regions stay in place.
+/// <summary>Takes away the edges that one misses least until few triangles are left. Borders between regions stay in
+/// place.</summary>
 sealed class Simplifier
 {
-    /// Sum of squared distances to planes.
+    /// <summary>Sum of squared distances to planes.</summary>
     struct Planes
     {
         double xx, xy, xz, xw, yy, yz, yw, zz, zw, ww;

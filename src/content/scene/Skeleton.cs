@@ -4,12 +4,12 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// The rig in the pose in which the footballer is modelled: arms off the body, elbows and knees half bent, so that
+/// <summary>The rig in the pose in which the footballer is modelled: arms off the body, elbows and knees half bent, so that
 /// neither running nor standing bends the skin far. The game's pose without any turn has arms and legs straight down.
-/// Scene axes: y up, the face looks along -z, left is +x.
+/// Scene axes: y up, the face looks along -z, left is +x.</summary>
 sealed class Skeleton
 {
-    /// In the order of the joints that clips are made of; then those that the game moves by itself.
+    /// <summary>In the order of the joints that clips are made of; then those that the game moves by itself.</summary>
     public static readonly string[] Names =
     [
         .. Figure.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
@@ -18,9 +18,9 @@ sealed class Skeleton
 
     public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, FrontHem = 13,
         BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5, Armpit = 23;
-    /// Of the rig alone: enough for heads and for what is printed on a shirt.
+    /// <summary>Of the rig alone: enough for heads and for what is printed on a shirt.</summary>
     public static int Joints => Figure.Nodes.Length;
-    /// Metres from the elbow.
+    /// <summary>Metres from the elbow.</summary>
     public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
     public readonly (string Name, string Parent, Vector Offset)[] Nodes;
@@ -48,7 +48,7 @@ sealed class Skeleton
         for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(places[i], out BindPoses[i]);
     }
 
-    /// Where the game's own bones are.
+    /// <summary>Where the game's own bones are.</summary>
     void PlaceOwn(int side)
     {
         // Cloth on a thigh goes its way, but does not twist with it.
@@ -84,11 +84,11 @@ sealed class Skeleton
 
     public static Quaternion About(Vector axis, float degrees) => Quaternion.CreateFromAxisAngle(axis, degrees * MathF.PI / 180);
 
-    /// From a place at the bone to the model.
+    /// <summary>From a place at the bone to the model.</summary>
     public Vector At(int joint, float x, float y, float z) => Vector.Transform(new(x, y, z), places[joint]);
     public Vector At(int joint) => places[joint].Translation;
     public Vector Way(int joint, float x, float y, float z) => Vector.TransformNormal(new(x, y, z), places[joint]);
     public Quaternion Facing(int joint) => Quaternion.CreateFromRotationMatrix(places[joint]);
-    /// From the model to the bone.
+    /// <summary>From the model to the bone.</summary>
     public Vector In(int joint, Vector at) => Vector.Transform(at, BindPoses[joint]);
 }

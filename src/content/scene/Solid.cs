@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Content;
 
-/// A shape: how far a point is from its surface, below 0 inside.
+/// <summary>A shape: how far a point is from its surface, below 0 inside.</summary>
 delegate float Solid(Vector3 at);
 
-/// The simple shapes that bodies and things are put together from, and how they join.
+/// <summary>The simple shapes that bodies and things are put together from, and how they join.</summary>
 static class Solids
 {
-    /// Two balls and all between them.
+    /// <summary>Two balls and all between them.</summary>
     public static Solid Limb(Vector3 a, float thickA, Vector3 b, float thickB)
     {
         Vector3 way = b - a;
@@ -52,7 +52,7 @@ static class Solids
         };
     }
 
-    /// Flesh grows together where parts come closer than "soft".
+    /// <summary>Flesh grows together where parts come closer than "soft".</summary>
     public static Solid Join(float soft, params Solid[] parts) => at =>
     {
         float all = parts[0](at);
@@ -66,7 +66,7 @@ static class Solids
         return MathF.Min(a, b) - near * near * soft / 4;
     }
 
-    /// What is left of the solid behind the plane that faces along "normal"; the edge is rounded a little.
+    /// <summary>What is left of the solid behind the plane that faces along "normal"; the edge is rounded a little.</summary>
     public static Solid Cut(Solid solid, Vector3 through, Vector3 normal, float soft = 0.004f) => at =>
         -Join(-solid(at), -Vector3.Dot(at - through, normal), soft);
 
@@ -74,7 +74,7 @@ static class Solids
     public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
     public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
 
-    /// How open to the sky its surface is there: 1, or less in folds and between limbs.
+    /// <summary>How open to the sky its surface is there: 1, or less in folds and between limbs.</summary>
     public static float Open(Solid all, Vector3 at, Vector3 normal)
     {
         float closed = 0, weight = 1;
@@ -87,7 +87,7 @@ static class Solids
         return Math.Clamp(1 - closed * 0.33f, 0.25f, 1);
     }
 
-    /// The way out of the solid.
+    /// <summary>The way out of the solid.</summary>
     public static Vector3 Out(Solid solid, Vector3 at, float step = 0.002f)
     {
         Vector3 way = new(

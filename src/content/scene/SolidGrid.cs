@@ -2,18 +2,18 @@ using System.Numerics;
 
 namespace Content;
 
-/// A solid, looked at in the corners of small cells. Where some of a cell's corners lie inside and others do not, its
-/// surface passes, and gets one point there.
+/// <summary>A solid, looked at in the corners of small cells. Where some of a cell's corners lie inside and others do not, its
+/// surface passes, and gets one point there.</summary>
 sealed class SolidGrid
 {
-    /// Far from the surface one look in the middle of a block tells enough about all of it.
+    /// <summary>Far from the surface one look in the middle of a block tells enough about all of it.</summary>
     const int block = 6;
 
     readonly Solid solid;
     readonly Vector3 min;
     readonly float cell;
     readonly int nx, ny, nz;
-    /// Below 0: inside.
+    /// <summary>Below 0: inside.</summary>
     readonly float[] values;
 
     public SolidGrid(Solid solid, Vector3 min, Vector3 max, float cell)
@@ -64,7 +64,7 @@ sealed class SolidGrid
         return surface;
     }
 
-    /// Gives back the number of each cell's point; -1: it has none.
+    /// <summary>Gives back the number of each cell's point; -1: it has none.</summary>
     int[] AddPoints(Surface surface)
     {
         int[] points = new int[values.Length];
@@ -87,7 +87,7 @@ sealed class SolidGrid
         return points;
     }
 
-    /// Of the places where the surface crosses the edges of a cell.
+    /// <summary>Of the places where the surface crosses the edges of a cell.</summary>
     static Vector3 FindMiddle(ReadOnlySpan<float> corners)
     {
         Vector3 sum = default;
@@ -105,7 +105,7 @@ sealed class SolidGrid
         static Vector3 Corner(int i) => new(i & 1, i >> 1 & 1, i >> 2);
     }
 
-    /// Between the points of the four cells around each edge that crosses the surface.
+    /// <summary>Between the points of the four cells around each edge that crosses the surface.</summary>
     void AddFaces(Surface surface, int[] points)
     {
         int Point(int x, int y, int z) => points[At(x, y, z)];

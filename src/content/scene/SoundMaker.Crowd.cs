@@ -5,11 +5,11 @@ namespace Content;
 // People: how they murmur, shout, sing and clap.
 sealed partial class SoundMaker
 {
-    /// What a mouth lets through: ah, eh, aw, oh, oo. Who shouts opens it.
+    /// <summary>What a mouth lets through: ah, eh, aw, oh, oo. Who shouts opens it.</summary>
     static readonly (float Mouth, float Throat)[] vowels = [(780, 1300), (620, 1850), (680, 1080), (500, 880), (340, 820)];
     const int shouted = 3, ah = 0, aw = 2, oh = 3, oo = 4;
 
-    /// Behind those who are heard one by one sit as many again and again, who do the same later, and duller.
+    /// <summary>Behind those who are heard one by one sit as many again and again, who do the same later, and duller.</summary>
     float[] Stands(float[] near, float latest, bool loops = false, float loud = 0.4f)
     {
         const int stands = 9, before = 400;
@@ -27,7 +27,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// Mouths open and close: what lies above "edge", in Hz, is held back. It gets the time in seconds.
+    /// <summary>Mouths open and close: what lies above "edge", in Hz, is held back. It gets the time in seconds.</summary>
     static void Open(float[] sound, Func<float, float> edge)
     {
         float once = 0, twice = 0;
@@ -40,7 +40,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// Somebody whistles through two fingers.
+    /// <summary>Somebody whistles through two fingers.</summary>
     void Fingers(float[] to, float at, float loud)
     {
         int first = (int)(at * Rate), count = (int)(Any(0.25f, 0.7f) * Rate);
@@ -53,7 +53,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// Thousands talk or shout. The end goes over into the beginning.
+    /// <summary>Thousands talk or shout. The end goes over into the beginning.</summary>
     float[] Crowd(float seconds, bool excited)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -74,7 +74,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// So many that nobody is heard alone.
+    /// <summary>So many that nobody is heard alone.</summary>
     float[] Murmur(float seconds, (float Pitch, float Narrow, float Loud)[] bands)
     {
         int length = (int)(seconds * Rate), over = Rate * 2;
@@ -98,7 +98,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// One neighbour: a few syllables, a pause, and on.
+    /// <summary>One neighbour: a few syllables, a pause, and on.</summary>
     void Talk(float[] to, float seconds, float pitch, float loud)
     {
         for (float at = Any(0, 2); at < seconds; at += Any(0.5f, 4))
@@ -118,7 +118,8 @@ sealed partial class SoundMaker
             to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
     }
 
-    /// Somebody calls; "glide" is how his pitch ends. In a loop he may go on at the beginning. Who holds a vowel sings it.
+    /// <summary>Somebody calls; "glide" is how his pitch ends. In a loop he may go on at the beginning. Who holds a vowel sings
+    /// it.</summary>
     void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1,
         bool sings = false)
     {
@@ -141,7 +142,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// A goal: mouths open wide. It stays loud for a while, and those who shout do not outlast the others.
+    /// <summary>A goal: mouths open wide. It stays loud for a while, and those who shout do not outlast the others.</summary>
     float[] Roar(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -165,7 +166,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// A chance that is gone: all begin at once, their voices fall and their mouths close.
+    /// <summary>A chance that is gone: all begin at once, their voices fall and their mouths close.</summary>
     float[] Groan(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -186,7 +187,8 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// A foul: an outcry, then many boo and whistle. Without the outcry it is what a guest hears who takes a corner.
+    /// <summary>A foul: an outcry, then many boo and whistle. Without the outcry it is what a guest hears who takes a
+    /// corner.</summary>
     float[] Protest(float seconds, float pitch, int cries)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -203,7 +205,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// Everybody claps in his own time, some cheer.
+    /// <summary>Everybody claps in his own time, some cheer.</summary>
     float[] Applause(float seconds)
     {
         const int people = 130;
@@ -220,8 +222,8 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// Many sing what one began: notes as half tones above the first and the beats that they last. Hands
-    /// clap on every second beat.
+    /// <summary>Many sing what one began: notes as half tones above the first and the beats that they last. Hands
+    /// clap on every second beat.</summary>
     float[] Song(float seconds, float pitch, string[] notes)
     {
         const int singers = 30, hands = 34;

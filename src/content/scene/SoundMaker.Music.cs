@@ -3,10 +3,10 @@ namespace Content;
 // What the menus play.
 sealed partial class SoundMaker
 {
-    /// Half tones above the key's note: minor where it is the first, the fourth or the fifth.
+    /// <summary>Half tones above the key's note: minor where it is the first, the fourth or the fifth.</summary>
     static readonly int[] verse = [0, 8, 3, 10, 0, 8, 3, 10], chorus = [8, 10, 0, 0, 8, 10, 3, 7];
 
-    /// Half tones above the key's note, and beats; R is a rest. Each line is two bars.
+    /// <summary>Half tones above the key's note, and beats; R is a rest. Each line is two bars.</summary>
     const int R = -99;
     static readonly (int Half, float Beats)[] verseTune =
     [
@@ -23,7 +23,8 @@ sealed partial class SoundMaker
         (19, 2), (15, 2), (14, 2), (R, 2),
     ];
 
-    /// 32 bars: the chords alone, a verse, a chorus, and the verse again, lower and without drums, until it begins anew.
+    /// <summary>32 bars: the chords alone, a verse, a chorus, and the verse again, lower and without drums, until it begins
+    /// anew.</summary>
     float[] Music(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)], lead = new float[all.Length];
@@ -98,7 +99,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// It comes in at "attack" times a second, and fades at "fade", what is high in it sooner.
+    /// <summary>It comes in at "attack" times a second, and fades at "fade", what is high in it sooner.</summary>
     static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
     {
         const int parts = 7;

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Content;
 
-/// Makes all sounds out of noise, tones and filters, from sounds/sounds.txt.
+/// <summary>Makes all sounds out of noise, tones and filters, from sounds/sounds.txt.</summary>
 sealed partial class SoundMaker(int seed)
 {
     const int Rate = 44100;
@@ -11,7 +11,7 @@ sealed partial class SoundMaker(int seed)
 
     float Any(float low, float high) => low + (high - low) * random.NextSingle();
 
-    /// Lets a band of frequencies through.
+    /// <summary>Lets a band of frequencies through.</summary>
     struct Band(float pitch, float narrow)
     {
         readonly float a = 2 * MathF.Cos(MathF.Tau * pitch / Rate) * MathF.Exp(-MathF.PI * pitch / narrow / Rate),
@@ -53,7 +53,7 @@ sealed partial class SoundMaker(int seed)
         }
     }
 
-    /// Of both sides: every second moment, as loud as it and the next one on the whole.
+    /// <summary>Of both sides: every second moment, as loud as it and the next one on the whole.</summary>
     static float Between(float[] sound, int i) => (sound[i / 2 * 4 + i % 2] + sound[i / 2 * 4 + 2 + i % 2]) / 2;
 
     static float[] Join(float[] left, float[] right)
@@ -85,7 +85,7 @@ sealed partial class SoundMaker(int seed)
         _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
     };
 
-    /// What the stands give back, late and dull: without it all would happen in a small room.
+    /// <summary>What the stands give back, late and dull: without it all would happen in a small room.</summary>
     static float[] Stadium(float[] sound)
     {
         float[] all = [.. sound, .. new float[Rate * 7 / 10]];
@@ -104,8 +104,8 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// The thump of the ball between 80 and 250 Hz, its leather between 1 and 3 kHz, and the air inside, which rings as in every
-    /// hollow ball of its size. Small speakers play only the last two.
+    /// <summary>The thump of the ball between 80 and 250 Hz, its leather between 1 and 3 kHz, and the air inside, which rings as
+    /// in every hollow ball of its size. Small speakers play only the last two.</summary>
     float[] Kick(float seconds, float pitch, float slaps)
     {
         const float air = 1033;
@@ -129,7 +129,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// Studs through grass, a ball in a net.
+    /// <summary>Studs through grass, a ball in a net.</summary>
     float[] Swish(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -145,7 +145,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// Somebody gathers his strength: air that rushes faster and faster, and is gone.
+    /// <summary>Somebody gathers his strength: air that rushes faster and faster, and is gone.</summary>
     float[] Rise(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -160,7 +160,8 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// A ball against a tube of metal, which bends in many ways at once, each a little different across and along the pitch.
+    /// <summary>A ball against a tube of metal, which bends in many ways at once, each a little different across and along the
+    /// pitch.</summary>
     float[] Clang(float seconds, float pitch)
     {
         (float Tone, float Loud)[] bends =
@@ -178,7 +179,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// Soft, as of wood: it is heard a thousand times.
+    /// <summary>Soft, as of wood: it is heard a thousand times.</summary>
     static float[] Click(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -191,7 +192,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// A pea chops the tones: whenever it rolls past the slot they nearly stop.
+    /// <summary>A pea chops the tones: whenever it rolls past the slot they nearly stop.</summary>
     float[] Whistle(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -222,7 +223,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// Notes as half tones above the first, one after the other; the last one stays.
+    /// <summary>Notes as half tones above the first, one after the other; the last one stays.</summary>
     static float[] Chime(float seconds, float pitch, string[] notes)
     {
         const float apart = 0.11f;

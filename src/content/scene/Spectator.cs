@@ -4,23 +4,25 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// Somebody on the stands as a solid body, for the pictures of "FlatPeople". He looks along z, and his hips are the middle.
+/// <summary>Somebody on the stands as a solid body, for the pictures of "FlatPeople". He looks along z, and his hips are the
+/// middle.</summary>
 sealed class Spectator
 {
-    /// What somebody does, in the order of their pictures: the first four sit, the others stand.
+    /// <summary>What somebody does, in the order of their pictures: the first four sit, the others stand.</summary>
     public enum Does { Watch, OpenHands, Clap, Despair, Cheer, Punch }
 
     public const int Sitting = 4;
 
-    /// Where an elbow and a wrist are, for the left side.
+    /// <summary>Where an elbow and a wrist are, for the left side.</summary>
     readonly record struct Arm(Vector Elbow, Vector Wrist);
 
     enum Wears { Shirt, Jacket, Scarf, Cap, Hat }
 
-    /// The colours that the shader "Crowd" gives out: how much light comes from skin, from cloth and from the club's colour.
+    /// <summary>The colours that the shader "Crowd" gives out: how much light comes from skin, from cloth and from the club's
+    /// colour.</summary>
     static readonly Vector skin = new(1, 0, 0), cloth = new(0, 1, 0), club = new(0, 0, 1), trousers = new(0.09f, 0.09f, 0.03f);
 
-    /// How high above the hips the neck begins, and where it is when a head is made.
+    /// <summary>How high above the hips the neck begins, and where it is when a head is made.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
 
     readonly record struct Part(Solid Solid, Func<Vector, Vector> Paint);
@@ -117,7 +119,7 @@ sealed class Spectator
         }
     }
 
-    /// With all that he wears it reaches over his hips.
+    /// <summary>With all that he wears it reaches over his hips.</summary>
     static Solid Trunk(float stout) => Cut(Join(0.06f,
         Egg(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Egg(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
         Limb(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
@@ -129,7 +131,7 @@ sealed class Spectator
             Limb(new(0.13f, 0.03f, 0.42f), 0.07f, new(0.13f, -0.4f, 0.4f), 0.055f))
         : Limb(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
 
-    /// Around the neck, or held up between both hands.
+    /// <summary>Around the neck, or held up between both hands.</summary>
     static Part Scarf(Does does, Arm left, Arm right)
     {
         if (does == Does.Cheer)
@@ -143,7 +145,7 @@ sealed class Spectator
             at => club * (MathF.Sin(at.Y * 62) > 0.35f ? 0.45f : 1));
     }
 
-    /// A coat is open over a shirt in the club's colour; shirts have a collar.
+    /// <summary>A coat is open over a shirt in the club's colour; shirts have a collar.</summary>
     static Vector Front(Wears wears, Vector at)
     {
         if (wears == Wears.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
@@ -151,7 +153,7 @@ sealed class Spectator
         return !collar ? cloth : wears == Wears.Shirt ? skin : cloth * 0.6f;
     }
 
-    /// As much of it as one sees from the pitch: eyes, brows, the mouth, a beard.
+    /// <summary>As much of it as one sees from the pitch: eyes, brows, the mouth, a beard.</summary>
     static Vector Face(Vector at, float hairShade, bool bearded)
     {
         if (at.Z > -0.03f) return skin;
@@ -162,17 +164,18 @@ sealed class Spectator
         return bearded && at.Y < 1.625f - 0.3f * MathF.Max(0, 0.03f - x) ? skin * (0.15f + 0.6f * hairShade) : skin;
     }
 
-    /// Far from a ball around it nobody asks for its shape.
+    /// <summary>Far from a ball around it nobody asks for its shape.</summary>
     static Solid Near(Solid solid, Vector middle, float radius) => at =>
     {
         float away = (at - middle).Length() - radius;
         return away > 0.03f ? away : solid(at);
     };
 
-    /// From metres above the floor that his feet are on.
+    /// <summary>From metres above the floor that his feet are on.</summary>
     Vector In(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
 
-    /// The light that comes to somebody on the pitch from this point before him, and how much of the point he covers.
+    /// <summary>The light that comes to somebody on the pitch from this point before him, and how much of the point he
+    /// covers.</summary>
     public Vector4 See(float x, float y, float pixel)
     {
         const float before = 0.75f, behind = -0.3f, down = 0.1f;

@@ -3,11 +3,11 @@ using System.Numerics;
 
 namespace Content;
 
-/// The bowl around the pitch, from scene/stadium.txt: tiers of steps with their spectators, roofs, floodlights.
-/// The camera films from above the near side (z below 0), so nothing there rises into its view.
+/// <summary>The bowl around the pitch, from scene/stadium.txt: tiers of steps with their spectators, roofs, floodlights.
+/// The camera films from above the near side (z below 0), so nothing there rises into its view.</summary>
 sealed class Stadium
 {
-    /// The first row's front edge: a rectangle with cut corners, turning right when seen from above.
+    /// <summary>The first row's front edge: a rectangle with cut corners, turning right when seen from above.</summary>
     static readonly Vector2[] outline =
     [
         new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f),
@@ -18,7 +18,7 @@ sealed class Stadium
     readonly Builder shell = new();
     readonly Builder cloths = new();
     readonly List<(string[] Line, float High)> banners = [];
-    /// Blocks of spectators, and the same from afar.
+    /// <summary>Blocks of spectators, and the same from afar.</summary>
     readonly List<(Builder Near, Builder Far)> crowd = [];
     const int Banners = 32;
     readonly Random random = new(1905);
@@ -124,10 +124,10 @@ sealed class Stadium
         }
     }
 
-    /// Metres from one flight of stairs to the next, and half the width of one.
+    /// <summary>Metres from one flight of stairs to the next, and half the width of one.</summary>
     const float betweenStairs = 18, stairsHalf = 0.75f;
 
-    /// A row's backs, from stairs to stairs.
+    /// <summary>A row's backs, from stairs to stairs.</summary>
     void Seats(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector2 left = Corner(edge, outwardA), right = Corner(edge + 1, outwardA), along = Vector2.Normalize(right - left),
@@ -142,7 +142,7 @@ sealed class Stadium
         }
     }
 
-    /// A row on its seats, in blocks along it.
+    /// <summary>A row on its seats, in blocks along it.</summary>
     void People(int edge, float outward, float y, bool first, float light, List<(Builder Near, Builder Far)> blocks)
     {
         const float seat = FlatPeople.Seat;
@@ -172,7 +172,7 @@ sealed class Stadium
         }
     }
 
-    /// What the wall before the first row is put together from, under a band in the club's colour.
+    /// <summary>What the wall before the first row is put together from, under a band in the club's colour.</summary>
     void Panels(int edge, float height)
     {
         const float before = -0.02f, wide = 2.6f, joint = 0.035f;
@@ -189,7 +189,8 @@ sealed class Stadium
         }
     }
 
-    /// Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's shirt.
+    /// <summary>Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's
+    /// shirt.</summary>
     static void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
     {
         const float wide = 1.45f, white = 0.5f, high = 0.95f, pole = 0.035f;
@@ -213,8 +214,8 @@ sealed class Stadium
         }
     }
 
-    /// Whose side somebody is on, and more if he wears its colours, or if neighbours share a picture: what the shader "Crowd" is
-    /// told.
+    /// <summary>Whose side somebody is on, and more if he wears its colours, or if neighbours share a picture: what the shader
+    /// "Crowd" is told.</summary>
     const float home = 0, guest = 2, ours = 1, shared = 4;
 
     void Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
@@ -237,7 +238,8 @@ sealed class Stadium
         Show(to.Near, at, (low, high), 0, (who, side), FlatPeople.Wide / 2, picture, (tint, tint));
     }
 
-    /// Two triangles that the shader turns to the camera: all corners are in the middle, and uv brings how far aside they belong.
+    /// <summary>Two triangles that the shader turns to the camera: all corners are in the middle, and uv brings how far aside
+    /// they belong.</summary>
     static void Show(Builder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
         (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
@@ -250,7 +252,7 @@ sealed class Stadium
         to.Triangle(first, first + 3, first + 2);
     }
 
-    /// What somebody wears who has no club's shirt.
+    /// <summary>What somebody wears who has no club's shirt.</summary>
     Vector3 Plain()
     {
         Vector3[] plain =
@@ -260,7 +262,7 @@ sealed class Stadium
         return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
     }
 
-    /// As they look from afar. What is before them hides the lower part of their picture, in metres.
+    /// <summary>As they look from afar. What is before them hides the lower part of their picture, in metres.</summary>
     void Neighbours(Builder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
         float low = y + FlatPeople.Floor, side = shared + (guests ? guest : home),
@@ -271,7 +273,7 @@ sealed class Stadium
             (u, u + (float)seats / FlatPeople.InRow), (new(Plain(), light), new(Plain(), light)));
     }
 
-    /// A band along an edge from one line to another; its front looks at the pitch or up.
+    /// <summary>A band along an edge from one line to another; its front looks at the pitch or up.</summary>
     void Strip(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
@@ -279,7 +281,7 @@ sealed class Stadium
         shell.Quad(a, d, c, b);
     }
 
-    /// Fans hang them over the front of the upper stand and over the wall before the lowest row.
+    /// <summary>Fans hang them over the front of the upper stand and over the wall before the lowest row.</summary>
     void Banner(int edge, string[] line, float outward, float top, float high)
     {
         float at = float.Parse(line[2], CultureInfo.InvariantCulture),
@@ -305,7 +307,7 @@ sealed class Stadium
         }
     }
 
-    /// A cloth over the rows in the middle of the far side, at the height of raised hands.
+    /// <summary>A cloth over the rows in the middle of the far side, at the height of raised hands.</summary>
     static void Tifo(string file)
     {
         const int across = 32, up = 12;

@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Content;
 
-/// Triangles in work, each belonging to a region: the part of the texture that it shows.
+/// <summary>Triangles in work, each belonging to a region: the part of the texture that it shows.</summary>
 sealed class Surface
 {
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
-    /// The triangles of a mesh. Each corner is added once for each region that it belongs to.
+    /// <summary>The triangles of a mesh. Each corner is added once for each region that it belongs to.</summary>
     public int[] Join(Action<int, int> add)
     {
         List<int> triangles = [];
@@ -26,10 +26,10 @@ sealed class Surface
         return [.. triangles];
     }
 
-    /// The surface of a solid within a box, in cells of "cell" metres.
+    /// <summary>The surface of a solid within a box, in cells of "cell" metres.</summary>
     public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SolidGrid(solid, min, max, cell).Surface();
 
-    /// Below 0: there is no such corner.
+    /// <summary>Below 0: there is no such corner.</summary>
     public void Quad(int a, int b, int c, int d, bool outward)
     {
         if (a < 0 || b < 0 || c < 0 || d < 0) return;
@@ -46,7 +46,7 @@ sealed class Surface
         }
     }
 
-    /// Cuts all triangles along the line where "side" is 0, so that each lies on one side of it.
+    /// <summary>Cuts all triangles along the line where "side" is 0, so that each lies on one side of it.</summary>
     public Surface Split(Func<Vector3, float> side, float snap = 0.0015f)
     {
         float[] sides = new float[Points.Count];
@@ -86,7 +86,7 @@ sealed class Surface
         return this;
     }
 
-    /// Gives each triangle its region by the middle of it; below 0: it goes.
+    /// <summary>Gives each triangle its region by the middle of it; below 0: it goes.</summary>
     public Surface Sort(Func<Vector3, int> region)
     {
         for (int i = 0; i < Triangles.Count; i++)
@@ -121,7 +121,7 @@ sealed class Surface
         return other;
     }
 
-    /// What lies in front of all planes: side above 0.
+    /// <summary>What lies in front of all planes: side above 0.</summary>
     public Surface Within(params Func<Vector3, float>[] sides)
     {
         Surface part = Copy();

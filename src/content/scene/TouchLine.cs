@@ -4,8 +4,8 @@ using static Content.Solids;
 
 namespace Content;
 
-/// Who works beside the pitch: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch the
-/// stands.
+/// <summary>Who works beside the pitch: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch
+/// the stands.</summary>
 sealed class TouchLine
 {
     static readonly Vector3 coat = new(0.22f, 0.26f, 0.36f), bib = new(0.95f, 0.5f, 0.13f), steward = new(0.8f, 0.84f, 0.15f),
@@ -85,7 +85,7 @@ sealed class TouchLine
         for (int i = 0; i < 5; i++) Add("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
     }
 
-    /// Team: whose colours he wears.
+    /// <summary>Team: whose colours he wears.</summary>
     void Add(string who, float x, float z, float looks, Vector3 colour, int team = 0)
     {
         float shade = random.NextSingle(), size = who == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();

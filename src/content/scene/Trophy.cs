@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Content;
 
-/// The cup that a captain holds after a title: turned around its middle, with two handles.
+/// <summary>The cup that a captain holds after a title: turned around its middle, with two handles.</summary>
 static class Trophy
 {
     const int around = 28;
     static readonly Vector4 gold = Builder.Rgb("e8b84a"), wood = Builder.Rgb("20160f");
 
-    /// Half its width at each height, in metres, from the foot to the rim.
+    /// <summary>Half its width at each height, in metres, from the foot to the rim.</summary>
     static readonly (float Half, float High)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
         cup =
         [
@@ -54,6 +54,6 @@ static class Trophy
         }
     }
 
-    /// Polished metal shows what is around it in upright stripes.
+    /// <summary>Polished metal shows what is around it in upright stripes.</summary>
     static float Gleam(int part) => 0.75f + 0.45f * MathF.Cos(part * MathF.Tau / around * 5);
 }

@@ -2,16 +2,16 @@ using System.IO.Compression;
 
 namespace Content;
 
-/// Packs the scripts for players. Whoever works on the game runs them from content/scripts.
+/// <summary>Packs the scripts for players. Whoever works on the game runs them from content/scripts.</summary>
 static class ScriptBuild
 {
-    /// Which package a folder goes into; others go into "lua_misc".
+    /// <summary>Which package a folder goes into; others go into "lua_misc".</summary>
     static readonly Dictionary<string, string> packages = new()
     {
         [""] = "lua", ["core"] = "lua_logic", ["screens"] = "lua_view", ["windows"] = "lua_popwindow", ["data"] = "lua_config",
     };
 
-    /// Equal scripts make equal packages, so updates bring only what has changed.
+    /// <summary>Equal scripts make equal packages, so updates bring only what has changed.</summary>
     static readonly DateTimeOffset time = new(2000, 1, 1, 0, 0, 0, TimeSpan.Zero);
 
     static string Folder(string content) => Path.Combine(content, "scripts");

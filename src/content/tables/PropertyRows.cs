@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Content;
 
-/// The property list follows from the statistics that players have: each can change by a value or by a share of itself.
+/// <summary>The property list follows from the statistics that players have: each can change by a value or by a share of
+/// itself.</summary>
 static class PropertyRows
 {
     const int Shares = 100, Green = 200;

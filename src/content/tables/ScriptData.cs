@@ -5,7 +5,8 @@ using Simulation;
 
 namespace Content;
 
-/// Roles, formations, squads and what else the menus show of the tables, once more as scripts: so they read what the match reads.
+/// <summary>Roles, formations, squads and what else the menus show of the tables, once more as scripts: so they read what the
+/// match reads.</summary>
 static class ScriptData
 {
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations,
@@ -41,7 +42,8 @@ static class ScriptData
     static string Honour(Config.ClubHonourDefine row) =>
         $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
 
-    /// Where a move begins: rectangles in metres from the centre spot, x towards the attacked goal, as few as possible.
+    /// <summary>Where a move begins: rectangles in metres from the centre spot, x towards the attacked goal, as few as
+    /// possible.</summary>
     static string Zone(Config.Table table, Config.TeamTacticRoutineGroupDefine row)
     {
         Config.MatchDefineDefine pitch = table.GetMatchDefineByID(1)!;

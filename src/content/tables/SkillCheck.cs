@@ -4,10 +4,10 @@ using Simulation;
 
 namespace Content;
 
-/// Skill files that the match will not refuse, one for each skill and technique.
+/// <summary>Skill files that the match will not refuse, one for each skill and technique.</summary>
 static class SkillCheck
 {
-    /// The action that puts buffs on a player.
+    /// <summary>The action that puts buffs on a player.</summary>
     const string Buff = "32";
 
     public static void Check(Config.Table table, IReadOnlyDictionary<string, string> files, Faults faults)
@@ -62,11 +62,11 @@ static class SkillCheck
         CheckCircles(place, root, faults);
     }
 
-    /// The match reads the number, people read the name.
+    /// <summary>The match reads the number, people read the name.</summary>
     static Enum? Meaning<T>(XElement element) where T : struct, Enum =>
         Enum.TryParse(element.Attribute("ID")?.Value, out T kind) ? kind : null;
 
-    /// An event that leads back to its own kind would fire for ever.
+    /// <summary>An event that leads back to its own kind would fire for ever.</summary>
     static void CheckCircles(string place, XElement root, Faults faults)
     {
         ILookup<string?, string?> next = root.Descendants("Event").ToLookup(

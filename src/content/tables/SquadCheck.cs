@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// Formations and squads that can take the field.
+/// <summary>Formations and squads that can take the field.</summary>
 static class SquadCheck
 {
     public static FormationEntry[]? Formation(Config.Table table, string place, string text, Faults faults)

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// Makes ConfigData.bin, the skills, the formations and the squads.
+/// <summary>Makes ConfigData.bin, the skills, the formations and the squads.</summary>
 static class TableBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -55,7 +55,7 @@ static class TableBuild
         Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {squads.Count} squads");
     }
 
-    /// Tables by file name. A table without a file is empty.
+    /// <summary>Tables by file name. A table without a file is empty.</summary>
     public static Config.Table ReadTables(IReadOnlyDictionary<string, string> texts, Faults faults)
     {
         var table = new Config.Table();

@@ -2,10 +2,11 @@ using Simulation;
 
 namespace Content;
 
-/// What the game takes for granted about its tables: rows that it asks for by name or number, and rows that name others.
+/// <summary>What the game takes for granted about its tables: rows that it asks for by name or number, and rows that name
+/// others.</summary>
 static class TableCheck
 {
-    /// Constants that the game reads without asking whether they are there.
+    /// <summary>Constants that the game reads without asking whether they are there.</summary>
     static readonly string[] constants =
     [
         "FatigueRecovery", "FatigueSkillDamBias", "FatigueSkillRecBias", "FatigueSprintBias", "FatigueHasPossessionBias",
@@ -26,7 +27,7 @@ static class TableCheck
         ("PlayerTechList", 997, 999),
     ];
 
-    /// Columns whose numbers are IDs of another table.
+    /// <summary>Columns whose numbers are IDs of another table.</summary>
     static readonly (string Table, string Column, string Target)[] links =
     [
         ("PlayerRole", "RoleAdapt", "PlayerRole"),
@@ -47,7 +48,7 @@ static class TableCheck
         ("PlayerTrainingPhase", "PropType", "PropertyList"),
     ];
 
-    /// Lists of properties with as many values.
+    /// <summary>Lists of properties with as many values.</summary>
     static readonly (string Table, string Properties, string Values)[] pairs =
     [
         ("PlayerBuff", "BuffPropID", "BuffPropVal"),
@@ -93,7 +94,7 @@ static class TableCheck
         }
     }
 
-    /// Lists that are read without a look at how long they are.
+    /// <summary>Lists that are read without a look at how long they are.</summary>
     static void CheckLengths(Config.Table table, Faults faults)
     {
         foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
@@ -128,7 +129,7 @@ static class TableCheck
         }
     }
 
-    /// Every square metre of the pitch belongs to one tile.
+    /// <summary>Every square metre of the pitch belongs to one tile.</summary>
     static void CheckTiles(Config.Table table, Faults faults)
     {
         if (table.MatchDefine.Find(row => row.ID == 1) is not { } pitch) return;

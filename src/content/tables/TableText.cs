@@ -3,8 +3,9 @@ using Simulation;
 
 namespace Content;
 
-/// Reads a table from its text: lines of `every Column=value` for what the rows below share, a line of columns, then the rows.
-/// What is said later counts. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from 1.
+/// <summary>Reads a table from its text: lines of `every Column=value` for what the rows below share, a line of columns, then the
+/// rows. What is said later counts. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from
+/// 1.</summary>
 static class TableText
 {
     const string Every = "every";

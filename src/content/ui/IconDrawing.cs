@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// One of the small pictures of panels, as "icons.txt" describes them.
+/// <summary>One of the small pictures of panels, as "icons.txt" describes them.</summary>
 sealed class IconDrawing : IDisposable
 {
     readonly string name;
@@ -64,7 +64,7 @@ sealed class IconDrawing : IDisposable
         canvas.DrawPath(path, paint);
     }
 
-    /// From left to right.
+    /// <summary>From left to right.</summary>
     void Shade(string[] words)
     {
         string[][] stops = [.. words.Chunk(2)];

@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 
 namespace Content;
 
-/// Panels, their small pictures and their words.
+/// <summary>Panels, their small pictures and their words.</summary>
 static class UiBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -36,7 +36,7 @@ static class UiBuild
         faults.Check();
     }
 
-    /// Makes each one once: whatever it lacks is told by name.
+    /// <summary>Makes each one once: whatever it lacks is told by name.</summary>
     static void TryLayouts(string build, List<string> layouts, Faults faults)
     {
         void Note(Engine.LogEntry entry) => faults.Add(entry.Text);
@@ -55,7 +55,7 @@ static class UiBuild
         Engine.Log.Written -= Note;
     }
 
-    /// The game reads "key,text"; "^" begins a line.
+    /// <summary>The game reads "key,text"; "^" begins a line.</summary>
     static HashSet<string> CopyTexts(string from, MadeFiles made, Faults faults)
     {
         HashSet<string> words = [];

@@ -2,8 +2,8 @@ using System.Reflection;
 
 namespace Engine;
 
-/// Everything that is loaded by name, from the folders of the game. What nobody holds any more is freed.
-/// "shaders/Pitch" is found as Pitch.glsl, "Audio/kick" as kick.wav, a layout as .txt: endings are never written.
+/// <summary>Everything that is loaded by name, from the folders of the game. What nobody holds any more is freed.
+/// "shaders/Pitch" is found as Pitch.glsl, "Audio/kick" as kick.wav, a layout as .txt: endings are never written.</summary>
 public static class Assets
 {
     static readonly Dictionary<Type, string[]> endings = new()
@@ -15,7 +15,7 @@ public static class Assets
     static readonly Dictionary<string, List<string>> files = new(StringComparer.OrdinalIgnoreCase);
     static readonly List<string> folders = [];
 
-    /// Later folders win.
+    /// <summary>Later folders win.</summary>
     public static void AddFolder(string folder)
     {
         folder = Path.GetFullPath(folder);
@@ -33,7 +33,7 @@ public static class Assets
         ShaderFile.Reload();
     }
 
-    /// Added again it is read anew: what is in it may have changed.
+    /// <summary>Added again it is read anew: what is in it may have changed.</summary>
     public static void RemoveFolder(string folder)
     {
         folder = Path.GetFullPath(folder);
@@ -47,7 +47,7 @@ public static class Assets
 
     public static IReadOnlyList<string> Folders => folders;
 
-    /// Takes in what has changed in the folders. Who holds something keeps it as it was.
+    /// <summary>Takes in what has changed in the folders. Who holds something keeps it as it was.</summary>
     public static void Reload()
     {
         string[] again = [.. folders];
@@ -59,7 +59,7 @@ public static class Assets
     public static bool Has<T>(string address) => FileOf(typeof(T), address) != null;
     internal static bool Find(string address) => files.ContainsKey(address);
 
-    /// Texture, Mesh, Sound, string or byte[]. What is missing is logged once and is null.
+    /// <summary>Texture, Mesh, Sound, string or byte[]. What is missing is logged once and is null.</summary>
     public static T? Load<T>(string address) where T : class => (T?)Load(typeof(T), address);
 
     internal static object? Load(Type type, string address)
@@ -83,7 +83,7 @@ public static class Assets
         return made;
     }
 
-    /// As what its file is.
+    /// <summary>As what its file is.</summary>
     internal static object? LoadAny(string address) => FileOf(typeof(object), address) is { } file
         ? Load(Path.GetExtension(file).ToLowerInvariant() switch
         {
@@ -118,24 +118,24 @@ public static class Assets
         return mesh;
     }
 
-    /// One skeleton for all copies: the bones are then worked out once a picture.
+    /// <summary>One skeleton for all copies: the bones are then worked out once a picture.</summary>
     static Mesh? Same(Mesh mesh, Mesh? copy)
     {
         if (copy != null && copy.BindPoses.AsSpan().SequenceEqual(mesh.BindPoses)) copy.BindPoses = mesh.BindPoses;
         return copy;
     }
 
-    /// Shaders that the engine brings.
+    /// <summary>Shaders that the engine brings.</summary>
     static string? Built(string address)
     {
         using Stream? stream = Assembly.GetExecutingAssembly().GetManifestResourceStream(address + ".glsl");
         return stream == null ? null : new StreamReader(stream).ReadToEnd();
     }
 
-    /// Makes the tree that a layout describes, below the parent or the scene.
+    /// <summary>Makes the tree that a layout describes, below the parent or the scene.</summary>
     public static Node? Make(string address, Node? parent = null) => Load<Layout>(address)?.Make(parent);
 
-    /// The addresses in a folder, in an order that is the same everywhere.
+    /// <summary>The addresses in a folder, in an order that is the same everywhere.</summary>
     public static IEnumerable<string> List(string folder)
     {
         string start = folder == "" ? "" : folder.TrimEnd('/') + "/";

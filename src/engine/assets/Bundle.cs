@@ -2,7 +2,8 @@ using System.Diagnostics;
 
 namespace Engine;
 
-/// Folders of the game's files that stay in memory until it is closed: what shows them need not wait for the disk.
+/// <summary>Folders of the game's files that stay in memory until it is closed: what shows them need not wait for the
+/// disk.</summary>
 public sealed class Bundle
 {
     readonly string[] folders;
@@ -11,14 +12,14 @@ public sealed class Bundle
 
     Bundle(string[] folders, string[] files) => (this.folders, coming) = (folders, new(files));
 
-    /// Null when there is nothing in them.
+    /// <summary>Null when there is nothing in them.</summary>
     public static Bundle? Open(params string[] folders)
     {
         string[] files = [.. folders.SelectMany(Assets.List)];
         return files.Length == 0 ? null : new([.. folders.Select(folder => folder.TrimEnd('/'))], files);
     }
 
-    /// Reads on for so many seconds, or to the end. True when all is there.
+    /// <summary>Reads on for so many seconds, or to the end. True when all is there.</summary>
     public bool Load(double seconds = double.MaxValue)
     {
         long begin = Stopwatch.GetTimestamp();
@@ -30,7 +31,7 @@ public sealed class Bundle
         return coming.Count == 0;
     }
 
-    /// By its name in the first folder that has it.
+    /// <summary>By its name in the first folder that has it.</summary>
     public T? Find<T>(string name) where T : class =>
         folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<T>) is { } address
             ? Assets.Load<T>(address) : null;

@@ -1,17 +1,17 @@
 namespace Engine;
 
-/// A tree as text. A line is a node: name, its settings, then each component with its settings. Deeper lines are children;
-/// a line with a colon says more about the node above. Every public member is a setting.
+/// <summary>A tree as text. A line is a node: name, its settings, then each component with its settings. Deeper lines are
+/// children; a line with a colon says more about the node above. Every public member is a setting.
 ///
 ///     playBack      Widget at=0,620 size=1280,100             # the bar under a replay
 ///       pause       Image  at=1000,20 size=56,56 source=ui://Match/pause clicked=ReplayBar.OnPause
 ///         :pages button playing paused
 ///         :when button=paused source=ui://Match/play
 ///       :motion in
-///         at   0,720 > 0,620   0.25 OutBack after 0.1
+///         at   0,720 &gt; 0,620   0.25 OutBack after 0.1
 ///
 /// make=Effect/Ring puts another layout below the node. Values with spaces stand in quotes. The one line below a ListView is
-/// its row, made as often as the list is long.
+/// its row, made as often as the list is long.</summary>
 public sealed class Layout
 {
     internal sealed class Line
@@ -90,7 +90,8 @@ public sealed class Layout
         InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
     }
 
-    /// Reads a value as it stands in layouts: "#fff", "0,620", "OutBack". False for what only has a meaning inside a tree.
+    /// <summary>Reads a value as it stands in layouts: "#fff", "0,620", "OutBack". False for what only has a meaning inside a
+    /// tree.</summary>
     public static bool TryRead(Type type, string text, out object? value)
     {
         value = null;
@@ -130,10 +131,10 @@ public sealed class Layout
         }
     }
 
-    /// Components are created when the whole tree stands with all settings.
+    /// <summary>Components are created when the whole tree stands with all settings.</summary>
     public Node Make(Node? parent = null) => Make(parent, false);
 
-    /// Its top widget becomes a canvas of its own.
+    /// <summary>Its top widget becomes a canvas of its own.</summary>
     public Node MakeScreen(Node? parent = null) => Make(parent, true);
 
     Node Make(Node? parent, bool screen)
@@ -209,7 +210,7 @@ public sealed class Layout
         return component;
     }
 
-    /// The pages may be those of a node above.
+    /// <summary>The pages may be those of a node above.</summary>
     void When(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
     {
         Pages? pages = null;

@@ -3,7 +3,8 @@ using System.Reflection;
 
 namespace Engine;
 
-/// A setting of a living thing by its name, as layouts and motions write it: "at", "material.color", "position.y".
+/// <summary>A setting of a living thing by its name, as layouts and motions write it: "at", "material.color",
+/// "position.y".</summary>
 sealed class Member
 {
     const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
@@ -24,10 +25,10 @@ sealed class Member
         Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
     }
 
-    /// A value that the shader asks for.
+    /// <summary>A value that the shader asks for.</summary>
     Member(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
 
-    /// A class of this kind by its name, the engine's or the game's.
+    /// <summary>A class of this kind by its name, the engine's or the game's.</summary>
     internal static Type? TypeOf<T>(string name)
     {
         if (kinds.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
@@ -43,7 +44,7 @@ sealed class Member
         return found;
     }
 
-    /// On a node: its own member, else that of the first component that has one.
+    /// <summary>On a node: its own member, else that of the first component that has one.</summary>
     internal static Member? Find(object target, string path)
     {
         string[] names = path.Split('.');
@@ -80,7 +81,7 @@ sealed class Member
         return at is Material material ? new(material, name) : null;
     }
 
-    /// Which place it writes to, whoever asked for it.
+    /// <summary>Which place it writes to, whoever asked for it.</summary>
     internal bool Same(Member other) => info == other.info && Name == other.Name
         && (inside == null ? ReferenceEquals(owner, other.owner) : other.inside != null && inside.Same(other.inside));
 
@@ -158,7 +159,7 @@ sealed class Member
         return null;
     }
 
-    /// "ClickToSkip.OnClickToSkip": an operation of the nearest such component here or above.
+    /// <summary>"ClickToSkip.OnClickToSkip": an operation of the nearest such component here or above.</summary>
     static Action? Operation(string text, Node at)
     {
         if (text.Split('.') is [var type, var name])

@@ -2,49 +2,50 @@ using System.Drawing;
 
 namespace Engine;
 
-/// Looks along its node's forward.
+/// <summary>Looks along its node's forward.</summary>
 public sealed class Camera : Component
 {
     internal static readonly List<Camera> All = [];
 
-    /// Vertical, in degrees.
+    /// <summary>Vertical, in degrees.</summary>
     public float Fov { get; set; } = 60;
     public float Near { get; set; } = 0.3f;
     public float Far { get; set; } = 500;
-    /// Above 0: no perspective, and this many metres from top to bottom.
+    /// <summary>Above 0: no perspective, and this many metres from top to bottom.</summary>
     public float Height { get; set; }
-    /// Its part of the window, from 0 to 1, counted from the top left corner.
+    /// <summary>Its part of the window, from 0 to 1, counted from the top left corner.</summary>
     public RectangleF View { get; set; } = new(0, 0, 1, 1);
-    /// Bit n: draws what is in layer n.
+    /// <summary>Bit n: draws what is in layer n.</summary>
     public int Layers { get; set; } = -1;
-    /// Draws only what hangs below this node.
+    /// <summary>Draws only what hangs below this node.</summary>
     public Node? Only { get; set; }
-    /// Draws everything with this shader.
+    /// <summary>Draws everything with this shader.</summary>
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
-    /// The part of its Target that it draws, from one height to another, 0 to 1. The rest stays as it was: so a large picture
-    /// can be made in several ticks.
+    /// <summary>The part of its Target that it draws, from one height to another, 0 to 1. The rest stays as it was: so a large
+    /// picture can be made in several ticks.</summary>
     public (float From, float To) Band { get; set; } = (0, 1);
-    /// What becomes of the picture in its Target, one after the other:
-    /// each of these shaders finds there what the one before has left.
+    /// <summary>What becomes of the picture in its Target, one after the other:
+    /// each of these shaders finds there what the one before has left.</summary>
     public Material[] Effects { get; set; } = [];
     internal Texture? Before;
-    /// Later ones draw over earlier ones.
+    /// <summary>Later ones draw over earlier ones.</summary>
     public int Sorting { get; set; }
     public Color Background { get; set; } = new(0.35f, 0.55f, 0.8f, 1);
-    /// Drawn where nothing else is. Its shader finds the direction of sight in "world - eye".
+    /// <summary>Drawn where nothing else is. Its shader finds the direction of sight in "world - eye".</summary>
     public Material? Sky { get; set; }
 
-    /// What another camera sees of things that are further away than all that this one draws. It takes the place of the sky.
+    /// <summary>What another camera sees of things that are further away than all that this one draws. It takes the place of the
+    /// sky.</summary>
     public Texture? Beyond { get; set; }
 
-    /// The one whose picture fills the window.
+    /// <summary>The one whose picture fills the window.</summary>
     public static Camera? Main => All.Where(one => one.Target == null).MinBy(one => (one.Sorting, one.Age));
 
     internal Vector2 Pixels => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);
 
-    /// Pixels that a metre takes at a distance of one.
+    /// <summary>Pixels that a metre takes at a distance of one.</summary>
     internal float Focal => Height > 0 ? Pixels.Y / Height : Pixels.Y / 2 / MathF.Tan(Fov * MathF.PI / 360);
 
     internal Matrix4x4 Sight
@@ -57,7 +58,7 @@ public sealed class Camera : Component
         }
     }
 
-    /// Left-handed, depth -1 to 1 as the graphics card wants it.
+    /// <summary>Left-handed, depth -1 to 1 as the graphics card wants it.</summary>
     internal Matrix4x4 Projection
     {
         get
@@ -72,7 +73,7 @@ public sealed class Camera : Component
         }
     }
 
-    /// Pixels from the top left corner, and the distance from the camera: below 0 it is behind it.
+    /// <summary>Pixels from the top left corner, and the distance from the camera: below 0 it is behind it.</summary>
     public Vector3 ToScreen(Vector3 world)
     {
         Vector3 seen = Vector3.Transform(world, Sight);
@@ -82,7 +83,7 @@ public sealed class Camera : Component
         return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, seen.Z);
     }
 
-    /// The point at the distance screen.Z from the camera.
+    /// <summary>The point at the distance screen.Z from the camera.</summary>
     public Vector3 ToWorld(Vector3 screen)
     {
         Vector2 pixels = Pixels, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);

@@ -5,7 +5,8 @@ using System.Text;
 
 namespace Engine;
 
-/// The graphics card's own functions, as the window library has loaded them. Numbers have the names that its manual gives them.
+/// <summary>The graphics card's own functions, as the window library has loaded them. Numbers have the names that its manual
+/// gives them.</summary>
 static unsafe class Gl
 {
     internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
@@ -13,7 +14,7 @@ static unsafe class Gl
     internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
     internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
     internal const int ColorBit = 0x4000;
-    /// With the stencil, which shares its bytes: without it a clear has to read every pixel first.
+    /// <summary>With the stencil, which shares its bytes: without it a clear has to read every pixel first.</summary>
     internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
     internal const int Texture0 = 0x84C0, MagFilter = 0x2800, MinFilter = 0x2801, WrapS = 0x2802, WrapT = 0x2803;
@@ -22,7 +23,7 @@ static unsafe class Gl
     internal const int UnpackAlignment = 0x0CF5, UnpackRowLength = 0x0CF2, PackAlignment = 0x0D05;
     internal const int Zero = 0, One = 1, SourceColor = 0x0300, OneMinusSourceAlpha = 0x0303, DestinationColor = 0x0306;
     internal const int LessOrEqual = 0x0203, Clockwise = 0x0900, CounterClockwise = 0x0901;
-    /// Written anew for each picture, or once.
+    /// <summary>Written anew for each picture, or once.</summary>
     internal const int StreamDraw = 0x88E0, StaticDraw = 0x88E4;
     internal const int ColorAttachment = 0x8CE0, DepthAttachment = 0x8D00, FramebufferComplete = 0x8CD5;
     const int VertexShader = 0x8B31, FragmentShader = 0x8B30, CompileStatus = 0x8B81, LinkStatus = 0x8B82, MaxSamples = 0x8D57;
@@ -72,7 +73,7 @@ static unsafe class Gl
     static readonly ConcurrentQueue<(GpuThing Kind, uint Id, int Window)> dead = new();
     static nint library;
 
-    /// Counts windows: what was made for one is gone with it.
+    /// <summary>Counts windows: what was made for one is gone with it.</summary>
     internal static int Window { get; private set; }
     internal static int MostSamples { get; private set; }
 
@@ -191,7 +192,7 @@ static unsafe class Gl
 
     internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
 
-    /// From any thread, as finalisers do.
+    /// <summary>From any thread, as finalisers do.</summary>
     internal static void Free(GpuThing kind, uint id, int window)
     {
         if (id != 0) dead.Enqueue((kind, id, window));
@@ -257,26 +258,26 @@ static unsafe class Gl
     }
 }
 
-/// What takes memory on the card.
+/// <summary>What takes memory on the card.</summary>
 enum GpuThing { Texture, Buffer, VertexArray, Framebuffer, Renderbuffer, Program }
 
-/// A texture on the card, or a target that is drawn into and then read. Freed when nobody holds it.
+/// <summary>A texture on the card, or a target that is drawn into and then read. Freed when nobody holds it.</summary>
 sealed unsafe class GpuTexture
 {
     internal uint Id, Frame, Depth, Color;
     internal int Width, Height, Samples;
-    /// A camera has made its picture.
+    /// <summary>A camera has made its picture.</summary>
     internal bool Filmed;
     internal readonly int Window = Gl.Window;
 
-    /// What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with it each
-    /// first picture of a man or a view, halted the menus for a tenth of a second.
+    /// <summary>What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with
+    /// it each first picture of a man or a view, halted the menus for a tenth of a second.</summary>
     static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> spares = [];
     const int mostSpares = 4;
 
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
-    /// With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.
+    /// <summary>With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.</summary>
     internal static GpuTexture Target(int width, int height, int format = Gl.Rgba8, int samples = 0, bool depth = true)
     {
         GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
@@ -313,7 +314,7 @@ sealed unsafe class GpuTexture
         return made;
     }
 
-    /// The smallest one that is large enough.
+    /// <summary>The smallest one that is large enough.</summary>
     void TakeSpare()
     {
         int found = -1;
@@ -328,14 +329,14 @@ sealed unsafe class GpuTexture
         spares.RemoveAt(found);
     }
 
-    /// Nobody makes smooth pictures for a while.
+    /// <summary>Nobody makes smooth pictures for a while.</summary>
     internal static void ForgetSpares()
     {
         foreach (var one in spares) Free(one.Color, one.Depth, one.Window);
         spares.Clear();
     }
 
-    /// Gives back what only drawing needs; the picture stays.
+    /// <summary>Gives back what only drawing needs; the picture stays.</summary>
     internal void Finish()
     {
         if (Color != 0 && Depth != 0)
@@ -366,12 +367,12 @@ sealed unsafe class GpuTexture
     }
 
     uint resolved;
-    /// Of a spare one: it may be larger than the picture.
+    /// <summary>Of a spare one: it may be larger than the picture.</summary>
     int memoryWidth, memoryHeight;
-    /// Where its finished picture can be drawn over.
+    /// <summary>Where its finished picture can be drawn over.</summary>
     internal uint Open => Samples == 0 ? Frame : resolved;
 
-    /// Brings what was drawn with samples into the texture.
+    /// <summary>Brings what was drawn with samples into the texture.</summary>
     internal void Resolve()
     {
         if (Samples == 0) return;
@@ -388,7 +389,7 @@ sealed unsafe class GpuTexture
 
     ~GpuTexture() => Free();
 
-    /// At once, not only when nobody knows it any more.
+    /// <summary>At once, not only when nobody knows it any more.</summary>
     internal void Release()
     {
         GC.SuppressFinalize(this);
@@ -402,7 +403,7 @@ sealed unsafe class GpuTexture
     }
 }
 
-/// A mesh on the card.
+/// <summary>A mesh on the card.</summary>
 sealed unsafe class GpuMesh
 {
     internal readonly uint Array = Gl.New(Gl.GenVertexArrays);
@@ -471,14 +472,14 @@ sealed unsafe class GpuMesh
         }
     }
 
-    /// What the mesh does not tell for each point is the same for all: the card keeps that beside the arrays.
+    /// <summary>What the mesh does not tell for each point is the same for all: the card keeps that beside the arrays.</summary>
     internal void Bind()
     {
         Gl.BindVertexArray(Array);
         foreach (var (slot, value) in same) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
     }
 
-    /// Bytes that sum up to exactly one: else a body far from the centre stands beside itself.
+    /// <summary>Bytes that sum up to exactly one: else a body far from the centre stands beside itself.</summary>
     static uint Shares(Vector4 weights)
     {
         float sum = weights.X + weights.Y + weights.Z + weights.W;

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// Takes the sun from the ground where figures stand in its way. Their shadows lie in a picture of the same view; only
-/// squares of the screen that may hold some are darkened, each once, so overlaps are never darker.
+/// <summary>Takes the sun from the ground where figures stand in its way. Their shadows lie in a picture of the same view; only
+/// squares of the screen that may hold some are darkened, each once, so overlaps are never darker.</summary>
 static unsafe class GroundShadow
 {
     const int Side = 8;
@@ -13,7 +13,7 @@ static unsafe class GroundShadow
     static int across, up, width, height;
     static uint program, array, buffer;
     static int window, planeAt, stepAt, leftAt, partsAt, lamps;
-    /// What one of several lamps gives to a place.
+    /// <summary>What one of several lamps gives to a place.</summary>
     const float lampPart = 0.23f;
 
     const string Vertex = """
@@ -58,7 +58,7 @@ static unsafe class GroundShadow
 
     internal static int Lamps(Light? sun) => Math.Min(4, sun?.Lamps.Length ?? 0);
 
-    /// Marks where the shadow of a model may be seen. False if nowhere.
+    /// <summary>Marks where the shadow of a model may be seen. False if nowhere.</summary>
     internal static bool Mark(in Matrix4x4 sight, Node[] bones, Vector3 middle, float radius, Light? sun, Vector3 toSun)
     {
         if (bones.Length == 0) return Mark(sight, middle, radius, sun, toSun);
@@ -110,7 +110,7 @@ static unsafe class GroundShadow
         return true;
     }
 
-    /// What is drawn next is the mask.
+    /// <summary>What is drawn next is the mask.</summary>
     internal static void Open(int width, int height, int lamps)
     {
         GroundShadow.lamps = lamps;
@@ -129,7 +129,7 @@ static unsafe class GroundShadow
         Gl.Disable(Gl.Blend);
     }
 
-    /// Whatever stands before the ground is in the depth already and stays as it is.
+    /// <summary>Whatever stands before the ground is in the depth already and stays as it is.</summary>
     internal static void Darken(in Matrix4x4 sight, Light sun, Vector3 toSun)
     {
         int count = Squares();
@@ -168,7 +168,7 @@ static unsafe class GroundShadow
         static Vector4 Row(in Matrix4x4 m, int i) => new(m[i, 0], m[i, 1], m[i, 2], m[i, 3]);
     }
 
-    /// Neighbours in a row are one piece.
+    /// <summary>Neighbours in a row are one piece.</summary>
     static int Squares()
     {
         int count = 0;

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// A band through points of its node, turned to the viewer or, when flat, lying on the ground.
-/// Its picture runs once from the first to the last point.
+/// <summary>A band through points of its node, turned to the viewer or, when flat, lying on the ground.
+/// Its picture runs once from the first to the last point.</summary>
 public class Line : Model
 {
     public Vector3[] Points { get; set; } = [];

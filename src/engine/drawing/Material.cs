@@ -2,35 +2,35 @@ namespace Engine;
 
 public enum Blend
 {
-    /// Covers what is behind it.
+    /// <summary>Covers what is behind it.</summary>
     None,
-    /// Covers it where the picture is more than half opaque.
+    /// <summary>Covers it where the picture is more than half opaque.</summary>
     Cutout,
-    /// Colours are multiplied by their alpha already, as those of loaded pictures are.
+    /// <summary>Colours are multiplied by their alpha already, as those of loaded pictures are.</summary>
     Alpha,
-    /// Like Alpha, on something solid: print on cloth, a dark spot on grass. Equal ones are drawn at once.
+    /// <summary>Like Alpha, on something solid: print on cloth, a dark spot on grass. Equal ones are drawn at once.</summary>
     Decal,
     Add,
-    /// Light on what is behind it: its colours grow by this share of themselves, so that grass stays grass.
+    /// <summary>Light on what is behind it: its colours grow by this share of themselves, so that grass stays grass.</summary>
     Light,
 }
 
-/// How a surface looks: a shader file and the values that it asks for.
+/// <summary>How a surface looks: a shader file and the values that it asks for.</summary>
 public sealed class Material
 {
-    /// Values that all shaders may ask for.
+    /// <summary>Values that all shaders may ask for.</summary>
     public static Material Global { get; } = new();
 
-    /// A file of the folder "shaders". The engine brings "Lit" (the usual one) and "Plain" (no light).
+    /// <summary>A file of the folder "shaders". The engine brings "Lit" (the usual one) and "Plain" (no light).</summary>
     public string Shader { get => shader; set { shader = value; Touch(); } }
     public Texture? Texture { get => texture; set { texture = value; Touch(); } }
     public Color Color { get; set; } = Color.One;
     public Vector2 Tiling { get; set; } = Vector2.One;
     public Vector2 Offset { get; set; }
     public Blend Blend { get => blend; set { blend = value; Touch(); } }
-    /// Seen from behind, too: nets, leaves.
+    /// <summary>Seen from behind, too: nets, leaves.</summary>
     public bool TwoSided { get => twoSided; set { twoSided = value; Touch(); } }
-    /// Higher is drawn later. What hides much of a large surface should come before it.
+    /// <summary>Higher is drawn later. What hides much of a large surface should come before it.</summary>
     public int Queue { get => queue; set { queue = value; Touch(); } }
 
     string shader = "Lit";
@@ -46,7 +46,7 @@ public sealed class Material
     long group;
     internal void Touch() => version++;
 
-    /// Equal for materials that can be drawn at once: they differ only in colour, tiling and "each" values.
+    /// <summary>Equal for materials that can be drawn at once: they differ only in colour, tiling and "each" values.</summary>
     internal long Group(ShaderFile file)
     {
         if (grouped == version && groupedFor == file.Id) return group;
@@ -68,7 +68,7 @@ public sealed class Material
         return group = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
     }
 
-    /// Values that the shader does not have are ignored.
+    /// <summary>Values that the shader does not have are ignored.</summary>
     public void Set(string name, float value) => Set(name, new Vector4(value, 0, 0, 0));
     public void Set(string name, Vector2 value) => Set(name, new Vector4(value, 0, 0));
     public void Set(string name, Vector3 value) => Set(name, new Vector4(value, 0));
@@ -86,7 +86,7 @@ public sealed class Material
         Touch();
     }
 
-    /// For "uniform vec4 name[N]".
+    /// <summary>For "uniform vec4 name[N]".</summary>
     public void Set(string name, Vector4[] values)
     {
         Lists[name] = values;
@@ -95,6 +95,6 @@ public sealed class Material
 
     public Vector4 Get(string name) => Values.GetValueOrDefault(name);
 
-    /// Whether its shader asks for such a value.
+    /// <summary>Whether its shader asks for such a value.</summary>
     public bool Has(string name) => ShaderFile.Find(Shader).Asks(name);
 }

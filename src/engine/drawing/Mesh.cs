@@ -1,26 +1,26 @@
 namespace Engine;
 
-/// Triangles. One is seen from the side to which Cross(b - a, c - a) points.
+/// <summary>Triangles. One is seen from the side to which Cross(b - a, c - a) points.</summary>
 public sealed class Mesh
 {
     public Vector3[] Points { get; set; } = [];
     public Vector3[] Normals { get; set; } = [];
     public Vector2[] Uvs { get; set; } = [];
-    /// A colour for each point, "tint" in shaders: how far a seat sways, which part of a kit it is.
+    /// <summary>A colour for each point, "tint" in shaders: how far a seat sways, which part of a kit it is.</summary>
     public Color[] Tints { get; set; } = [];
     public int[] Triangles { get; set; } = [];
 
-    /// Four bones for each point and how much each of them counts.
+    /// <summary>Four bones for each point and how much each of them counts.</summary>
     public (byte A, byte B, byte C, byte D)[] Bones { get; set; } = [];
     public Vector4[] Weights { get; set; } = [];
-    /// For each bone, from the mesh to the bone as the mesh was made.
+    /// <summary>For each bone, from the mesh to the bone as the mesh was made.</summary>
     public Matrix4x4[] BindPoses { get; set; } = [];
     public string[] BoneNames { get; set; } = [];
 
-    /// Where in Triangles each material's part begins; empty: one material for all.
+    /// <summary>Where in Triangles each material's part begins; empty: one material for all.</summary>
     public int[] Parts { get; set; } = [];
 
-    /// The same thing in fewer triangles: drawn where it is small, and to cast the shadow.
+    /// <summary>The same thing in fewer triangles: drawn where it is small, and to cast the shadow.</summary>
     public Mesh? Far { get; set; }
     public Mesh? Shadow { get; set; }
 
@@ -42,16 +42,17 @@ public sealed class Mesh
         set => bounds = value;
     }
 
-    /// After points, normals or anything else were written.
+    /// <summary>After points, normals or anything else were written.</summary>
     public void Changed()
     {
         Version++;
         bounds = null;
     }
 
-    const uint Mark = 0x3148534d;
+    /// <summary>Another one for each new form of the file: what was made before is then made anew.</summary>
+    public const uint Mark = 0x3148534d;
 
-    /// The file of a mesh: what the content tool writes and Assets.Load reads.
+    /// <summary>The file of a mesh: what the content tool writes and Assets.Load reads.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.UTF8, true);

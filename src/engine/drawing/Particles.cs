@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// Sparks, dust, confetti: small pictures that fly from the node and fade. They count ticks, not pictures.
+/// <summary>Sparks, dust, confetti: small pictures that fly from the node and fade. They count ticks, not pictures.</summary>
 public sealed class Particles : Component
 {
     struct Spark
@@ -16,35 +16,35 @@ public sealed class Particles : Component
     float owed, playing;
     uint chance;
 
-    /// Born a second while it plays.
+    /// <summary>Born a second while it plays.</summary>
     public float Rate { get; set; } = 20;
-    /// Born at once when it begins.
+    /// <summary>Born at once when it begins.</summary>
     public int Burst { get; set; }
-    /// How long it gives birth, 0: until Stop.
+    /// <summary>How long it gives birth, 0: until Stop.</summary>
     public float Length { get; set; }
-    /// From and to: each one takes something in between.
+    /// <summary>From and to: each one takes something in between.</summary>
     public Vector2 Life { get; set; } = new(1, 1.5f);
     public Vector2 Speed { get; set; } = new(1, 2);
     public Vector2 Size { get; set; } = new(0.1f, 0.2f);
-    /// Degrees a second.
+    /// <summary>Degrees a second.</summary>
     public Vector2 Spin { get; set; }
-    /// Size at the end, as a part of that at birth.
+    /// <summary>Size at the end, as a part of that at birth.</summary>
     public float Grow { get; set; } = 1;
-    /// Half the angle of the cone around the node's up, in degrees.
+    /// <summary>Half the angle of the cone around the node's up, in degrees.</summary>
     public float Spread { get; set; } = 25;
-    /// They begin within this distance.
+    /// <summary>They begin within this distance.</summary>
     public float Radius { get; set; }
-    /// Metres a second that they fall faster each second.
+    /// <summary>Metres a second that they fall faster each second.</summary>
     public float Gravity { get; set; }
-    /// The part of their speed that they lose in a second.
+    /// <summary>The part of their speed that they lose in a second.</summary>
     public float Drag { get; set; }
     public Color Color { get; set; } = Color.One;
     public Color EndColor { get; set; } = new(1, 1, 1, 0);
     public Texture? Texture { get; set; }
     public Blend Blend { get; set; } = Blend.Alpha;
-    /// They turn over while they fall, as paper does.
+    /// <summary>They turn over while they fall, as paper does.</summary>
     public bool Flutters { get; set; }
-    /// They go along with the node.
+    /// <summary>They go along with the node.</summary>
     public bool Follow { get; set; }
     public bool PlayOnEnable { get; set; } = true;
     public bool Playing { get; private set; }
@@ -56,7 +56,7 @@ public sealed class Particles : Component
         Emit(Burst);
     }
 
-    /// Those that fly go on.
+    /// <summary>Those that fly go on.</summary>
     public void Stop() => Playing = false;
 
     public void Emit(int births)

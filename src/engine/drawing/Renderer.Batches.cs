@@ -18,7 +18,7 @@ static unsafe partial class Renderer
     static uint tableBuffer, tableTexture;
     static ShaderProgram? current;
 
-    /// Joins equal neighbours and writes their rows into the table.
+    /// <summary>Joins equal neighbours and writes their rows into the table.</summary>
     static void Collect(List<Item> items, Use use)
     {
         for (int i = 0; i < items.Count;)

@@ -3,7 +3,7 @@ namespace Engine;
 // What a camera sees, in the order in which it is drawn.
 static unsafe partial class Renderer
 {
-    /// One model's part in one material.
+    /// <summary>One model's part in one material.</summary>
     struct Item
     {
         internal Mesh Mesh;
@@ -61,7 +61,7 @@ static unsafe partial class Renderer
         clear.Sort(FromBehind);
     }
 
-    /// Around all of a model, wherever its bones are.
+    /// <summary>Around all of a model, wherever its bones are.</summary>
     static (Vector3 Middle, float Radius) Ball(Model model, in Matrix4x4 place, Vector3 min, Vector3 max)
     {
         float radius = (max - min).Length() / 2;
@@ -81,7 +81,7 @@ static unsafe partial class Renderer
         return order != 0 ? order : a.Distance.CompareTo(b.Distance);
     };
 
-    /// Decals come first and in any order: what they lie on hides them from each other.
+    /// <summary>Decals come first and in any order: what they lie on hides them from each other.</summary>
     static readonly Comparison<Item> FromBehind = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
@@ -129,7 +129,7 @@ static unsafe partial class Renderer
         return false;
     }
 
-    /// Whether a ball, or a box of this half size, is in sight, from the six sides of the view.
+    /// <summary>Whether a ball, or a box of this half size, is in sight, from the six sides of the view.</summary>
     internal static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
 
     static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)

@@ -2,8 +2,8 @@ using Use = Engine.ShaderFile.Use;
 
 namespace Engine;
 
-/// Draws what the cameras see. Equal models go to the card at once, with their places, colours and bones in one table.
-/// This file: a camera's picture, step by step. Gather: what it sees. Batches: how that goes to the card.
+/// <summary>Draws what the cameras see. Equal models go to the card at once, with their places, colours and bones in one table.
+/// This file: a camera's picture, step by step. Gather: what it sees. Batches: how that goes to the card.</summary>
 static unsafe partial class Renderer
 {
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
@@ -17,7 +17,7 @@ static unsafe partial class Renderer
     static GpuTexture? scene;
     static Light? sun;
     static Vector3 toSun = Vector3.UnitY, further;
-    /// Whose shadows are drawn; W 0: the sun's.
+    /// <summary>Whose shadows are drawn; W 0: the sun's.</summary>
     static Vector4 lamp;
 
     internal static void Begin()
@@ -43,7 +43,7 @@ static unsafe partial class Renderer
 
     internal static void Once(Mesh mesh, Matrix4x4 at, Material with, int layer) => once.Add((mesh, at, with, layer));
 
-    /// What was drawn for one tick only is forgotten in the next.
+    /// <summary>What was drawn for one tick only is forgotten in the next.</summary>
     internal static void Forget() => once.Clear();
 
     internal static void Draw()
@@ -121,7 +121,7 @@ static unsafe partial class Renderer
         Painter.Show(target, camera.View);
     }
 
-    /// What a camera draws into, and its size; null: the window itself.
+    /// <summary>What a camera draws into, and its size; null: the window itself.</summary>
     static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
     {
         if (camera.Target is { } texture) return texture.Canvas();
@@ -148,7 +148,7 @@ static unsafe partial class Renderer
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 
-    /// What is drawn next is the camera's picture, and empty.
+    /// <summary>What is drawn next is the camera's picture, and empty.</summary>
     static void Open(Camera camera, GpuTexture? target, int width, int height)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
@@ -167,8 +167,8 @@ static unsafe partial class Renderer
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
     }
 
-    /// Without a graphics card one thread sets triangles up and others paint them. They get the first ones while the next are
-    /// set up: so what covers much with few triangles, such as the pitch, comes first.
+    /// <summary>Without a graphics card one thread sets triangles up and others paint them. They get the first ones while the
+    /// next are set up: so what covers much with few triangles, such as the pitch, comes first.</summary>
     static void DrawSolid(int from, int to, in View seen)
     {
         const int enough = 10000;
@@ -183,7 +183,7 @@ static unsafe partial class Renderer
         }
     }
 
-    /// Behind everything, however near its box is.
+    /// <summary>Behind everything, however near its box is.</summary>
     static void DrawSky(Material sky, Camera camera, in View seen)
     {
         Gl.DepthRange(1, 1);
@@ -207,7 +207,7 @@ static unsafe partial class Renderer
         Gl.DepthRange(0, 1);
     }
 
-    /// Over the whole picture.
+    /// <summary>Over the whole picture.</summary>
     static void DrawWhole(Material with, in Matrix4x4 place)
     {
         view++;
@@ -241,7 +241,7 @@ static unsafe partial class Renderer
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
 
-    /// Models are flattened onto the ground and drawn white into a small picture of the same view.
+    /// <summary>Models are flattened onto the ground and drawn white into a small picture of the same view.</summary>
     static void Shade(in Matrix4x4 sight, Camera camera, int width, int height, int count)
     {
         int lamps = GroundShadow.Lamps(sun);
@@ -263,7 +263,7 @@ static unsafe partial class Renderer
         lamp = default;
     }
 
-    /// Not when it looks down on the ground: the sky costs as much as all players together, seen or not.
+    /// <summary>Not when it looks down on the ground: the sky costs as much as all players together, seen or not.</summary>
     static bool SeesSky(Camera camera)
     {
         if (camera.Height > 0) return true;
@@ -295,7 +295,7 @@ static unsafe partial class Renderer
         return new() { Points = points, Triangles = triangles };
     }
 
-    /// The window as it was just drawn, before it is shown.
+    /// <summary>The window as it was just drawn, before it is shown.</summary>
     internal static void Save(string file)
     {
         int width = App.Width, height = App.Height;

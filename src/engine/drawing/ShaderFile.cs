@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// A file of the folder "shaders":
+/// <summary>A file of the folder "shaders":
 ///
 ///     uniform float stripes = 18;      // a value that a material can Set
 ///     each vec4 skin = vec4(1);        // the same, but models that differ in it are still drawn at once
@@ -15,7 +15,7 @@ namespace Engine;
 ///
 /// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards, Sunny(world)
 /// how much of the sun a roof leaves, Sample() the material's picture times its color and tint. Alpha is multiplied into the
-/// colours already.
+/// colours already.</summary>
 sealed partial class ShaderFile
 {
     internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
@@ -29,9 +29,9 @@ sealed partial class ShaderFile
     readonly Dictionary<Use, ShaderProgram?> programs = [];
     internal readonly Value[] Values;
     internal readonly int Id = ++count;
-    /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
+    /// <summary>Rows of the table of models that each one takes: place, colour, tiling, then its own values.</summary>
     internal readonly int Rows;
-    /// One model is drawn as many would be: that saves a program.
+    /// <summary>One model is drawn as many would be: that saves a program.</summary>
     internal bool IsForMany => Rows > 5;
 
     ShaderFile(string name, string text)
@@ -76,10 +76,10 @@ sealed partial class ShaderFile
         return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
     }
 
-    /// There are new files.
+    /// <summary>There are new files.</summary>
     internal static void Reload() => files.Clear();
 
-    /// The window is gone, and what was compiled for it.
+    /// <summary>The window is gone, and what was compiled for it.</summary>
     internal static void Forget()
     {
         foreach (ShaderFile file in files.Values) file.programs.Clear();
@@ -148,7 +148,7 @@ sealed partial class ShaderFile
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
-    /// Where one of many models is, what colours it has, and how its bones bend it.
+    /// <summary>Where one of many models is, what colours it has, and how its bones bend it.</summary>
     void PlaceByTable(StringBuilder text, bool skinned)
     {
         text.Append(
@@ -223,13 +223,13 @@ sealed partial class ShaderFile
     static string Part(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
 }
 
-/// One way to use a shader, ready on the card.
+/// <summary>One way to use a shader, ready on the card.</summary>
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
     internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
-    /// The camera's view for which its common values were set last.
+    /// <summary>The camera's view for which its common values were set last.</summary>
     internal long View;
     readonly int window = Gl.Window;
 
@@ -258,6 +258,6 @@ sealed unsafe class ShaderProgram
         Own = [.. own];
     }
 
-    /// Changed shaders are compiled anew, and nobody draws with the old ones any more.
+    /// <summary>Changed shaders are compiled anew, and nobody draws with the old ones any more.</summary>
     ~ShaderProgram() => Gl.Free(GpuThing.Program, Id, window);
 }

@@ -3,14 +3,14 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// A picture: loaded, painted point by point, or what a camera draws into.
+/// <summary>A picture: loaded, painted point by point, or what a camera draws into.</summary>
 public sealed class Texture
 {
     static int count;
     static Texture? white;
 
     readonly Func<byte[]>? source;
-    /// A picture file is read while others are: itself and its smaller copies.
+    /// <summary>A picture file is read while others are: itself and its smaller copies.</summary>
     Task<byte[][]>? coming;
     byte[]? pixels;
     bool dirty = true;
@@ -24,21 +24,21 @@ public sealed class Texture
 
     public int Width { get; private set; }
     public int Height { get; private set; }
-    /// Above 0: blurrier from afar, below: sharper.
+    /// <summary>Above 0: blurrier from afar, below: sharper.</summary>
     public float MipBias { get => bias; set => bias = value; }
-    /// Out of focus: so many times its size is halved at least, however near it is.
+    /// <summary>Out of focus: so many times its size is halved at least, however near it is.</summary>
     public float Softness { get => softness; set => softness = value; }
-    /// Repeats beyond its edges.
+    /// <summary>Repeats beyond its edges.</summary>
     public bool Repeats { get; set; } = true;
-    /// Squares stay squares when it is drawn large.
+    /// <summary>Squares stay squares when it is drawn large.</summary>
     public bool Sharp { get; set; }
-    /// Above 0 a camera that draws into it smooths the edges.
+    /// <summary>Above 0 a camera that draws into it smooths the edges.</summary>
     public int Samples { get; set; }
-    /// Keeps smaller copies for when it is drawn small.
+    /// <summary>Keeps smaller copies for when it is drawn small.</summary>
     public bool Mips { get; set; } = true;
 
-    /// Red, green, blue, alpha from the top left corner, row by row; colours multiplied by their alpha.
-    /// Call Changed after writing.
+    /// <summary>Red, green, blue, alpha from the top left corner, row by row; colours multiplied by their alpha.
+    /// Call Changed after writing.</summary>
     public byte[] Pixels => pixels ??= source?.Invoke() ?? new byte[Width * Height * 4];
 
     public void Changed() => (dirty, coming) = (true, null);
@@ -54,7 +54,7 @@ public sealed class Texture
         }
     }
 
-    /// A picture file. Without a window only its size is read.
+    /// <summary>A picture file. Without a window only its size is read.</summary>
     internal static Texture? Read(byte[] file)
     {
         using SKCodec? codec = SKCodec.Create(new SKMemoryStream(file));
@@ -72,7 +72,7 @@ public sealed class Texture
         }
     }
 
-    /// The picture and its copies, each half as large, down to a single point.
+    /// <summary>The picture and its copies, each half as large, down to a single point.</summary>
     static byte[][] Sizes(byte[] largest, int width, int height)
     {
         List<byte[]> all = [largest];
@@ -100,7 +100,7 @@ public sealed class Texture
         return [.. all];
     }
 
-    /// As a PNG file.
+    /// <summary>As a PNG file.</summary>
     public void Save(string file)
     {
         using SKBitmap bitmap = new(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -110,7 +110,7 @@ public sealed class Texture
         bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
     }
 
-    /// On the card, as it is now.
+    /// <summary>On the card, as it is now.</summary>
     internal unsafe GpuTexture Ready()
     {
         if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
@@ -144,7 +144,7 @@ public sealed class Texture
         return gpu;
     }
 
-    /// Only these rows and columns have changed: glyphs that came into an atlas.
+    /// <summary>Only these rows and columns have changed: glyphs that came into an atlas.</summary>
     internal unsafe void Patch(int x, int y, int width, int height)
     {
         if (gpu == null || dirty || gpu.Window != Gl.Window) { dirty = true; return; }
@@ -155,14 +155,14 @@ public sealed class Texture
         Gl.PixelStore(Gl.UnpackRowLength, 0);
     }
 
-    /// Gives the card's memory back at once. Whoever draws with it again takes it anew.
+    /// <summary>Gives the card's memory back at once. Whoever draws with it again takes it anew.</summary>
     public void Release()
     {
         gpu?.Release();
         (gpu, dirty) = (null, true);
     }
 
-    /// For one that a camera draws into: whoever shows it goes on doing so.
+    /// <summary>For one that a camera draws into: whoever shows it goes on doing so.</summary>
     public void Resize(int width, int height)
     {
         if ((Width, Height) == (width, height)) return;
@@ -170,13 +170,14 @@ public sealed class Texture
         (Width, Height, pixels) = (width, height, null);
     }
 
-    /// No camera will draw into it any more, or not soon: the picture stays, the rest of the card's memory is free for others.
+    /// <summary>No camera will draw into it any more, or not soon: the picture stays, the rest of the card's memory is free for
+    /// others.</summary>
     public void Finish() => gpu?.Finish();
 
-    /// Nor will any camera draw into others soon.
+    /// <summary>Nor will any camera draw into others soon.</summary>
     public static void FinishAll() => GpuTexture.ForgetSpares();
 
-    /// What a camera draws into.
+    /// <summary>What a camera draws into.</summary>
     internal GpuTexture Canvas()
     {
         if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window)

@@ -5,31 +5,32 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// One sound that is being played. The sound card's thread reads it.
+/// <summary>One sound that is being played. The sound card's thread reads it.</summary>
 sealed class Voice
 {
     internal required Sound Sound;
     internal required string Group;
     internal double At;
     internal volatile float Volume, Pitch, Loudness, Pan;
-    /// As loud as its last block ended; below 0: not heard yet.
+    /// <summary>As loud as its last block ended; below 0: not heard yet.</summary>
     internal float Heard = -1, HeardPan;
     internal volatile bool Loop, Stopping, Over;
 }
 
-/// The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0 effects=-6`.
+/// <summary>The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0
+/// effects=-6`.</summary>
 public static unsafe class Mixer
 {
-    /// In dB: nobody hears it.
+    /// <summary>In dB: nobody hears it.</summary>
     public const float Silence = -80;
 
     internal const int Rate = 44100;
-    /// More at once is noise: then the oldest ends.
+    /// <summary>More at once is noise: then the oldest ends.</summary>
     const int most = 40;
-    /// Who stops a crowd or a piece of music fades it out within so many seconds; short sounds just end.
+    /// <summary>Who stops a crowd or a piece of music fades it out within so many seconds; short sounds just end.</summary>
     const float fades = 0.3f, isShort = 2;
 
-    /// Hears what a sound card would: left and right in turn. Only where there is none.
+    /// <summary>Hears what a sound card would: left and right in turn. Only where there is none.</summary>
     internal static Action<float[]>? Recorder { get; set; }
     static double unheard;
 
@@ -42,10 +43,10 @@ public static unsafe class Mixer
     static AudioStream stream;
     static volatile float master = 1;
 
-    /// In dB, 0: as recorded, -80: silence.
+    /// <summary>In dB, 0: as recorded, -80: silence.</summary>
     public static float Master { get; set; }
 
-    /// Goes over to a snapshot.
+    /// <summary>Goes over to a snapshot.</summary>
     public static void Blend(string snapshot, float seconds)
     {
         if (!read) Read();
@@ -58,7 +59,7 @@ public static unsafe class Mixer
         if (seconds <= 0) Tick();
     }
 
-    /// In dB.
+    /// <summary>In dB.</summary>
     public static void SetGroup(string group, float volume) => groups[group] = volume;
 
     public static void PlayOnce(Sound? sound)

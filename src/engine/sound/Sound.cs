@@ -2,17 +2,17 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// What can be heard, as it was loaded: a WAV file of 16 bits, mono or stereo.
+/// <summary>What can be heard, as it was loaded: a WAV file of 16 bits, mono or stereo.</summary>
 public sealed class Sound
 {
     internal short[] Samples = [];
     internal int Channels = 1, Rate = 44100;
 
     internal int Frames => Samples.Length / Channels;
-    /// In seconds.
+    /// <summary>In seconds.</summary>
     public float Length => Frames / (float)Rate;
 
-    /// Made by hand, from -1 to 1. Of two channels, left and right take turns.
+    /// <summary>Made by hand, from -1 to 1. Of two channels, left and right take turns.</summary>
     public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
     {
         short[] made = new short[samples.Length];
@@ -44,7 +44,7 @@ public sealed class Sound
         return sound;
     }
 
-    /// As a WAV file: what the content tool writes.
+    /// <summary>As a WAV file: what the content tool writes.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.ASCII, true);

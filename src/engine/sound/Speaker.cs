@@ -9,15 +9,15 @@ public sealed class Speaker : Component
     public Sound? Sound { get; set; }
     public float Volume { get => volume; set { volume = value; Tell(); } }
     public float Pitch { get => pitch; set { pitch = value; Tell(); } }
-    /// -1 on the left, 1 on the right.
+    /// <summary>-1 on the left, 1 on the right.</summary>
     public float Pan { get => pan; set { pan = value; Tell(); } }
     public bool Loop { get => loop; set { loop = value; Tell(); } }
     public bool PlayOnEnable { get; set; }
-    /// The mixer turns all speakers of a group up and down together.
+    /// <summary>The mixer turns all speakers of a group up and down together.</summary>
     public string Group { get; set; } = "";
     public bool Playing => voice is { Over: false };
 
-    /// From the beginning.
+    /// <summary>From the beginning.</summary>
     public void Play()
     {
         Stop();
@@ -30,7 +30,7 @@ public sealed class Speaker : Component
         voice = null;
     }
 
-    /// Beside what it plays.
+    /// <summary>Beside what it plays.</summary>
     public void PlayOnce(Sound? sound, float volume = 1)
     {
         if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group, pan);

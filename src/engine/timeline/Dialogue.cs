@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// A conversation: lines one after another, each with who says it, what he says and what happens meanwhile. It types them onto
-/// the texts that it was given, waits for a key, and offers answers.
+/// <summary>A conversation: lines one after another, each with who says it, what he says and what happens meanwhile. It types
+/// them onto the texts that it was given, waits for a key, and offers answers.
 ///
 ///     TheKey
 ///       5  Juno     says="I was the ladder."  do="PlayAction(Mika, nod)@0.6"
 ///       6  Halvard  says="Who gets it?"
 ///          a  says="Mika."  next=7
 ///
-/// Without `next` the line below follows; next=0 ends it. [UserName] is the variable of that name.
+/// Without `next` the line below follows; next=0 ends it. [UserName] is the variable of that name.</summary>
 public sealed class Dialogue : Component
 {
     const float lettersASecond = 45;
@@ -27,22 +27,22 @@ public sealed class Dialogue : Component
     public Text? Subtitle { get; set; }
     public ListView? Answers { get; set; }
     public Dictionary<string, string> Variables { get; } = [];
-    /// What a sentence is in the player's language.
+    /// <summary>What a sentence is in the player's language.</summary>
     public Func<string, string> Say { get; set; } = sentence => sentence;
-    /// Seconds until the first answer is taken; 0: it waits.
+    /// <summary>Seconds until the first answer is taken; 0: it waits.</summary>
     public float TimeOut { get; set; }
-    /// Takes the place of going on, once the sentence stands there.
+    /// <summary>Takes the place of going on, once the sentence stands there.</summary>
     public Action? Continue { get; set; }
     public Action? Ended { get; set; }
     public bool CanContinue { get; set; } = true;
-    /// Something lies over it that wants an answer first: neither a key nor skipping leads past it.
+    /// <summary>Something lies over it that wants an answer first: neither a key nor skipping leads past it.</summary>
     public Func<bool>? Covered { get; set; }
 
     public bool IsTyping => entry != null && typed < Words.Length;
     public bool IsAsking => asked;
     string Words => entry == null ? "" : Fill(Say(entry.Says));
 
-    /// Adds what a text tells. Throws an InvalidDataException that names the line.
+    /// <summary>Adds what a text tells. Throws an InvalidDataException that names the line.</summary>
     public void Read(string text, string address)
     {
         foreach (Layout.Line top in Layout.Parse(text, address).Lines)
@@ -103,7 +103,7 @@ public sealed class Dialogue : Component
 
     bool IsCovered => Covered?.Invoke() == true;
 
-    /// What a key or click does: the sentence stands there at once, then the next one comes.
+    /// <summary>What a key or click does: the sentence stands there at once, then the next one comes.</summary>
     public void Next()
     {
         if (entry == null || !CanContinue || asked || IsCovered) return;
@@ -133,7 +133,7 @@ public sealed class Dialogue : Component
 
     public Action<string>? Chosen { get; set; }
 
-    /// To the next choice, or to the end.
+    /// <summary>To the next choice, or to the end.</summary>
     public void Skip()
     {
         if (talk == null || asked) return;
@@ -183,7 +183,7 @@ public sealed class Dialogue : Component
         return text;
     }
 
-    /// "PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)"
+    /// <summary>"PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)"</summary>
     public void Play(string commands)
     {
         foreach (string one in Fill(commands).Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
@@ -202,7 +202,7 @@ public sealed class Dialogue : Component
         }
     }
 
-    /// What a skipped line would still have done.
+    /// <summary>What a skipped line would still have done.</summary>
     void Flush()
     {
         foreach (var (_, word, args) in sequence.ToArray()) Command(word, args);
@@ -223,7 +223,7 @@ public sealed class Dialogue : Component
     }
 }
 
-/// A word of a conversation: X is the class SequencerCommandX. It destroys itself when it is done.
+/// <summary>A word of a conversation: X is the class SequencerCommandX. It destroys itself when it is done.</summary>
 public abstract class SequenceCommand : Component
 {
     public string[] Args { get; internal set; } = [];
@@ -234,7 +234,7 @@ public abstract class SequenceCommand : Component
     protected float Number(int place, float otherwise = 0) =>
         float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : otherwise;
 
-    /// Does all of it at once.
+    /// <summary>Does all of it at once.</summary>
     protected abstract void Do();
 
     protected override void OnCreate()
@@ -243,6 +243,6 @@ public abstract class SequenceCommand : Component
         finally { if (!Lasts) Destroy(); }
     }
 
-    /// It ends by itself, later.
+    /// <summary>It ends by itself, later.</summary>
     protected virtual bool Lasts => false;
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// Plays a timeline: in each tick it starts, calls and stops the clips that its time has reached.
+/// <summary>Plays a timeline: in each tick it starts, calls and stops the clips that its time has reached.</summary>
 public class Director : Component
 {
     readonly Dictionary<Track, Node> bindings = [];
@@ -22,16 +22,16 @@ public class Director : Component
         }
     }
 
-    /// In seconds. Moved by hand it passes over clips without starting them.
+    /// <summary>In seconds. Moved by hand it passes over clips without starting them.</summary>
     public double Time
     {
         get => time;
         set => (time, jumped) = (Math.Max(0, value), true);
     }
 
-    /// Where Play begins.
+    /// <summary>Where Play begins.</summary>
     public double StartTime { get; set; }
-    /// 0 holds the timeline, but the clips that play are still called.
+    /// <summary>0 holds the timeline, but the clips that play are still called.</summary>
     public float Speed { get; set; } = 1;
     public bool PlayOnEnable { get; set; }
     public bool Playing { get; private set; }
@@ -39,10 +39,10 @@ public class Director : Component
 
     public void Bind(Track track, Node node) => bindings[track] = node;
 
-    /// Whom a track is about: who was bound to it, else the node of its name.
+    /// <summary>Whom a track is about: who was bound to it, else the node of its name.</summary>
     public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
 
-    /// Nothing for a name that is empty or that nobody has.
+    /// <summary>Nothing for a name that is empty or that nobody has.</summary>
     public T? Resolve<T>(string reference) where T : class =>
         reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
 
@@ -69,7 +69,7 @@ public class Director : Component
 
     public void Pause() => paused = true;
 
-    /// What played when it was paused starts again.
+    /// <summary>What played when it was paused starts again.</summary>
     public void Resume()
     {
         if (!paused) return;

@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// A row of a timeline: clips, or further tracks below it. As text a line with a clip's class is a clip, any other a track:
-///
+/// <summary>A row of a timeline: clips, or further tracks below it. As text a line with a clip's class is a clip, any other a
+/// track:
 ///     Welcome
 ///       click
-///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0
+///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0</summary>
 public sealed class Track
 {
     public string Name { get; init; } = "";
@@ -15,7 +15,7 @@ public sealed class Track
 
     public Track? Find(string name) => Tracks.Find(track => track.Name == name);
 
-    /// Throws an InvalidDataException that names the line.
+    /// <summary>Throws an InvalidDataException that names the line.</summary>
     public static Track Parse(string text, string address = "timeline")
     {
         Layout layout = Layout.Parse(text, address);
@@ -58,13 +58,13 @@ public sealed class Track
     }
 }
 
-/// What is to happen at some time of a timeline, as it was written down.
-/// Whom it means it names by paths below the director's node.
+/// <summary>What is to happen at some time of a timeline, as it was written down.
+/// Whom it means it names by paths below the director's node.</summary>
 public abstract class ClipAsset
 {
     public string Name { get; internal set; } = "";
     public Track Track { get; internal set; } = null!;
-    /// In seconds.
+    /// <summary>In seconds.</summary>
     public double Start { get; set; }
     public double Length { get; set; }
 
@@ -73,7 +73,7 @@ public abstract class ClipAsset
     public abstract ClipBehaviour Create(Director director);
 }
 
-/// What a clip does while it plays.
+/// <summary>What a clip does while it plays.</summary>
 public abstract class ClipBehaviour
 {
     public Director Director { get; internal set; } = null!;
@@ -81,12 +81,12 @@ public abstract class ClipBehaviour
     internal bool IsActive { get; set; }
 
     public virtual void OnStart() { }
-    /// In each tick, also while the timeline is held.
+    /// <summary>In each tick, also while the timeline is held.</summary>
     public virtual void OnFrame() { }
     public virtual void OnStop() { }
 }
 
-/// Plays a motion of the layout that the track's node was made from.
+/// <summary>Plays a motion of the layout that the track's node was made from.</summary>
 public sealed class MotionAsset : ClipAsset
 {
     public string Motion { get; set; } = "";

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// What a node can do. Callbacks go by Order, then age; an error in one is logged and the others run.
+/// <summary>What a node can do. Callbacks go by Order, then age; an error in one is logged and the others run.</summary>
 public abstract class Component
 {
     static long count;
@@ -13,10 +13,10 @@ public abstract class Component
     internal long Age { get; } = ++count;
     internal bool Started { get; set; }
 
-    /// From its node on: "list/title".
+    /// <summary>From its node on: "list/title".</summary>
     public T? Find<T>(string path = "") where T : class => Node.Find<T>(path);
 
-    /// Enabled, in an active node.
+    /// <summary>Enabled, in an active node.</summary>
     public bool Running => shown;
 
     public bool Enabled
@@ -29,29 +29,29 @@ public abstract class Component
         }
     }
 
-    /// Inside Add; from a layout when the whole tree stands with all settings.
+    /// <summary>Inside Add; from a layout when the whole tree stands with all settings.</summary>
     protected virtual void OnCreate() { }
     protected virtual void OnEnable() { }
-    /// Once, before the first update.
+    /// <summary>Once, before the first update.</summary>
     protected virtual void OnStart() { }
     protected virtual void OnUpdate() { }
     protected virtual void OnLateUpdate() { }
     protected virtual void OnDisable() { }
     protected virtual void OnDestroy() { }
 
-    /// Runs the steps one after another. The first part runs at once, the next not before the next tick.
+    /// <summary>Runs the steps one after another. The first part runs at once, the next not before the next tick.</summary>
     public Routine Run(IEnumerator<Wait> steps) => Routine.Begin(this, steps);
 
-    /// Ends all routines of this component.
+    /// <summary>Ends all routines of this component.</summary>
     public void StopAll() => Routine.StopAll(this);
 
-    /// The same call given again restarts its timer.
+    /// <summary>The same call given again restarts its timer.</summary>
     public void After(float seconds, Action call) => Timers.Set(this, seconds, call, 1);
 
-    /// Times 0: for ever.
+    /// <summary>Times 0: for ever.</summary>
     public void Every(float seconds, Action call, int times = 0) => Timers.Set(this, seconds, call, times);
 
-    /// Ends one timer, or all of this component.
+    /// <summary>Ends one timer, or all of this component.</summary>
     public void Cancel(Action? call = null) => Timers.Cancel(this, call);
 
     public void Destroy()
@@ -87,10 +87,10 @@ public abstract class Component
         Guard(now ? OnEnable : OnDisable);
     }
 
-    /// The node hangs somewhere else now.
+    /// <summary>The node hangs somewhere else now.</summary>
     internal virtual void Hang() { }
 
-    /// It is destroyed: lets go of what others have hung on it.
+    /// <summary>It is destroyed: lets go of what others have hung on it.</summary>
     internal virtual void Forget() { }
 
     internal void Start() => Guard(OnStart);
@@ -119,7 +119,7 @@ public abstract class Component
     public override string ToString() => $"{GetType().Name} of {Node?.Path}";
 }
 
-/// Which components are called in a tick, in their order.
+/// <summary>Which components are called in a tick, in their order.</summary>
 static class Ticks
 {
     static readonly Dictionary<Type, (bool Update, bool Late)> wants = [];
@@ -188,7 +188,7 @@ static class Ticks
 
         internal void Remove(Component one) => changed |= members.Remove(one);
 
-        /// Stays as it is while it is walked: who comes now is called in the next tick.
+        /// <summary>Stays as it is while it is walked: who comes now is called in the next tick.</summary>
         internal Component[] Now()
         {
             if (!changed) return now;

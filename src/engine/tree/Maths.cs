@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// What .NET's vectors lack.
+/// <summary>What .NET's vectors lack.</summary>
 public static class Maths
 {
     const float ToRadians = MathF.PI / 180, ToDegrees = 180 / MathF.PI;
 
-    /// Clamped, unlike .NET's.
+    /// <summary>Clamped, unlike .NET's.</summary>
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
-    /// Degrees, the short way round.
+    /// <summary>Degrees, the short way round.</summary>
     public static float LerpAngle(float from, float to, float t) =>
         from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
     public static Vector2 Lerp(Vector2 from, Vector2 to, float t) => Vector2.Lerp(from, to, Math.Clamp(t, 0, 1));
@@ -15,7 +15,7 @@ public static class Maths
     public static Color Lerp(Color from, Color to, float t) => Color.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Quaternion Slerp(Quaternion from, Quaternion to, float t) => Quaternion.Slerp(from, to, Math.Clamp(t, 0, 1));
 
-    /// The rotation that looks along forward.
+    /// <summary>The rotation that looks along forward.</summary>
     public static Quaternion Look(Vector3 forward, Vector3? up = null)
     {
         if (forward.LengthSquared() < 1e-12f) return Quaternion.Identity;
@@ -27,7 +27,7 @@ public static class Maths
         return Quaternion.CreateFromRotationMatrix(new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
     }
 
-    /// Pitch, yaw, roll in degrees.
+    /// <summary>Pitch, yaw, roll in degrees.</summary>
     public static Quaternion FromAngles(Vector3 angles) =>
         Quaternion.CreateFromYawPitchRoll(angles.Y * ToRadians, angles.X * ToRadians, angles.Z * ToRadians);
 
@@ -43,7 +43,7 @@ public static class Maths
             MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z)) * ToDegrees);
     }
 
-    /// Follows a target as on a damped spring that gets there in about the given seconds.
+    /// <summary>Follows a target as on a damped spring that gets there in about the given seconds.</summary>
     public static float Damp(float from, float to, ref float speed, float seconds, float delta, float fastest = float.MaxValue)
     {
         seconds = MathF.Max(0.0001f, seconds);

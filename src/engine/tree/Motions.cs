@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Engine;
 
-/// A set of authored changes that a node plays by name. A line is `node.setting from > to seconds ease after seconds`;
-/// from, ease and after may be left out, and without a node it is the one that plays.
+/// <summary>A set of authored changes that a node plays by name. A line is `node.setting from &gt; to seconds ease after
+/// seconds`; from, ease and after may be left out, and without a node it is the one that plays.</summary>
 public sealed class Motions
 {
     sealed class Change

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// Everything that is somewhere: the ball, a camera, a button, the name over a head.
-/// Without a parent it hangs in the scene.
+/// <summary>Everything that is somewhere: the ball, a camera, a button, the name over a head.
+/// Without a parent it hangs in the scene.</summary>
 public sealed class Node
 {
     static readonly List<Node> none = [];
@@ -40,7 +40,7 @@ public sealed class Node
     public IReadOnlyList<Component> Components => components;
     public string Path => parent == null || parent == App.Root ? Name : parent.Path + "/" + Name;
 
-    /// Place among the siblings: later ones are drawn over earlier ones.
+    /// <summary>Place among the siblings: later ones are drawn over earlier ones.</summary>
     public int Index
     {
         get => parent?.children.IndexOf(this) ?? 0;
@@ -52,7 +52,7 @@ public sealed class Node
         }
     }
 
-    /// Off: not drawn and standing still, with all below it.
+    /// <summary>Off: not drawn and standing still, with all below it.</summary>
     public bool Active
     {
         get => active;
@@ -84,7 +84,7 @@ public sealed class Node
         set { scale = value; Moved(); }
     }
 
-    /// Pitch, yaw, roll in degrees.
+    /// <summary>Pitch, yaw, roll in degrees.</summary>
     public Vector3 Angles
     {
         get => Maths.ToAngles(rotation);
@@ -124,15 +124,15 @@ public sealed class Node
 
     public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, WorldRotation);
 
-    /// What children are placed in. Widgets in the world count 100 pixels a metre.
+    /// <summary>What children are placed in. Widgets in the world count 100 pixels a metre.</summary>
     internal Matrix4x4 Inside => inner == 1 ? World : Matrix4x4.CreateScale(inner) * World;
 
     internal float Inner { set { inner = value; Moved(); } }
 
-    /// A canvas is the screen, wherever its node hangs.
+    /// <summary>A canvas is the screen, wherever its node hangs.</summary>
     internal bool StandsAlone { get; set; }
 
-    /// Stay: keeps its place in the world.
+    /// <summary>Stay: keeps its place in the world.</summary>
     public void Move(Node? to, bool stay = false)
     {
         to ??= App.Scene;
@@ -157,7 +157,7 @@ public sealed class Node
         static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }
 
-    /// Adds a component; set it up here if it must be ready when it is created.
+    /// <summary>Adds a component; set it up here if it must be ready when it is created.</summary>
     public T Add<T>(Action<T>? set = null) where T : Component, new()
     {
         T made = new();
@@ -175,7 +175,7 @@ public sealed class Node
 
     internal void Detach(Component gone) => components.Remove(gone);
 
-    /// Here and below, inactive ones too. T: Node or any component.
+    /// <summary>Here and below, inactive ones too. T: Node or any component.</summary>
     public IEnumerable<T> All<T>() where T : class
     {
         if (this is T self) yield return self;
@@ -186,7 +186,7 @@ public sealed class Node
                 yield return found;
     }
 
-    /// "Body/Head", "../Ball", "" for this node. T: Node or any component.
+    /// <summary>"Body/Head", "../Ball", "" for this node. T: Node or any component.</summary>
     public T? Find<T>(string path = "") where T : class
     {
         Node? at = this;
@@ -207,7 +207,7 @@ public sealed class Node
 
     public Node? Find(string path) => Find<Node>(path);
 
-    /// Never null: what is missing is logged once, and a stand-in given that does nothing.
+    /// <summary>Never null: what is missing is logged once, and a stand-in given that does nothing.</summary>
     public T Need<T>(string path = "") where T : class
     {
         if (Find<T>(path) is { } found) return found;
@@ -227,12 +227,12 @@ public sealed class Node
         return null;
     }
 
-    /// Plays a motion of this node; its first one when no name is given.
+    /// <summary>Plays a motion of this node; its first one when no name is given.</summary>
     public Tween Play(string motion = "", int times = 1, float delay = 0) => Engine.Motions.Play(this, motion, times, delay);
 
     public void Stop(string motion = "") => Engine.Motions.Stop(this, motion);
 
-    /// At once, with all below it.
+    /// <summary>At once, with all below it.</summary>
     public void Destroy()
     {
         if (!IsAlive || this == App.Root) return;
@@ -272,7 +272,7 @@ public sealed class Node
 
 public static class Alives
 {
-    /// The component, or null once it is destroyed.
+    /// <summary>The component, or null once it is destroyed.</summary>
     public static T? Alive<T>(this T? x) where T : Component => x is { IsAlive: true } ? x : null;
 
     public static Node? Alive(this Node? x) => x is { IsAlive: true } ? x : null;

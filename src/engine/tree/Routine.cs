@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// What a routine yields: seconds, Wait.Frame, Wait.Until(..), a routine, a tween or a task.
+/// <summary>What a routine yields: seconds, Wait.Frame, Wait.Until(..), a routine, a tween or a task.</summary>
 public readonly struct Wait
 {
     internal readonly double Seconds;
@@ -29,7 +29,7 @@ public readonly struct Wait
     };
 }
 
-/// One thing after another. Ends with its component, and when its node is switched off.
+/// <summary>One thing after another. Ends with its component, and when its node is switched off.</summary>
 public sealed class Routine
 {
     static readonly List<Routine> all = [];
@@ -120,7 +120,7 @@ public sealed class Routine
 
 static class Timers
 {
-    /// Rounding of summed tick lengths must not cost a tick.
+    /// <summary>Rounding of summed tick lengths must not cost a tick.</summary>
     internal const double Hair = 1e-6;
 
     sealed class Timer

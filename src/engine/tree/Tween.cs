@@ -6,7 +6,7 @@ public enum Ease
     OutBack, OutBounce, OutElastic
 }
 
-/// Runs a number from 0 to 1, and ends with its owner.
+/// <summary>Runs a number from 0 to 1, and ends with its owner.</summary>
 public sealed class Tween
 {
     static readonly List<Tween> all = [];
@@ -20,7 +20,7 @@ public sealed class Tween
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
         (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);
 
-    /// A node or component: the tween ends and halts with it.
+    /// <summary>A node or component: the tween ends and halts with it.</summary>
     public object Owner { get; set; }
     public Ease Ease { get; set; }
     public Action? Started { get; set; }
@@ -37,10 +37,10 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// -1: for ever; 0 is once, too. Back: every second time the other way.
+    /// <summary>-1: for ever; 0 is once, too. Back: every second time the other way.</summary>
     public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times == 0 ? 1 : times, back); return this; }
 
-    /// Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.
+    /// <summary>Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.</summary>
     public void Stop()
     {
         Running = false;

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// A band in the world, in metres along points of its node: flat on the ground, or turned to the viewer. Its picture lies
-/// across it.
+/// <summary>A band in the world, in metres along points of its node: flat on the ground, or turned to the viewer. Its picture
+/// lies across it.</summary>
 public class Band : Widget
 {
     const float deep = -1000;
@@ -10,14 +10,14 @@ public class Band : Widget
 
     public Vector3[] Points { get; set; } = [];
     public float Width { get; set; } = 0.1f;
-    /// At its last point; 0: the same.
+    /// <summary>At its last point; 0: the same.</summary>
     public float EndWidth { get; set; }
-    /// Turned to the viewer, as lines in the air are.
+    /// <summary>Turned to the viewer, as lines in the air are.</summary>
     public bool Faces { get; set; }
-    /// It shows from here to there, from 0 to 1 along its way.
+    /// <summary>It shows from here to there, from 0 to 1 along its way.</summary>
     public float Hidden { get; set; }
     public float Fill { get; set; } = 1;
-    /// It is cut into so many, and this part of each is left out.
+    /// <summary>It is cut into so many, and this part of each is left out.</summary>
     public int Pieces { get; set; } = 1;
     public float Gap { get; set; }
     public Texture? Texture { get; set; }
@@ -28,7 +28,7 @@ public class Band : Widget
         set => Texture = (source = value) == "" ? null : Assets.Load<Texture>(value);
     }
 
-    /// Parts that are straight enough.
+    /// <summary>Parts that are straight enough.</summary>
     protected virtual int Steps => Points.Length - 1;
 
     protected virtual (Vector3 At, Vector3 Along) Spot(float part)
@@ -81,7 +81,7 @@ public class Band : Widget
     }
 }
 
-/// A band that runs round its node. Degrees count clockwise, seen from above, from where the node looks.
+/// <summary>A band that runs round its node. Degrees count clockwise, seen from above, from where the node looks.</summary>
 public sealed class Ring : Band
 {
     public float Radius { get; set; } = 1;

@@ -1,22 +1,23 @@
 namespace Engine;
 
-/// Shows one short film after another. A film is a layout that plays its motion "film"; one that is missing has ended.
+/// <summary>Shows one short film after another. A film is a layout that plays its motion "film"; one that is missing has
+/// ended.</summary>
 public sealed class Film : Component
 {
     int place = -1;
     Node? showing;
     Tween? playing;
 
-    /// The addresses of the layouts.
+    /// <summary>The addresses of the layouts.</summary>
     public string[] Items { get; set; } = [];
     public bool Muted { get; set; }
-    /// Once, after the last one.
+    /// <summary>Once, after the last one.</summary>
     public Action? Ended { get; set; }
     public bool HasEnded { get; private set; }
 
     protected override void OnStart() => Next();
 
-    /// Cuts the one that runs short.
+    /// <summary>Cuts the one that runs short.</summary>
     public void Next()
     {
         Close();
@@ -33,7 +34,7 @@ public sealed class Film : Component
         Ended?.Invoke();
     }
 
-    /// Takes the picture away; what comes next is not shown.
+    /// <summary>Takes the picture away; what comes next is not shown.</summary>
     public void Close()
     {
         playing = null;

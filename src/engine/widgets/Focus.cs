@@ -2,14 +2,15 @@ using System.Drawing;
 
 namespace Engine;
 
-/// The one widget that Enter clicks. Arrow keys and pad move it, the mouse brings it along, and a plate lies under it.
-/// Keys reach exactly what a click can reach: nothing that is hidden, off or covered.
+/// <summary>The one widget that Enter clicks. Arrow keys and pad move it, the mouse brings it along, and a plate lies under it.
+/// Keys reach exactly what a click can reach: nothing that is hidden, off or covered.</summary>
 public static class Focus
 {
     const float glide = 0.1f, press = 0.08f, firstRepeat = 0.4f, nextRepeat = 0.09f;
     const int remembered = 16;
 
-    /// The plate, while it is pressed, what is written on it, and the mark of a chosen row while the focus is elsewhere.
+    /// <summary>The plate, while it is pressed, what is written on it, and the mark of a chosen row while the focus is
+    /// elsewhere.</summary>
     public static Color Plate { get; set; } = new(0.957f, 0.965f, 0.976f, 1);
     public static Color PressedPlate { get; set; } = new(0.875f, 0.898f, 0.933f, 1);
     public static Color Ink { get; set; } = new(0.043f, 0.067f, 0.11f, 1);
@@ -22,10 +23,10 @@ public static class Focus
 
     public static Widget? Now => now.Alive();
 
-    /// Somebody writes: letters are no commands then.
+    /// <summary>Somebody writes: letters are no commands then.</summary>
     internal static bool IsTyping => Now is Text { Editable: true };
 
-    /// As soon as it can be reached: a panel may ask before it shows.
+    /// <summary>As soon as it can be reached: a panel may ask before it shows.</summary>
     internal static void Want(Widget? widget)
     {
         wanted = widget;
@@ -56,7 +57,7 @@ public static class Focus
     static bool Chosen() => Input.Pressed("key:Enter") | Input.Pressed("key:KpEnter") | Input.Pressed("pad:A")
         | (Input.Pressed("key:Space") && !IsTyping);
 
-    /// At once, then again and again while it is held.
+    /// <summary>At once, then again and again while it is held.</summary>
     static Vector2 Way()
     {
         Vector2 way = new(Side("key:Right", "pad:Right", "pad:LeftX") - Side("key:Left", "pad:Left", "pad:LeftX", -1),
@@ -108,7 +109,7 @@ public static class Focus
 
     static float Gap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
 
-    /// The mouse has moved onto something.
+    /// <summary>The mouse has moved onto something.</summary>
     internal static void Point(Node? under)
     {
         for (; under != null; under = under.Parent)
@@ -135,7 +136,7 @@ public static class Focus
         Touch.Call(to, to.Entered, "entered");
     }
 
-    /// Whoever had it before what is gone now; else the first that one reads.
+    /// <summary>Whoever had it before what is gone now; else the first that one reads.</summary>
     static Widget? Fallback()
     {
         earlier.RemoveAll(static one => !one.IsAlive);
@@ -160,7 +161,7 @@ public static class Focus
         return true;
     }
 
-    /// A click would reach it. What is scrolled out of its area counts for those inside the area.
+    /// <summary>A click would reach it. What is scrolled out of its area counts for those inside the area.</summary>
     static bool Reaches(Widget one, Widget? inside)
     {
         if (!one.IsAlive || !one.Running || !one.Scrolls && !Takes(one)) return false;
@@ -191,7 +192,7 @@ public static class Focus
         return new(low.X, low.Y, size.X, size.Y);
     }
 
-    /// Drawn before this node, so under its words and those of the row that the plate comes from.
+    /// <summary>Drawn before this node, so under its words and those of the row that the plate comes from.</summary>
     internal static Node? Under
     {
         get
@@ -201,7 +202,7 @@ public static class Focus
         }
     }
 
-    /// From row to row, never sideways.
+    /// <summary>From row to row, never sideways.</summary>
     static bool Glides =>
         App.Now - since < glide && from is { Plated: true, IsAlive: true } && from.Node.Parent == now!.Node.Parent
         && MathF.Abs(from.At.X - now.At.X) < 1;

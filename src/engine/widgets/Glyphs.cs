@@ -2,14 +2,14 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// A drawn letter in the atlas, in pixels.
+/// <summary>A drawn letter in the atlas, in pixels.</summary>
 sealed class Glyph
 {
     internal Vector2 From, To, Offset, Size;
     internal float Advance;
 }
 
-/// Every letter is drawn once for each size and kept in one picture. Inter first, Noto for what it lacks.
+/// <summary>Every letter is drawn once for each size and kept in one picture. Inter first, Noto for what it lacks.</summary>
 static class Glyphs
 {
     const int Side = 2048;
@@ -28,7 +28,7 @@ static class Glyphs
     static int x, y, row;
 
     internal static Texture Atlas => atlas ??= new(Side, Side) { Mips = false, Repeats = false };
-    /// Raised when the atlas was full and began anew.
+    /// <summary>Raised when the atlas was full and began anew.</summary>
     internal static int Age { get; private set; }
 
     static Dictionary<string, string> Files()
@@ -113,7 +113,7 @@ static class Glyphs
         return glyphs[(letter, size, bold, outline)] = glyph;
     }
 
-    /// A filled circle, for round corners.
+    /// <summary>A filled circle, for round corners.</summary>
     internal static Glyph Disc(int radius)
     {
         if (discs.TryGetValue(radius, out Glyph? known)) return known;

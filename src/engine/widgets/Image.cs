@@ -2,12 +2,12 @@ namespace Engine;
 
 public enum FillWay { Right, Left, Up, Down, Round }
 
-/// A picture, or without one a rectangle of its colour.
+/// <summary>A picture, or without one a rectangle of its colour.</summary>
 public class Image : Widget
 {
     string source = "";
 
-    /// "ui://Match/ball" or a path. Loaded at once; gives the widget its size when it has none.
+    /// <summary>"ui://Match/ball" or a path. Loaded at once; gives the widget its size when it has none.</summary>
     public string Source
     {
         get => source;
@@ -22,20 +22,21 @@ public class Image : Widget
     }
 
     public Texture? Texture { get; set; }
-    /// The picture has no hole through which anything could be seen: without a graphics card that saves time.
+    /// <summary>The picture has no hole through which anything could be seen: without a graphics card that saves time.</summary>
     public bool Opaque { get; set; }
-    /// How much of the picture is empty anyway at its left and as much at its right, from 0 to 0.5: that costs no time then.
+    /// <summary>How much of the picture is empty anyway at its left and as much at its right, from 0 to 0.5: that costs no time
+    /// then.</summary>
     public float Spare { get; set; }
-    /// How much of it shows, from 0 to 1.
+    /// <summary>How much of it shows, from 0 to 1.</summary>
     public float Fill { get; set; } = 1;
     public FillWay FillWay { get; set; }
-    /// Radius of its corners.
+    /// <summary>Radius of its corners.</summary>
     public float Corner { get; set; }
-    /// Left, top, right, bottom: edges of the picture that do not stretch, in its pixels.
+    /// <summary>Left, top, right, bottom: edges of the picture that do not stretch, in its pixels.</summary>
     public Vector4 Border { get; set; }
-    /// The colour at the bottom, when it shades downwards.
+    /// <summary>The colour at the bottom, when it shades downwards.</summary>
     public Color? Lower { get; set; }
-    /// Corners of another shape than a rectangle, around, in pixels from the top left.
+    /// <summary>Corners of another shape than a rectangle, around, in pixels from the top left.</summary>
     public (Vector2 At, Color Color)[]? Shape { get; set; }
 
     internal override bool Solid => true;
@@ -94,7 +95,7 @@ public class Image : Widget
             color, gray);
     }
 
-    /// Clockwise from the top, as a clock's hand runs.
+    /// <summary>Clockwise from the top, as a clock's hand runs.</summary>
     void Round(in Matrix4x4 at, float fill, uint color, float gray)
     {
         float end = fill * MathF.Tau;
@@ -113,7 +114,7 @@ public class Image : Widget
     }
 }
 
-/// Its child "bar" fills, its child "grip" moves. A progress bar is one that is not touchable.
+/// <summary>Its child "bar" fills, its child "grip" moves. A progress bar is one that is not touchable.</summary>
 public class Slider : Widget
 {
     float value, max = 100;
@@ -147,7 +148,7 @@ public class Slider : Widget
         Show();
     }
 
-    /// A twentieth with each key.
+    /// <summary>A twentieth with each key.</summary>
     internal override bool Turn(int way)
     {
         if (Turned != null || !Touchable) return base.Turn(way);

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// Rows below each other, in one column or several. What its layout shows below it is one row, made as often as Count says.
+/// <summary>Rows below each other, in one column or several. What its layout shows below it is one row, made as often as Count
+/// says.</summary>
 public class ListView : Widget
 {
     readonly List<Widget> rows = [];
@@ -10,16 +11,16 @@ public class ListView : Widget
 
     public ListView() => Clips = true;
 
-    /// A layout for the rows, when none stands below the list.
+    /// <summary>A layout for the rows, when none stands below the list.</summary>
     public string Row { get; set; } = "";
     public int Columns { get; set; } = 1;
     public Vector2 Gap { get; set; }
-    /// Fills a row; rows count from 0.
+    /// <summary>Fills a row; rows count from 0.</summary>
     public Action<int, Widget>? Render { get; set; }
-    /// A row was clicked, or Enter pressed on it.
+    /// <summary>A row was clicked, or Enter pressed on it.</summary>
     public Action<Widget>? Chosen { get; set; }
 
-    /// Renders all rows at once, also when it stays the same.
+    /// <summary>Renders all rows at once, also when it stays the same.</summary>
     public int Count
     {
         get => rows.Count;
@@ -37,7 +38,7 @@ public class ListView : Widget
         }
     }
 
-    /// The row that the focus was on last; -1 before the first.
+    /// <summary>The row that the focus was on last; -1 before the first.</summary>
     public new int Selected
     {
         get => selected;
@@ -50,7 +51,7 @@ public class ListView : Widget
 
     public Widget? RowAt(int row) => (uint)row < (uint)rows.Count ? rows[row] : null;
 
-    /// Shows it; the focus comes along when it is in the list.
+    /// <summary>Shows it; the focus comes along when it is in the list.</summary>
     public void ScrollTo(int row)
     {
         if (RowAt(row) is not { } one) return;
@@ -78,7 +79,7 @@ public class ListView : Widget
         Chosen?.Invoke(row);
     }
 
-    /// The focus has come to it or to something in it.
+    /// <summary>The focus has come to it or to something in it.</summary>
     internal void Reach(Widget? row)
     {
         int place = row == null ? -1 : rows.IndexOf(row);

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// A switch with named positions; what a layout says for a page holds while it shows.
+/// <summary>A switch with named positions; what a layout says for a page holds while it shows.</summary>
 public sealed class Pages
 {
     sealed record Rule(string[] Names, Member Member, object? Value);
@@ -16,7 +16,7 @@ public sealed class Pages
     public IReadOnlyList<string> Names => names;
     public Action? Changed { get; set; }
 
-    /// Applied at once, even when it is set to and fro within a tick.
+    /// <summary>Applied at once, even when it is set to and fro within a tick.</summary>
     public int Index
     {
         get => index;

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// Draws flat things, many at once: widgets, sparks, the finished picture.
+/// <summary>Draws flat things, many at once: widgets, sparks, the finished picture.</summary>
 static unsafe class Painter
 {
     [StructLayout(LayoutKind.Sequential)]
@@ -18,8 +18,8 @@ static unsafe class Painter
 
     static readonly Point[] points = new Point[Most * 4];
     static int count;
-    /// The first only mixes colours, the second reads a picture, too, the third can take its colour away.
-    /// Without a graphics card the simpler ones are faster, and most of a panel is plain.
+    /// <summary>The first only mixes colours, the second reads a picture, too, the third can take its colour away.
+    /// Without a graphics card the simpler ones are faster, and most of a panel is plain.</summary>
     static readonly uint[] programs = new uint[3];
     static readonly int[] sightAt = new int[3];
     static uint array, buffer, picture;
@@ -28,7 +28,7 @@ static unsafe class Painter
     static bool grays;
     static Matrix4x4 sight;
 
-    /// Whose picture is drawn: lines in the air turn to it.
+    /// <summary>Whose picture is drawn: lines in the air turn to it.</summary>
     internal static Vector3 Eye { get; private set; }
 
     const string Vertex = """
@@ -159,7 +159,7 @@ static unsafe class Painter
         (picture, wanted) = (texture, how);
     }
 
-    /// Four corners, around.
+    /// <summary>Four corners, around.</summary>
     internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top,
         uint bottom, float gray = 0, Blend how = Blend.Alpha)
     {
@@ -185,7 +185,7 @@ static unsafe class Painter
         four[2] = four[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
     }
 
-    /// A picture of the card's own, over its part of the window.
+    /// <summary>A picture of the card's own, over its part of the window.</summary>
     internal static void Show(GpuTexture from, System.Drawing.RectangleF part)
     {
         Open(Matrix4x4.Identity);
@@ -201,7 +201,7 @@ static unsafe class Painter
         Flush();
     }
 
-    /// Sparks, and widgets that hang in the world.
+    /// <summary>Sparks, and widgets that hang in the world.</summary>
     internal static void World(Camera camera, in Matrix4x4 with)
     {
         bool open = false;
@@ -252,7 +252,7 @@ static unsafe class Painter
         }
     }
 
-    /// Only within this part of the window, in its pixels from the top left corner.
+    /// <summary>Only within this part of the window, in its pixels from the top left corner.</summary>
     internal static void Clip(in System.Drawing.RectangleF? part)
     {
         Flush();
@@ -264,19 +264,19 @@ static unsafe class Painter
     }
 }
 
-/// How a branch of widgets is drawn.
+/// <summary>How a branch of widgets is drawn.</summary>
 struct Brush
 {
-    /// Pixels of the window for one of the design.
+    /// <summary>Pixels of the window for one of the design.</summary>
     internal float Scale;
     internal float Alpha;
     internal bool Gray;
-    /// On the screen, not in the world: may stand on whole pixels.
+    /// <summary>On the screen, not in the world: may stand on whole pixels.</summary>
     internal bool Flat;
-    /// The canvas's pivot from its top left corner.
+    /// <summary>The canvas's pivot from its top left corner.</summary>
     internal Vector2 Corner;
     internal System.Drawing.RectangleF? Clip;
-    /// The colour of all words on a plate, and whether the title among them is bold.
+    /// <summary>The colour of all words on a plate, and whether the title among them is bold.</summary>
     internal Color Ink;
     internal bool Strong;
 }

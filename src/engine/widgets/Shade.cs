@@ -1,10 +1,11 @@
 namespace Engine;
 
-/// Darkens what is behind it, more here and less there: places and strengths in percent, in turn, from the left edge to the right
-/// and from the top to the bottom. Both together are one layer: without a graphics card each costs milliseconds.
+/// <summary>Darkens what is behind it, more here and less there: places and strengths in percent, in turn, from the left edge to
+/// the right and from the top to the bottom. Both together are one layer: without a graphics card each costs
+/// milliseconds.</summary>
 public sealed class Shade : Widget
 {
-    /// Where both change at once, so many steps come near enough to how they would lie over each other.
+    /// <summary>Where both change at once, so many steps come near enough to how they would lie over each other.</summary>
     const int steps = 4;
 
     float[] across = [], down = [];
@@ -48,7 +49,7 @@ public sealed class Shade : Widget
     uint Ink(in Brush brush, float across, float down) =>
         Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
 
-    /// From nothing to nothing where a shade does not reach the edges; slopes in several steps.
+    /// <summary>From nothing to nothing where a shade does not reach the edges; slopes in several steps.</summary>
     static (float, float)[] Steps(float[] percents)
     {
         List<(float At, float Strength)> all = [];

@@ -8,16 +8,16 @@ public partial class Text
     int caret;
 
     public bool Editable { get; set; }
-    /// Shows dots.
+    /// <summary>Shows dots.</summary>
     public bool Secret { get; set; }
-    /// So many letters at most.
+    /// <summary>So many letters at most.</summary>
     public int Longest { get; set; } = 60;
 
     internal override bool Solid => Editable;
 
     bool IsTyped => Editable && Focus.Now == this;
 
-    /// What was typed since the last tick, and the arrow that is pressed.
+    /// <summary>What was typed since the last tick, and the arrow that is pressed.</summary>
     internal void Type(Vector2 way)
     {
         caret = Math.Clamp(caret, 0, text.Length);
@@ -44,7 +44,7 @@ public partial class Text
         }
     }
 
-    /// Between the two letters where somebody clicks.
+    /// <summary>Between the two letters where somebody clicks.</summary>
     internal void PutCaret(Vector2 screen)
     {
         (Focused, caret) = (true, 0);

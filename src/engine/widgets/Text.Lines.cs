@@ -7,12 +7,12 @@ public partial class Text
 
     // Of the text that is being laid out; there is only one at a time.
     static readonly List<(int First, float Width)> lines = [];
-    /// Where the next letter goes, and where the last space of its line began.
+    /// <summary>Where the next letter goes, and where the last space of its line began.</summary>
     static float next, spaceAt;
-    /// The letter behind that space; -1: there is none.
+    /// <summary>The letter behind that space; -1: there is none.</summary>
     static int behindSpace;
 
-    /// `unit`: design pixels that a pixel of its letters takes.
+    /// <summary>`unit`: design pixels that a pixel of its letters takes.</summary>
     void Lay(int size, bool bold, float unit)
     {
         int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
@@ -65,7 +65,7 @@ public partial class Text
         lines[^1] = (lines[^1].First, next);
     }
 
-    /// The line is full, and goes on below. True when this letter, a space, is not needed any more.
+    /// <summary>The line is full, and goes on below. True when this letter, a space, is not needed any more.</summary>
     bool Wrap(int letter)
     {
         if (letter == ' ')
@@ -86,7 +86,7 @@ public partial class Text
         return false;
     }
 
-    /// The line ends there; its last letters may belong to the new one.
+    /// <summary>The line ends there; its last letters may belong to the new one.</summary>
     static void Break(int first, float end)
     {
         lines[^1] = (lines[^1].First, end);
@@ -94,8 +94,8 @@ public partial class Text
         (next, behindSpace) = (0, -1);
     }
 
-    /// From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
-    /// `wide`: where the room ends for letters that are drawn as they are.
+    /// <summary>From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
+    /// `wide`: where the room ends for letters that are drawn as they are.</summary>
     void Place(Vector2 room, float wide, float above, float line)
     {
         float widest = lines.Max(static one => one.Width);
@@ -115,7 +115,7 @@ public partial class Text
         }
     }
 
-    /// Skips a tag that it knows, and takes its colours.
+    /// <summary>Skips a tag that it knows, and takes its colours.</summary>
     bool Tag(ref int i, ref Color upper, ref Color lower, ref bool colored)
     {
         int end = text.IndexOf(text[i] == '<' ? '>' : ']', i);

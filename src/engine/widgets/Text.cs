@@ -3,8 +3,8 @@ namespace Engine;
 [Flags]
 public enum Align { Left = 0, Middle = 0, Center = 1, Right = 2, Top = 4, Bottom = 8 }
 
-/// Takes <color=red>..</color> and [color=#ccc]..[/color]; two colours, #ccc,#888, shade downwards.
-/// With a size it wraps where there is room for lines, else it shrinks to fit; "\n" or "^" begins a line.
+/// <summary>Takes &lt;color=red&gt;..&lt;/color&gt; and [color=#ccc]..[/color]; two colours, #ccc,#888, shade downwards.
+/// With a size it wraps where there is room for lines, else it shrinks to fit; "\n" or "^" begins a line.</summary>
 public partial class Text : Widget
 {
     struct Letter
@@ -16,7 +16,7 @@ public partial class Text : Widget
         internal bool Colored;
     }
 
-    /// Finds the words for "@Key" in layouts.
+    /// <summary>Finds the words for "@Key" in layouts.</summary>
     public static Func<string, string?>? Words { get; set; }
 
     string text = "";
@@ -46,13 +46,13 @@ public partial class Text : Widget
     public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
     public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
     public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }
-    /// Colour of a rim around the letters.
+    /// <summary>Colour of a rim around the letters.</summary>
     public Color Outline { get; set; }
     public float OutlineWidth { get; set; } = 1.5f;
-    /// The colour at the bottom of each line, when it shades downwards.
+    /// <summary>The colour at the bottom of each line, when it shades downwards.</summary>
     public Color? Lower { get; set; }
 
-    /// What its words take, in design pixels.
+    /// <summary>What its words take, in design pixels.</summary>
     public Vector2 Extent
     {
         get
@@ -63,7 +63,7 @@ public partial class Text : Widget
         }
     }
 
-    /// Makes it as high as its words are at this width.
+    /// <summary>Makes it as high as its words are at this width.</summary>
     public void FitHeight()
     {
         const float enough = 10000;

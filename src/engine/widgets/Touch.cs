@@ -2,44 +2,46 @@ namespace Engine;
 
 public enum PointerStep { Enter, Down, Drag, Up, Leave }
 
-/// A finger or the mouse.
+/// <summary>A finger or the mouse.</summary>
 public sealed class Pointer
 {
     internal Vector2 Start;
     internal double Since;
     internal Node? Pressed;
-    /// What moves along with it.
+    /// <summary>What moves along with it.</summary>
     internal Widget? Dragged;
 
-    /// 0: the mouse, else a finger.
+    /// <summary>0: the mouse, else a finger.</summary>
     public int Id { get; internal init; }
-    /// Touch screens that speak as a mouse are known by it, too: their pointer is suddenly elsewhere, and down.
+    /// <summary>Touch screens that speak as a mouse are known by it, too: their pointer is suddenly elsewhere, and
+    /// down.</summary>
     public bool IsFinger { get; internal set; }
     internal int Rest;
-    /// How far it has moved since the last tick, and whether it has come onto something that does not know it yet.
+    /// <summary>How far it has moved since the last tick, and whether it has come onto something that does not know it
+    /// yet.</summary>
     internal float Way;
     internal bool Arrives;
-    /// In pixels of the window, from the top left corner.
+    /// <summary>In pixels of the window, from the top left corner.</summary>
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
     public Node? Under { get; internal set; }
-    /// Gets everything until Up. A handler may set it.
+    /// <summary>Gets everything until Up. A handler may set it.</summary>
     public Node? Target { get; set; }
     public bool Held { get; internal set; }
 }
 
-/// Brings pointers to the widgets under them. The front one gets it, then its parents.
+/// <summary>Brings pointers to the widgets under them. The front one gets it, then its parents.</summary>
 static class Touch
 {
     const float dragFrom = 8, notch = 90;
-    /// Seconds after which a mouse that rests is out of the picture.
+    /// <summary>Seconds after which a mouse that rests is out of the picture.</summary>
     const int seen = 3;
-    /// Pixels a second from which on the mouse flies over things on its way to another one.
+    /// <summary>Pixels a second from which on the mouse flies over things on its way to another one.</summary>
     const float flies = 350;
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
-    /// Somebody else moves the mouse: a programmed hand.
+    /// <summary>Somebody else moves the mouse: a programmed hand.</summary>
     internal static bool IsLed { get; set; }
     static Widget? scrolling;
     static Vector2 scrollTo;
@@ -63,10 +65,10 @@ static class Touch
         if (scrolling.Scroll == before) scrolling = null;
     }
 
-    /// Whoever plays with the keys has left the mouse somewhere: it points at nobody.
+    /// <summary>Whoever plays with the keys has left the mouse somewhere: it points at nobody.</summary>
     static bool IsGone(Pointer one) => one.Id == 0 && !one.Held && one.Rest >= seen * App.Rate;
 
-    /// Softly, so that the eye can follow.
+    /// <summary>Softly, so that the eye can follow.</summary>
     internal static void Scroll(Widget? area, Vector2 way)
     {
         if (area == null) return;
@@ -74,7 +76,7 @@ static class Touch
         scrollTo += way;
     }
 
-    /// Far enough to see all of it.
+    /// <summary>Far enough to see all of it.</summary>
     internal static void Show(Widget area, Widget inside)
     {
         Vector2 scale = new(Canvas.PixelScale);
@@ -92,7 +94,7 @@ static class Touch
         return null;
     }
 
-    /// Every finger is a pointer of its own from its first touch until it is lifted.
+    /// <summary>Every finger is a pointer of its own from its first touch until it is lifted.</summary>
     internal static void Follow(IReadOnlyList<(int Id, Vector2 At)> fingers)
     {
         for (int i = pointers.Count - 1; i > 0; i--)
@@ -110,7 +112,7 @@ static class Touch
         }
     }
 
-    /// A mouse travels to where it clicks.
+    /// <summary>A mouse travels to where it clicks.</summary>
     static void TellFinger(Pointer pointer, Vector2 screen, bool held)
     {
         const float jump = 50;
@@ -171,7 +173,8 @@ static class Touch
         }
     }
 
-    /// On the way from a row to what can be done with it lie other rows: only a mouse that slows down takes the focus along.
+    /// <summary>On the way from a row to what can be done with it lie other rows: only a mouse that slows down takes the focus
+    /// along.</summary>
     static void Arrive(Pointer pointer, float way, bool held)
     {
         float fast = MathF.Max(way, pointer.Way) / App.Delta / Canvas.PixelScale;
@@ -181,7 +184,7 @@ static class Touch
         Focus.Point(pointer.Under);
     }
 
-    /// The nearest one here or above that somebody waits for a click on.
+    /// <summary>The nearest one here or above that somebody waits for a click on.</summary>
     static Widget? Clickable(Node? node)
     {
         for (; node != null; node = node.Parent)
@@ -189,7 +192,7 @@ static class Touch
         return null;
     }
 
-    /// A fault behind a button must not end the game.
+    /// <summary>A fault behind a button must not end the game.</summary>
     internal static void Click(Widget widget) => Call(widget, widget.Click, "clicked");
 
     internal static void Call(Widget widget, Action? call, string what)

@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// Gives a widget one of several looks by number.
+/// <summary>Gives a widget one of several looks by number.</summary>
 public class UGUISelector : Component
 {
     public virtual int index { get => 0; set { } }
-    /// How many looks there are.
+    /// <summary>How many looks there are.</summary>
     public virtual int Count => 0;
 
     public void Toggle(int value) => index = value;
@@ -15,19 +15,19 @@ public class UGUISelector : Component
     }
 }
 
-/// Colours, and with them sizes of letters.
+/// <summary>Colours, and with them sizes of letters.</summary>
 public sealed class UGUIColorSelector : UGUISelector
 {
     int _index;
 
     public Color[] color { get; set; } = [];
     public int[] fontSize { get; set; } = [];
-    /// Beside the own widget.
+    /// <summary>Beside the own widget.</summary>
     public Widget?[] graphics { get; set; } = [];
 
     public override int Count => color.Length;
 
-    /// A number without a look changes nothing.
+    /// <summary>A number without a look changes nothing.</summary>
     public override int index
     {
         get => _index;
@@ -43,14 +43,14 @@ public sealed class UGUIColorSelector : UGUISelector
     }
 }
 
-/// Pictures.
+/// <summary>Pictures.</summary>
 public sealed class UGUISpriteSelector : UGUISelector
 {
     int _index;
 
     public Texture?[] sprites { get; set; } = [];
     public Image?[] images { get; set; } = [];
-    /// Each picture in its own size.
+    /// <summary>Each picture in its own size.</summary>
     public bool setNativeSize { get; set; }
 
     public override int Count => sprites.Length;
@@ -75,7 +75,7 @@ public sealed class UGUISpriteSelector : UGUISelector
     }
 }
 
-/// Several of them at once. Each ignores numbers that it does not have.
+/// <summary>Several of them at once. Each ignores numbers that it does not have.</summary>
 public sealed class UGUISelectorGroup : UGUISelector
 {
     int _index;

@@ -5,7 +5,7 @@ namespace Engine;
 // Shapes that several widgets are drawn with.
 public partial class Widget
 {
-    /// A chosen row or tab while the focus is elsewhere.
+    /// <summary>A chosen row or tab while the focus is elsewhere.</summary>
     void DrawSelected(ref Brush brush)
     {
         (brush.Ink, brush.Strong) = (Color.One, true);
@@ -14,7 +14,7 @@ public partial class Widget
             Rounded(Node.Inside, brush, new(0, (size.Y - height) / 2, width, height), 2, Tint(brush, Focus.Mark, false));
     }
 
-    /// Nine parts of a disc: the corners as they are, the rest stretched.
+    /// <summary>Nine parts of a disc: the corners as they are, the rest stretched.</summary>
     internal void Rounded(in Matrix4x4 at, in Brush brush, RectangleF place, float corner, uint color, uint? below = null,
         float gray = 0)
     {

@@ -5,16 +5,16 @@ public partial class Widget
 {
     Vector2 scroll;
 
-    /// False: keys and pad reach neither it nor what is below it. The mouse still does.
+    /// <summary>False: keys and pad reach neither it nor what is below it. The mouse still does.</summary>
     public bool Focusable { get; set; } = true;
-    /// Whether the plate lies under it while it has the focus; else it shows that itself.
+    /// <summary>Whether the plate lies under it while it has the focus; else it shows that itself.</summary>
     public bool Plated { get; set; } = true;
-    /// The focus has come to it.
+    /// <summary>The focus has come to it.</summary>
     public Action? Entered { get; set; }
-    /// Left (-1) or right (1) was pressed on it; the focus stays.
+    /// <summary>Left (-1) or right (1) was pressed on it; the focus stays.</summary>
     public Action<int>? Turned { get; set; }
 
-    /// There is only one at a time. Set before the panel shows, it comes as soon as it can be reached.
+    /// <summary>There is only one at a time. Set before the panel shows, it comes as soon as it can be reached.</summary>
     public bool Focused
     {
         get => Focus.Now == this;
@@ -32,7 +32,7 @@ public partial class Widget
         return true;
     }
 
-    /// How far what is in it has moved up and left, no further than it reaches beyond the edges.
+    /// <summary>How far what is in it has moved up and left, no further than it reaches beyond the edges.</summary>
     public Vector2 Scroll
     {
         get => scroll;
@@ -47,7 +47,7 @@ public partial class Widget
         }
     }
 
-    /// There is more in it than it can show.
+    /// <summary>There is more in it than it can show.</summary>
     internal bool Scrolls
     {
         get
@@ -58,7 +58,7 @@ public partial class Widget
         }
     }
 
-    /// Beside it stands which part of all rows shows.
+    /// <summary>Beside it stands which part of all rows shows.</summary>
     void DrawRail(in Brush brush)
     {
         const float gap = 5, wide = 3, least = 24;

@@ -2,8 +2,8 @@ using System.Drawing;
 
 namespace Engine;
 
-/// A rectangle, drawn in the order of the tree. Below a Canvas it counts design pixels from the top left corner of its
-/// parent; elsewhere it hangs in the world, 100 pixels a metre.
+/// <summary>A rectangle, drawn in the order of the tree. Below a Canvas it counts design pixels from the top left corner of its
+/// parent; elsewhere it hangs in the world, 100 pixels a metre.</summary>
 public partial class Widget : Component
 {
     internal static readonly List<Widget> All = [];
@@ -13,7 +13,7 @@ public partial class Widget : Component
     string title = "", icon = "";
     bool? below;
 
-    /// Where its pivot stands, from the parent's top left corner, y down.
+    /// <summary>Where its pivot stands, from the parent's top left corner, y down.</summary>
     public Vector2 At
     {
         get
@@ -37,7 +37,7 @@ public partial class Widget : Component
         }
     }
 
-    /// The point of it that stands at At, that it turns and grows around: 0,0 top left, 1,1 bottom right.
+    /// <summary>The point of it that stands at At, that it turns and grows around: 0,0 top left, 1,1 bottom right.</summary>
     public Vector2 Pivot
     {
         get => pivot;
@@ -47,32 +47,32 @@ public partial class Widget : Component
         }
     }
 
-    /// How much of what its parent gains it moves by: 1,0 keeps to the right edge of a wider screen.
+    /// <summary>How much of what its parent gains it moves by: 1,0 keeps to the right edge of a wider screen.</summary>
     public Vector2 Anchor { get; set; }
-    /// How much of what its parent gains it grows by.
+    /// <summary>How much of what its parent gains it grows by.</summary>
     public Vector2 Stretch { get; set; }
     public float Alpha { get; set; } = 1;
-    /// Keeps its alpha whatever its parents have.
+    /// <summary>Keeps its alpha whatever its parents have.</summary>
     public bool OwnAlpha { get; set; }
     public Color Color { get; set; } = Color.One;
     public bool Visible { get; set; } = true;
     public bool Touchable { get; set; } = true;
     public bool Gray { get; set; }
     public bool Selected { get; set; }
-    /// Hides what reaches beyond its edges.
+    /// <summary>Hides what reaches beyond its edges.</summary>
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
-    /// For all that have none of their own.
+    /// <summary>For all that have none of their own.</summary>
     public static string UsualClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
-    /// Something that was dragged has been let go over it.
+    /// <summary>Something that was dragged has been let go over it.</summary>
     public Action<object?>? Dropped { get; set; }
     public object? Data { get; set; }
-    /// Whether a point, from its top left corner, belongs to it; its rectangle when there is none.
+    /// <summary>Whether a point, from its top left corner, belongs to it; its rectangle when there is none.</summary>
     public Func<Vector2, bool>? Hit { get; set; }
 
-    /// The text of the child "title".
+    /// <summary>The text of the child "title".</summary>
     public string Title
     {
         get => title;
@@ -83,7 +83,7 @@ public partial class Widget : Component
         }
     }
 
-    /// The picture of the child "icon".
+    /// <summary>The picture of the child "icon".</summary>
     public string Icon
     {
         get => icon;
@@ -96,7 +96,7 @@ public partial class Widget : Component
 
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
-    /// Inside another widget, so drawn with it.
+    /// <summary>Inside another widget, so drawn with it.</summary>
     internal bool Below
     {
         get
@@ -128,7 +128,7 @@ public partial class Widget : Component
     internal Pages? HasPages(string name) => pages?.Find(one => one.Title == name);
     internal void AddPages(Pages made) => (pages ??= []).Add(made);
 
-    /// From pixels of the window to pixels from the own top left corner, y down.
+    /// <summary>From pixels of the window to pixels from the own top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screen)
     {
         Vector2 corner = CanvasCorner;
@@ -137,7 +137,7 @@ public partial class Widget : Component
         return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
     }
 
-    /// From pixels of the own top left corner to pixels of the window.
+    /// <summary>From pixels of the own top left corner to pixels of the window.</summary>
     public Vector2 ToScreen(Vector2 local)
     {
         Vector2 corner = CanvasCorner;
@@ -145,7 +145,7 @@ public partial class Widget : Component
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
-    /// From its canvas's top left corner to the pivot, from which everything on it is counted.
+    /// <summary>From its canvas's top left corner to the pivot, from which everything on it is counted.</summary>
     Vector2 CanvasCorner
     {
         get
@@ -156,13 +156,13 @@ public partial class Widget : Component
         }
     }
 
-    /// Where a point of it stands in the scene, for widgets that hang there.
+    /// <summary>Where a point of it stands in the scene, for widgets that hang there.</summary>
     public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
 
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
-    /// Takes touches by itself; others only when somebody listens to them.
+    /// <summary>Takes touches by itself; others only when somebody listens to them.</summary>
     internal virtual bool Solid => Scrolls;
 
     protected override void OnCreate()
@@ -174,7 +174,7 @@ public partial class Widget : Component
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);
 
-    /// Whoever still holds it holds nobody that it would have called.
+    /// <summary>Whoever still holds it holds nobody that it would have called.</summary>
     internal override void Forget()
     {
         Clicked = Changed = Entered = null;
@@ -213,7 +213,7 @@ public partial class Widget : Component
         }
     }
 
-    /// Its parent has grown.
+    /// <summary>Its parent has grown.</summary>
     internal void Gain(Vector2 gain)
     {
         if (Anchor != default) At += gain * Anchor;
@@ -265,7 +265,7 @@ public partial class Widget : Component
     internal uint Tint(in Brush brush, Color color, bool own = true) =>
         Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
-    /// A point from the top left corner, y down, in the canvas or the world.
+    /// <summary>A point from the top left corner, y down, in the canvas or the world.</summary>
     internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
@@ -275,7 +275,7 @@ public partial class Widget : Component
             to, color, below ?? color, gray);
 }
 
-/// The screen: 1280 x 720 design pixels or more.
+/// <summary>The screen: 1280 x 720 design pixels or more.</summary>
 public class Canvas : Widget
 {
     internal static readonly Vector2 Least = new(1280, 720);
@@ -283,7 +283,7 @@ public class Canvas : Widget
     static Canvas[]? inOrder;
     int sorting;
 
-    /// Higher ones are drawn over lower ones.
+    /// <summary>Higher ones are drawn over lower ones.</summary>
     public int Sorting
     {
         get => sorting;
@@ -292,10 +292,10 @@ public class Canvas : Widget
 
     public Canvas() => Size = Least;
 
-    /// Pixels of the window for one of the design.
+    /// <summary>Pixels of the window for one of the design.</summary>
     public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y) * Zoom;
 
-    /// Above 1: everything is larger, and less far apart.
+    /// <summary>Above 1: everything is larger, and less far apart.</summary>
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>

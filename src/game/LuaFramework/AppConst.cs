@@ -1,15 +1,15 @@
 namespace LuaFramework;
 
-/// Switches, names of files and settings, addresses and the measures of the screen.
+/// <summary>Switches, names of files and settings, addresses and the measures of the screen.</summary>
 public static class AppConst
 {
     public const bool ExampleMode = false;
-    /// Seconds.
+    /// <summary>Seconds.</summary>
     public const int TimerInterval = 1;
     public const int GameFrameRate = 30;
     public const string AppName = "Scripts/LuaFramework";
     public const string LuaTempDir = "Lua/";
-    /// Begins the key of every setting that is kept.
+    /// <summary>Begins the key of every setting that is kept.</summary>
     public const string AppPrefix = "Scripts/LuaFrameworkVORN_";
     public const string ExtName = ".zip";
     public const string AssetDir = "StreamingAssets";
@@ -31,7 +31,7 @@ public static class AppConst
 
     const string serverKey = AppPrefix + "Server", ownServer = "127.0.0.1";
 
-    /// Scripts and pictures come from the folders that people work in, not from packages.
+    /// <summary>Scripts and pictures come from the folders that people work in, not from packages.</summary>
     public static bool DebugMode { get; set; } = true;
     public static bool PracticeOn { get; set; }
     public static bool IsEditModel { get; set; } = true;
@@ -42,43 +42,44 @@ public static class AppConst
     public static string ShangHaiIP { get; set; } = "127.0.0.1";
     public static string BeiJingIP { get; set; } = "127.0.0.1";
 
-    /// The player's own machine, until he names another.
+    /// <summary>The player's own machine, until he names another.</summary>
     public static string LoginServerIP => Settings.Get(serverKey, ownServer);
-    /// From now on, at every start.
+    /// <summary>From now on, at every start.</summary>
     public static void UseServer(string host) => Settings.Set(serverKey, host);
-    /// Files come by the same door. Tests have one of their own.
+    /// <summary>Files come by the same door. Tests have one of their own.</summary>
     internal static int WebPort { get; set; } = Server.ServerOptions.DefaultPort;
     public static int LoginServerPort => WebPort;
     public static string WebUrl => WebUrls[0];
-    /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
+    /// <summary>Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs
+    /// itself.</summary>
     public static string[] WebUrls =>
         [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct()
         .Select(host => $"{host}/{Releases.Folder}")];
     public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
-    /// First the agreement, then what is said about the player's data.
+    /// <summary>First the agreement, then what is said about the player's data.</summary>
     public static string[] UserAgreementUrl =>
     [
         WebHost(LoginServerIP) + "/UserAgreement/UserAgreementTarvo.txt",
         WebHost(LoginServerIP) + "/UserAgreement/PrivacyTarvo.txt",
     ];
 
-    /// Nobody on the way reads or changes what another machine sends.
+    /// <summary>Nobody on the way reads or changes what another machine sends.</summary>
     static string WebHost(string server) => $"{(server == ownServer ? "http" : "https")}://{server}:{WebPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;
-    /// That of the files the game plays with.
+    /// <summary>That of the files the game plays with.</summary>
     public static string GetVersion() => AppFacade.Instance.GetManager<VersionManager>("VersionManager")?.Version ?? "";
 
     public static bool IsNotchInScreen { get; private set; }
-    /// The canvas in design pixels, without the margins of the screen.
+    /// <summary>The canvas in design pixels, without the margins of the screen.</summary>
     public static int screenWidth { get; private set; } = DesignResolutionX;
     public static int screenHeight { get; private set; } = DesignResolutionY;
-    /// How much wider it is than 16:9.
+    /// <summary>How much wider it is than 16:9.</summary>
     public static float screenScale { get; private set; } = 1;
     public static float NotchScreenScaleX { get; private set; } = 1;
     public static float FullScreenScale { get; private set; } = 1;
-    /// The canvas with the margins.
+    /// <summary>The canvas with the margins.</summary>
     public static int screenFullWidth { get; private set; } = DesignResolutionX;
     public static int screenFullHeight { get; private set; } = DesignResolutionY;
     public static float ScreenToDesignScale { get; private set; } = 1;
@@ -93,6 +94,6 @@ public static class AppConst
     public static void SetFullScreenParam(int width, int height, float scale) =>
         (screenFullWidth, screenFullHeight, ScreenToDesignScale) = (width, height, scale);
 
-    /// Once, before anything is loaded.
+    /// <summary>Once, before anything is loaded.</summary>
     public static void InitConfig() => DebugMode = IsEditModel = false;
 }

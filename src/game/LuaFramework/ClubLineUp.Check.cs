@@ -5,11 +5,11 @@ namespace LuaFramework;
 // Sides that somebody else has sent. His game may be another one than ours.
 partial class ClubLineUp
 {
-    /// Most that anybody can do, in percent: the club's rules know no better men.
+    /// <summary>Most that anybody can do, in percent: the club's rules know no better men.</summary>
     const int best = 95;
     const int longestName = 40;
 
-    /// A side that a club could really have, so that a match can be made of it.
+    /// <summary>A side that a club could really have, so that a match can be made of it.</summary>
     public static bool IsSound(ScriptTable side)
     {
         if (side.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men

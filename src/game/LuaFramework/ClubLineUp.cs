@@ -3,20 +3,20 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
+/// <summary>Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts
 /// {..}, men {eleven, by place}, slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of
 /// TeamTactic); maybe moves {..}, coach, trained (the move that he makes stronger), perfect (one of the men has the skill for it,
-/// too), titles {rows of ClubHonour}.
+/// too), titles {rows of ClubHonour}.</summary>
 public static partial class ClubLineUp
 {
-    /// A man's number in a match is his id behind that of his side.
+    /// <summary>A man's number in a match is his id behind that of his side.</summary>
     const int perSide = 10000;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// A man by himself, for the menus.
+    /// <summary>A man by himself, for the menus.</summary>
     public static PlayerData Player(ScriptTable man) => Make(man, Slot(man.Get<int>("role"), 0, 0), 0, man.Get<int>("id"));
 
     static FormationEntry Slot(int role, double x, double y) => new()
@@ -88,11 +88,11 @@ public static partial class ClubLineUp
         return team;
     }
 
-    /// Men of two clubs may have the same number. The one of the story is known to tasks and talks by his own.
+    /// <summary>Men of two clubs may have the same number. The one of the story is known to tasks and talks by his own.</summary>
     static int IdOf(int id, int side) =>
         side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (side + 1) + id;
 
-    /// What the style is good for and what the training ground has grown to makes every man a little better.
+    /// <summary>What the style is good for and what the training ground has grown to makes every man a little better.</summary>
     static void Help(TeamData team, Config.TeamTacticDefine style)
     {
         int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
@@ -129,7 +129,7 @@ public static partial class ClubLineUp
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
-    /// The next match is between these two, with the rules of that row of "MatchDefine".
+    /// <summary>The next match is between these two, with the rules of that row of "MatchDefine".</summary>
     public static void Meet(TeamData home, TeamData away, int define)
     {
         // Chosen again it would forget what a story has said about it.
@@ -138,12 +138,12 @@ public static partial class ClubLineUp
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 
-    /// A perfect move brings a row of its own.
+    /// <summary>A perfect move brings a row of its own.</summary>
     static int[] Trained(TeamData team) =>
         [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids with
-    /// goals, cards and marks.
+    /// <summary>What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids
+    /// with goals, cards and marks.</summary>
     public static Dictionary<string, object>? Report(int side)
     {
         if (Launch.Instance?.Match is not { } match) return null;

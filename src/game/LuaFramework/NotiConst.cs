@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// The names of all news, for game and scripts alike.
+/// <summary>The names of all news, for game and scripts alike.</summary>
 public static class NotiConst
 {
     public const string START_UP = "StartUp";

@@ -2,20 +2,20 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// Small files of lines that scripts keep for the player. A name is only a name: it leads nowhere else.
+/// <summary>Small files of lines that scripts keep for the player. A name is only a name: it leads nowhere else.</summary>
 public static class TeamdataFileMgr
 {
     const int longest = 100;
     const string forbidden = "/\\:*?\"<>|";
 
-    /// Names that some systems take for a device.
+    /// <summary>Names that some systems take for a device.</summary>
     static readonly HashSet<string> reserved = new(StringComparer.OrdinalIgnoreCase)
     {
         "CON", "PRN", "AUX", "NUL", "COM1", "COM2", "COM3", "COM4", "COM5", "COM6", "COM7", "COM8", "COM9",
         "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
     };
 
-    /// Beside the settings. Null when those are not kept either, as in a tool that shows one screen.
+    /// <summary>Beside the settings. Null when those are not kept either, as in a tool that shows one screen.</summary>
     static string? FileOf(string name)
     {
         if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
@@ -33,7 +33,7 @@ public static class TeamdataFileMgr
         WholeFile.Write(file, text.ToString());
     }
 
-    /// Null when nothing was ever kept under that name.
+    /// <summary>Null when nothing was ever kept under that name.</summary>
     public static List<string>? ReadFromFile(string name) =>
         FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 

@@ -1,9 +1,9 @@
 namespace Game;
 
-/// Brings the stadium up, and adds what a match cannot be without should its layout lack it.
+/// <summary>Brings the stadium up, and adds what a match cannot be without should its layout lack it.</summary>
 static class BattleScene
 {
-    /// Every third match is played in the evening.
+    /// <summary>Every third match is played in the evening.</summary>
     static string Name => (IsSmall, MatchSetup.Next.Seed % 3 == 2) switch
     {
         (true, true) => "SceneBattle_small_evening",
@@ -17,7 +17,7 @@ static class BattleScene
 
     public static void Open() => Open(Name);
 
-    /// The usual one where there is none of that name.
+    /// <summary>The usual one where there is none of that name.</summary>
     public static void Open(string scene)
     {
         // A driver that fails in the match takes nothing along.

@@ -7,10 +7,10 @@ public sealed partial class Launch
     Thread? worker;
     volatile bool workerStops;
 
-    /// Steps that a tick tries. 0 holds the match, for lessons.
+    /// <summary>Steps that a tick tries. 0 holds the match, for lessons.</summary>
     public int ProcessNum { get; set; } = 3;
 
-    /// All that ever ran, for tests: what the match should have had by now.
+    /// <summary>All that ever ran, for tests: what the match should have had by now.</summary>
     public long Ticks { get; private set; }
 
     protected override void OnUpdate()
@@ -82,7 +82,7 @@ public sealed partial class Launch
         }
     }
 
-    /// First lets it finish its step.
+    /// <summary>First lets it finish its step.</summary>
     void StopWorker()
     {
         if (worker == null) return;
@@ -95,12 +95,12 @@ public sealed partial class Launch
 
     // A machine that cannot keep up gets fewer pictures, then simpler ones.
 
-    /// Off for measurements.
+    /// <summary>Off for measurements.</summary>
     public static bool WatchesFrameRate { get; set; } = true;
 
     const float patience = 10;
     float slowFor;
-    /// Once a match is enough.
+    /// <summary>Once a match is enough.</summary>
     bool simplified;
 
     void WatchFrameRate()

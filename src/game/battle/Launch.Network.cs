@@ -5,7 +5,8 @@ namespace Game;
 // A match against somebody at another machine.
 public sealed partial class Launch : IView
 {
-    /// Seconds without a word from the server until the player is told, and how long he then has to wait before he may leave.
+    /// <summary>Seconds without a word from the server until the player is told, and how long he then has to wait before he may
+    /// leave.</summary>
     const float silence = 6;
     const int mayLeaveAfter = 15;
 
@@ -15,10 +16,10 @@ public sealed partial class Launch : IView
     int pingShown;
     bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
-    /// Null: the match is played on this machine alone.
+    /// <summary>Null: the match is played on this machine alone.</summary>
     public OnlineMatch? Online { get; private set; }
 
-    /// The scripts say whether somebody at another machine plays the other side.
+    /// <summary>The scripts say whether somebody at another machine plays the other side.</summary>
     static MatchSetup WithLine(MatchSetup setup, bool helpsRival)
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
@@ -40,10 +41,10 @@ public sealed partial class Launch : IView
         return Online.Runner;
     }
 
-    /// The own side has seen enough of its time-out.
+    /// <summary>The own side has seen enough of its time-out.</summary>
     void IView.OnMessage(IMessage message) => Online?.EndTimeOut();
 
-    /// Before the match moves: the own orders go out, and the player hears how the lines are.
+    /// <summary>Before the match moves: the own orders go out, and the player hears how the lines are.</summary>
     void ExchangeOrders(OnlineMatch online)
     {
         if (online.IsDue(App.Rate))
@@ -62,7 +63,7 @@ public sealed partial class Launch : IView
         WatchLines(online);
     }
 
-    /// Before the kick-off he has to be waited for; later the computer plays for him.
+    /// <summary>Before the kick-off he has to be waited for; later the computer plays for him.</summary>
     void WatchRival(OnlineMatch online)
     {
         if (online.RivalIsAway == rivalWasAway) return;
@@ -101,10 +102,12 @@ public sealed partial class Launch : IView
         wasAlone = online.IsAlone;
     }
 
-    /// Whether the computer helps that side when its person does nothing. Both machines have to be told the same.
+    /// <summary>Whether the computer helps that side when its person does nothing. Both machines have to be told the
+    /// same.</summary>
     public void SetRemoteAutoMode(int side, bool auto) => Queue(match => match.GetInputController(side + 1).AutoMode = auto);
 
-    /// How late that side's orders are. Only for the worst of the three levels play waits, `waitValue` seconds.
+    /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
+    /// seconds.</summary>
     public void SetDelayMode(int side, int level, ulong time, int waitValue) =>
         Tell(NotiConst.Show_Wait_Rival, level == delayHigh ? waitValue : 0);
 

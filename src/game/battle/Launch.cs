@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// The match in its scene. Its steps run on a thread of their own while the picture is drawn; during a tick that thread
-/// rests, so everybody may look at the match then.
+/// <summary>The match in its scene. Its steps run on a thread of their own while the picture is drawn; during a tick that thread
+/// rests, so everybody may look at the match then.</summary>
 public sealed partial class Launch : Component
 {
     const string firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
 
     public static Launch? Instance { get; private set; }
 
-    /// With fewer pictures a second each tick plays more steps.
+    /// <summary>With fewer pictures a second each tick plays more steps.</summary>
     const int ticksOfAMatch = 60;
 
     MatchRunner? runner;
@@ -22,22 +22,22 @@ public sealed partial class Launch : Component
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
     public PlayerInput Controls { get; } = new();
-    /// From 0 to 1 while the match is set up.
+    /// <summary>From 0 to 1 while the match is set up.</summary>
     public float Progress { get; private set; }
-    /// The match could not be made; the log says why.
+    /// <summary>The match could not be made; the log says why.</summary>
     public bool Failed => setUp is { Done: true } && Progress < 1;
-    /// Play runs, or would if nobody had paused it.
+    /// <summary>Play runs, or would if nobody had paused it.</summary>
     public bool IsPlaying { get; private set; }
-    /// The person has stopped the match; the picture stands.
+    /// <summary>The person has stopped the match; the picture stands.</summary>
     public bool IsPaused { get; set; }
 
-    /// Leads through this match, if it is a lesson.
+    /// <summary>Leads through this match, if it is a lesson.</summary>
     internal MatchRecorder? Lesson { get; private set; }
 
-    /// Something that has to happen to the match between two steps.
+    /// <summary>Something that has to happen to the match between two steps.</summary>
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
-    /// After everybody else.
+    /// <summary>After everybody else.</summary>
     public override int Order => 1000;
 
     protected override void OnCreate()
@@ -57,7 +57,7 @@ public sealed partial class Launch : Component
         if (!fromMenus) setUp = Run(MatchSetupRoutine(MatchSetup.Next));
     }
 
-    /// From the menus: the match is made ready, and play begins with GameStart.
+    /// <summary>From the menus: the match is made ready, and play begins with GameStart.</summary>
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
@@ -105,7 +105,7 @@ public sealed partial class Launch : Component
         else if (mayBegin) GameStart();
     }
 
-    /// Whoever steers the match, and whoever shows it.
+    /// <summary>Whoever steers the match, and whoever shows it.</summary>
     void Connect(MatchSetup setup, MatchSimulation match, MatchScene scene, IMatchInput input)
     {
         if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
@@ -127,7 +127,7 @@ public sealed partial class Launch : Component
         return Lesson = lesson;
     }
 
-    /// The hands of whoever plays, and a record of what they do.
+    /// <summary>The hands of whoever plays, and a record of what they do.</summary>
     IMatchInput InputOf(MatchSetup setup)
     {
         IMatchInput input = Controls;
@@ -143,7 +143,7 @@ public sealed partial class Launch : Component
         }
     }
 
-    /// What was played up to now, in the file.
+    /// <summary>What was played up to now, in the file.</summary>
     internal void KeepRecord() => recorder?.Flush();
 
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
@@ -175,7 +175,7 @@ public sealed partial class Launch : Component
         return match;
     }
 
-    /// As soon as everything stands.
+    /// <summary>As soon as everything stands.</summary>
     public void GameStart()
     {
         mayBegin = true;

@@ -4,11 +4,11 @@ using Simulation;
 
 namespace Game;
 
-/// Keeps what a person did in a match, so that the same match can be played again: first what was played, then a line for
-/// each piece of 30 ms, or for several that are alike.
+/// <summary>Keeps what a person did in a match, so that the same match can be played again: first what was played, then a line
+/// for each piece of 30 ms, or for several that are alike.</summary>
 sealed class MatchTape : IMatchInput, IDisposable
 {
-    /// Of the last match that somebody played on this computer.
+    /// <summary>Of the last match that somebody played on this computer.</summary>
     public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
 
     readonly IMatchInput source;
@@ -41,7 +41,7 @@ sealed class MatchTape : IMatchInput, IDisposable
         }
     }
 
-    /// At once: what came before a crash is what one wants to see.
+    /// <summary>At once: what came before a crash is what one wants to see.</summary>
     void WriteLine()
     {
         if (isLost) return;
@@ -53,14 +53,14 @@ sealed class MatchTape : IMatchInput, IDisposable
         catch (IOException fault) { Lose(fault); }
     }
 
-    /// The disk is full. The match goes on without a record.
+    /// <summary>The disk is full. The match goes on without a record.</summary>
     void Lose(IOException fault)
     {
         if (!isLost) Log.Warn($"This match can't be played again later: {fault.Message}");
         isLost = true;
     }
 
-    /// All that was played so far stands in the file.
+    /// <summary>All that was played so far stands in the file.</summary>
     public void Flush()
     {
         WriteLine();
@@ -76,7 +76,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     }
 }
 
-/// A match that was played before, with its person's hands. When it has no more to tell, `then` goes on.
+/// <summary>A match that was played before, with its person's hands. When it has no more to tell, `then` goes on.</summary>
 sealed class RecordedMatch : IMatchInput
 {
     readonly List<int[]> pieces = [];
@@ -114,7 +114,7 @@ sealed class RecordedMatch : IMatchInput
         }
     }
 
-    /// Older files do not say whether the computer was to help.
+    /// <summary>Older files do not say whether the computer was to help.</summary>
     const int kNumbers = 1 + 5 + 5 + 4, kFirstNumbers = kNumbers - 1;
 
     public int Ready => place < pieces.Count ? 1 : Then.Ready;

@@ -2,11 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// What of a match stands in the scene: players, officials, ball and nets. It takes the match's state over once in each tick,
-/// while the match stands still.
+/// <summary>What of a match stands in the scene: players, officials, ball and nets. It takes the match's state over once in each
+/// tick, while the match stands still.</summary>
 public sealed class MatchScene
 {
-    /// The replay leaves out what happens later than this after a goal.
+    /// <summary>The replay leaves out what happens later than this after a goal.</summary>
     const ulong recordedCelebration = 2000;
 
     readonly MatchSimulation match;
@@ -19,12 +19,12 @@ public sealed class MatchScene
 
     public IReadOnlyList<MatchPlayerView> Players => players;
     public Node Ball { get; }
-    /// None in a match without officials.
+    /// <summary>None in a match without officials.</summary>
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }
     public GoalReplay? Replay { get; private set; }
 
-    /// The moment between two steps that the picture shows, in ms of match time.
+    /// <summary>The moment between two steps that the picture shows, in ms of match time.</summary>
     public float PresentTime { get; private set; }
 
     internal MatchScene(MatchSimulation match)
@@ -38,7 +38,7 @@ public sealed class MatchScene
         if (App.Find("Court_New") is { } court) Nets = new(court);
     }
 
-    /// One model after another, so that the picture does not stand still meanwhile.
+    /// <summary>One model after another, so that the picture does not stand still meanwhile.</summary>
     internal IEnumerable<float> MakeFigures(Node parent)
     {
         for (int side = 0; side < 2; side++)
@@ -78,17 +78,17 @@ public sealed class MatchScene
         });
     }
 
-    /// Of a side's lines and light on the grass.
+    /// <summary>Of a side's lines and light on the grass.</summary>
     internal Color ColourOf(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
     internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
-    /// Where he stands as it is shown, on the grass.
+    /// <summary>Where he stands as it is shown, on the grass.</summary>
     internal Vector3 FeetOf(MatchPlayer player) =>
         (Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
-    /// Takes the poses of the last step over and shows them, or the next picture of a replay.
+    /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
     internal void Present()
     {
         MatchOfficialsCrew crew = match.GetOfficialsCrew();

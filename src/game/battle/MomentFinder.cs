@@ -2,16 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// What a picture can be taken of.
+/// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
     None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
 }
 
-/// Plays a match ahead without a picture until something happens. The same match then comes to the same moment.
+/// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
+/// moment.</summary>
 static class MomentFinder
 {
-    /// ms of match time; 0: it never happens.
+    /// <summary>ms of match time; 0: it never happens.</summary>
     public static ulong Find(MatchSetup setup, MatchMoment moment)
     {
         const ulong openPlay = 30000, longest = 1800000;

@@ -3,32 +3,33 @@ using Simulation;
 
 namespace Game;
 
-/// `./play match`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or measures.
+/// <summary>`./play match`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or
+/// measures.</summary>
 static class PlayCommand
 {
     sealed record Wishes
     {
         public double Seconds { get; init; }
         public string? Picture { get; init; }
-        /// More pictures, so many seconds apart, to see how things move.
+        /// <summary>More pictures, so many seconds apart, to see how things move.</summary>
         public int Series { get; init; } = 1;
         public double Every { get; init; } = 0.1;
         public bool Report { get; init; }
         public MatchMoment Moment { get; init; }
-        /// Seconds of match time, in place of a moment.
+        /// <summary>Seconds of match time, in place of a moment.</summary>
         public double Time { get; init; }
-        /// Seconds after the moment.
+        /// <summary>Seconds after the moment.</summary>
         public double After { get; init; }
         public MatchSetup Setup { get; init; } = new();
-        /// Of the computer's sides, in place of what the settings say; 0: as they say.
+        /// <summary>Of the computer's sides, in place of what the settings say; 0: as they say.</summary>
         public int Level { get; init; }
-        /// The computer plays both sides, or certainly not.
+        /// <summary>The computer plays both sides, or certainly not.</summary>
         public bool? Watch { get; init; }
         public ECameraMove View { get; init; }
-        /// What each player wants, over his head.
+        /// <summary>What each player wants, over his head.</summary>
         public bool Notes { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
-        /// Keys that are held, as if somebody played.
+        /// <summary>Keys that are held, as if somebody played.</summary>
         public string[] Keys { get; init; } = [];
     }
 
@@ -75,7 +76,7 @@ static class PlayCommand
         };
     }
 
-    /// In ms of match time, 0: the start. Null: this match has no such moment.
+    /// <summary>In ms of match time, 0: the start. Null: this match has no such moment.</summary>
     static ulong? FindMoment(Wishes wishes, MatchSetup setup)
     {
         ulong time = (ulong)(wishes.Time * 1000);
@@ -116,14 +117,14 @@ static class PlayCommand
         return true;
     }
 
-    /// A run that nobody watches must not end well when something went wrong.
+    /// <summary>A run that nobody watches must not end well when something went wrong.</summary>
     sealed class Errors
     {
         public int Count { get; private set; }
         public Errors() => Log.Written += entry => Count += entry.Kind == LogKind.Error ? 1 : 0;
     }
 
-    /// Ends the game after a time, with a picture or figures.
+    /// <summary>Ends the game after a time, with a picture or figures.</summary>
     sealed class Session : Component
     {
         const double warmUp = 2, empty = 3;
@@ -177,7 +178,7 @@ static class PlayCommand
             (moment, seconds) = (0, last ? double.MaxValue : now + every);
         }
 
-        /// The same window again with nothing in it, to know what the match itself costs.
+        /// <summary>The same window again with nothing in it, to know what the match itself costs.</summary>
         void Measure()
         {
             if (match == null)

@@ -1,16 +1,17 @@
 namespace Game;
 
-/// What play begins with, in some pictures before kick-off, with one of each kind of thing that it shows only now and then, too
-/// small to be seen. Without a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in an attack.
+/// <summary>What play begins with, in some pictures before kick-off, with one of each kind of thing that it shows only now and
+/// then, too small to be seen. Without a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in an
+/// attack.</summary>
 sealed class Rehearsal : Component
 {
-    /// So long the memory that a picture needs still grows.
+    /// <summary>So long the memory that a picture needs still grows.</summary>
     const int pictures = 5;
 
     long drawn;
     MatchDirector? director;
 
-    /// After the director, who knows by then what is behind a man.
+    /// <summary>After the director, who knows by then what is behind a man.</summary>
     public override int Order => 53;
 
     internal static Rehearsal Make(Camera camera, MatchScene scene)
@@ -60,7 +61,7 @@ sealed class Rehearsal : Component
 
     protected override void OnDestroy() => director?.Soften(false);
 
-    /// A tick that is late has no picture.
+    /// <summary>A tick that is late has no picture.</summary>
     protected override void OnUpdate()
     {
         // It stands where its flight to the kick-off begins.

@@ -2,11 +2,11 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// The game in a program of its own, as a player starts it: nothing of it is compiled or loaded yet.
+/// <summary>The game in a program of its own, as a player starts it: nothing of it is compiled or loaded yet.</summary>
 static class AnotherGame
 {
-    /// `words`: what stands behind `./play`. `home`: where it finds and keeps a player's files, in place of his own folders.
-    /// False: it did not end well.
+    /// <summary>`words`: what stands behind `./play`. `home`: where it finds and keeps a player's files, in place of his own
+    /// folders. False: it did not end well.</summary>
     public static bool Play(string[] words, string? home = null)
     {
         ProcessStartInfo start = new("dotnet", [typeof(AnotherGame).Assembly.Location, .. words]);

@@ -2,8 +2,8 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// The internet between a player and the server, as it is on a bad day: everything takes its time, some of it more, and some
-/// never comes. Each player has his own.
+/// <summary>The internet between a player and the server, as it is on a bad day: everything takes its time, some of it more, and
+/// some never comes. Each player has his own.</summary>
 sealed class BadLine(int seed, double ping, double jitter, double loss) : KcpUdpClient.ILine, IDisposable
 {
     readonly Random random = new(seed);
@@ -12,7 +12,7 @@ sealed class BadLine(int seed, double ping, double jitter, double loss) : KcpUdp
     Thread? postman;
     bool stops;
 
-    /// Nothing comes through.
+    /// <summary>Nothing comes through.</summary>
     public bool IsCut { get; set; }
 
     static double Now => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;

@@ -1,9 +1,9 @@
 namespace Game;
 
-/// What stands behind the name of a command.
+/// <summary>What stands behind the name of a command.</summary>
 static class CommandLine
 {
-    /// Option by option. Switches and bare words have no value.
+    /// <summary>Option by option. Switches and bare words have no value.</summary>
     public static IEnumerable<(string Name, string Value)> Options(string[] arguments, params string[] switches)
     {
         for (int i = 0; i < arguments.Length; i++)

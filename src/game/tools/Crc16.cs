@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Game;
 
-/// The usual check value of 16 bits (CRC-16/ARC).
+/// <summary>The usual check value of 16 bits (CRC-16/ARC).</summary>
 public static class Crc16
 {
     static readonly ushort[] table = MakeTable();

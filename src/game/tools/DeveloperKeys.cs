@@ -2,10 +2,10 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// Keys for whoever changes the game while it runs; `./play help` lists them.
+/// <summary>Keys for whoever changes the game while it runs; `./play help` lists them.</summary>
 sealed class DeveloperKeys : Component
 {
-    /// Only where the game stands beside its sources.
+    /// <summary>Only where the game stands beside its sources.</summary>
     static readonly string? tool = FindTool();
 
     bool isMaking;
@@ -52,7 +52,7 @@ sealed class DeveloperKeys : Component
         }
     }
 
-    /// What is played in a lesson from here on, until the key is pressed again.
+    /// <summary>What is played in a lesson from here on, until the key is pressed again.</summary>
     static void RecordHands(MatchRecorder lesson, Simulation.MatchSimulation match)
     {
         string file = Path.Combine(Path.GetTempPath(), "record0.txt");
@@ -62,7 +62,7 @@ sealed class DeveloperKeys : Component
             : $"What you did stands in {file}. As content/lessons/{lesson.Scene}.txt it leads into this scene.");
     }
 
-    /// They stay when the scene changes.
+    /// <summary>They stay when the scene changes.</summary>
     static T? Switch<T>(T? window) where T : OverlayWindow, new()
     {
         if (window.Alive() is not { } open) return new Node(typeof(T).Name, App.Root).Add<T>();
@@ -99,7 +99,7 @@ sealed class DeveloperKeys : Component
         Log.Info("The content is new.");
     }
 
-    /// What is wrong with the content; nothing if it is good.
+    /// <summary>What is wrong with the content; nothing if it is good.</summary>
     static string MakeContent()
     {
         using Process making = Process.Start(new ProcessStartInfo("dotnet", [tool!]) { RedirectStandardError = true })!;

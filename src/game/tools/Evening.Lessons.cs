@@ -3,13 +3,13 @@ namespace Game;
 // The same person trains one of his men, and plays the match of an evening.
 sealed partial class Evening
 {
-    /// It comes right after the fifth match; a scout's man waits until it is over.
+    /// <summary>It comes right after the fifth match; a scout's man waits until it is over.</summary>
     const int untilTheSecondEvening = 5;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 
-    /// The led match, a drill session, and the league until the second evening has been told and played. Whoever had to break off
-    /// goes on there.
+    /// <summary>The led match, a drill session, and the league until the second evening has been told and played. Whoever had to
+    /// break off goes on there.</summary>
     public void Learn()
     {
         SignIn();
@@ -20,8 +20,8 @@ sealed partial class Evening
         guest.Say(Summary());
     }
 
-    /// Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he comes back
-    /// it begins again, and sooner or later he is through.
+    /// <summary>Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he
+    /// comes back it begins again, and sooner or later he is through.</summary>
     public void Stumble()
     {
         const int halfMinute = 1800;

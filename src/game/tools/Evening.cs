@@ -1,11 +1,11 @@
 namespace Game;
 
-/// What somebody does who plays the game for the first time, and the evening after.
+/// <summary>What somebody does who plays the game for the first time, and the evening after.</summary>
 sealed partial class Evening(Guest guest, string? meet)
 {
-    /// The scout's man comes after a good one. Who has a friend to meet does not keep him waiting.
+    /// <summary>The scout's man comes after a good one. Who has a friend to meet does not keep him waiting.</summary>
     const int mostMatches = 21, mostBeforeFriend = 3;
-    /// Seconds that a friend may be behind: his last matches may have brought him nobody, on a busy machine.
+    /// <summary>Seconds that a friend may be behind: his last matches may have brought him nobody, on a busy machine.</summary>
     const double friendIsBehind = 900;
 
     public void Play()
@@ -20,7 +20,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Say(Summary());
     }
 
-    /// The second start: everything is as he left it.
+    /// <summary>The second start: everything is as he left it.</summary>
     public void ComeBack()
     {
         SignIn();
@@ -60,7 +60,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
     }
 
-    /// A town, its shirts and who leads it.
+    /// <summary>A town, its shirts and who leads it.</summary>
     void TakeOver()
     {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
@@ -92,7 +92,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
     }
 
-    /// Until he has read the result.
+    /// <summary>Until he has read the result.</summary>
     void PlayMatch(string which)
     {
         guest.Until(() => Launch.Instance is { IsPlaying: true }, which, guest.GoOn);
@@ -129,7 +129,7 @@ sealed partial class Evening(Guest guest, string? meet)
     Widget? Shirt(int place) => guest.Find("Squad", "lineup/shirts") is { } shirts && shirts.Node.Children.Count > place
         ? shirts.Node.Children[place].Find<Widget>() : null;
 
-    /// Two guests on one computer: one invites, the other says yes.
+    /// <summary>Two guests on one computer: one invites, the other says yes.</summary>
     void PlayFriend(string folder)
     {
         guest.OpenTab("Online");
@@ -166,7 +166,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Until(() => !File.Exists(own), "The friend's result");
     }
 
-    /// The club as it stands on this computer.
+    /// <summary>The club as it stands on this computer.</summary>
     static string Summary() => "Club " + Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(
         File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata", "club.txt"))));
 }

@@ -3,8 +3,8 @@ using Server;
 
 namespace Game;
 
-/// `./play evening`: a programmed person plays an evening from the first start of the game on, only with keys or only with
-/// the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.
+/// <summary>`./play evening`: a programmed person plays an evening from the first start of the game on, only with keys or only
+/// with the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.</summary>
 static class EveningCommand
 {
     sealed record Wishes(string Hands, string? Meet, Action<Evening> Doing, int Port, string? Pictures);
@@ -45,7 +45,8 @@ static class EveningCommand
         return wishes;
     }
 
-    /// The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not come.
+    /// <summary>The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not
+    /// come.</summary>
     internal static int Play(int port, bool window, Action doing)
     {
         Settings.File = GameSettings.File;

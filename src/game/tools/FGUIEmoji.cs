@@ -1,6 +1,7 @@
 namespace Game;
 
-/// Lines for developers, over the match: what the buttons mean and when they are pressed. Only where a scene or a test adds it.
+/// <summary>Lines for developers, over the match: what the buttons mean and when they are pressed. Only where a scene or a test
+/// adds it.</summary>
 public sealed class FGUIEmoji : Component
 {
     public static FGUIEmoji? Instance { get; private set; }
@@ -28,7 +29,7 @@ public sealed class FGUIEmoji : Component
         if (Instance == this) Instance = null;
     }
 
-    /// The list follows unless somebody has scrolled up.
+    /// <summary>The list follows unless somebody has scrolled up.</summary>
     public void AddMsg(string text)
     {
         float before = messageList.Scroll.Y;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// What lies under the pointer: the kind of widget, its node and the nodes above it, with a frame around it.
+/// <summary>What lies under the pointer: the kind of widget, its node and the nodes above it, with a frame around it.</summary>
 public sealed class FGUITouchTarget : OverlayWindow
 {
     const int levels = 6;

@@ -2,8 +2,9 @@ using System.Globalization;
 
 namespace Game;
 
-/// `./play measure frames`: what the pictures of a whole match cost, from its first one after a start. Any machine holds up a
-/// picture now and then, but hardly the same one three times: the match is played three times, and the least time of each counts.
+/// <summary>`./play measure frames`: what the pictures of a whole match cost, from its first one after a start. Any machine holds
+/// up a picture now and then, but hardly the same one three times: the match is played three times, and the least time of each
+/// counts.</summary>
 static class FramesCommand
 {
     const int runs = 3;
@@ -25,8 +26,9 @@ static class FramesCommand
             }
             Console.WriteLine($"The least  {Pace.Sum(least!)}");
             var dearest = least!.Index().OrderByDescending(one => one.Item).Take(5);
-            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"The dearest come after {string.Join(", ", dearest.Select(one => $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"))}"));
+            var places = dearest.Select(one =>
+                string.Create(CultureInfo.InvariantCulture, $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"));
+            Console.WriteLine($"The dearest come after {string.Join(", ", places)}");
             return 0;
         }
         finally

@@ -5,12 +5,12 @@ namespace Game;
 // He does what a lesson asks.
 sealed partial class Guest
 {
-    /// Metres from the goal at which he shoots.
+    /// <summary>Metres from the goal at which he shoots.</summary>
     const float shootsFrom = 19;
 
     string read = "", before = "";
 
-    /// What somebody says, and the key over the man.
+    /// <summary>What somebody says, and the key over the man.</summary>
     void Read()
     {
         string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
@@ -23,7 +23,7 @@ sealed partial class Guest
         Picture(new string([.. said.Where(letter => char.IsLetterOrDigit(letter) || letter == ' ')]));
     }
 
-    /// Pushes the arrows to where the ring is, and presses the key that stands over his man.
+    /// <summary>Pushes the arrows to where the ring is, and presses the key that stands over his man.</summary>
     public void Obey()
     {
         if (pictures != null) Read();
@@ -68,7 +68,7 @@ sealed partial class Guest
         if (App.Ticked % 7 == 0) Input.Set("key:" + all[whim.Next(all.Length)], whim.Next(2));
     }
 
-    /// As it looks on the screen.
+    /// <summary>As it looks on the screen.</summary>
     static void Steer(Vector3 from, Vector3 to)
     {
         if (Camera.Main is not { } camera) return;

@@ -3,19 +3,20 @@ using System.Globalization;
 
 namespace Game;
 
-/// Somebody who sees what is on the screen and has two hands.
+/// <summary>Somebody who sees what is on the screen and has two hands.</summary>
 sealed partial class Guest(bool usesMouse, string? pictures)
 {
-    /// How many seconds he waits for something. On a busy machine the game runs slowly.
+    /// <summary>How many seconds he waits for something. On a busy machine the game runs slowly.</summary>
     public double Patience { get; set; } = pictures == null ? 150 : 900;
 
-    /// Seconds of the game's time in which everything has come, even the end of the first match with its lesson.
+    /// <summary>Seconds of the game's time in which everything has come, even the end of the first match with its
+    /// lesson.</summary>
     const double longest = 600;
 
     static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
     int taken;
 
-    /// How the game goes on under his hands: as fast as it can, unless somebody measures.
+    /// <summary>How the game goes on under his hands: as fast as it can, unless somebody measures.</summary>
     public static Action Tick { get; set; } = App.Tick;
 
     public bool UsesMouse => usesMouse;
@@ -65,14 +66,14 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         return true;
     }
 
-    /// What can be chosen on a panel, by its place in it; null while it does not show.
+    /// <summary>What can be chosen on a panel, by its place in it; null while it does not show.</summary>
     public Widget? Find(string panel, string place) => App.Root.All<Node>()
         .Where(node => node.Name == panel + "Panel" && node.ActiveInTree)
         .Select(node => node.Find<Widget>(place)).FirstOrDefault(widget => widget != null && Shows(widget));
 
     public string Read(string panel, string place) => Find(panel, place) is Text text ? text.Value : "";
 
-    /// Enter on it, or a click.
+    /// <summary>Enter on it, or a click.</summary>
     public void Choose(string panel, string place, string what)
     {
         Until(() => Find(panel, place) != null, what);
@@ -142,7 +143,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         for (int i = 0; i < ticks; i++) Tick();
     }
 
-    /// Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.
+    /// <summary>Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.</summary>
     public bool Skips(string sign, string row)
     {
         if (Named(row) is { } last)
@@ -159,7 +160,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
     static Widget? Named(string name) =>
         App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
 
-    /// Enter, or a click: through all that is only shown.
+    /// <summary>Enter, or a click: through all that is only shown.</summary>
     public void GoOn()
     {
         if (pictures != null) Read();
@@ -170,7 +171,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         else Click(new(640, 400));
     }
 
-    /// Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.
+    /// <summary>Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.</summary>
     public void PlayOn()
     {
         if (usesMouse)

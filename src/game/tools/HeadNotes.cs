@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass: whoever
-/// of each side is there first, and the ball's way in the next second.
+/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
+/// whoever of each side is there first, and the ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// `./play help`: everything that the game and its tools can do.
+/// <summary>`./play help`: everything that the game and its tools can do.</summary>
 static class HelpCommand
 {
     static readonly (string Command, string Does)[] commands =

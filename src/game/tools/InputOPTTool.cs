@@ -2,14 +2,14 @@ using System.Globalization;
 
 namespace Game;
 
-/// For developers: stick and buttons for fingers stay on the screen, with the stick's radius and reach, and how far a finger
-/// moves before it strokes. Every letter counts at once; what is no number is 0.
+/// <summary>For developers: stick and buttons for fingers stay on the screen, with the stick's radius and reach, and how far a
+/// finger moves before it strokes. Every letter counts at once; what is no number is 0.</summary>
 public sealed class InputOPTTool : Component
 {
     Node panel = null!;
     ETCJoystick? joystick;
 
-    /// Null where nobody plays.
+    /// <summary>Null where nobody plays.</summary>
     public static InputOPTTool? Make()
     {
         if (App.Find("New Joystick")?.Find<ETCJoystick>() is not { } stick) return null;

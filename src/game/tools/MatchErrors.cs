@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// Hands on what a match reports as an error, from whatever thread.
+/// <summary>Hands on what a match reports as an error, from whatever thread.</summary>
 sealed class MatchErrors(Action<string> tell) : TraceListener
 {
     public static void Install(Action<string> tell)

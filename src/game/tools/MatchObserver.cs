@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// Watches a simulated match from outside, after each tick, and notes what a fan would: restarts, saves, headers, and players
-/// who stand like posts or glide like skaters.
+/// <summary>Watches a simulated match from outside, after each tick, and notes what a fan would: restarts, saves, headers, and
+/// players who stand like posts or glide like skaters.</summary>
 sealed class MatchObserver(MatchSimulation match, MatchReport report)
 {
     const long metre = 10000;
-    /// How long somebody has to stand still before he counts as frozen.
+    /// <summary>How long somebody has to stand still before he counts as frozen.</summary>
     const double frozenAfter = 3;
     const double stuckAfter = 25;
-    /// A keeper throws the ball out long before.
+    /// <summary>A keeper throws the ball out long before.</summary>
     const double heldAfter = 10;
 
     readonly MatchPlayer[] players = [.. Enumerable.Range(0, 2).SelectMany(side => match.GetTeam(side)!.GetPlayers())];
@@ -18,7 +18,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     readonly double[] stillSince = new double[22];
     readonly ulong[] takenTimes = new ulong[22];
     readonly bool[] sliding = new bool[22];
-    /// The last kick or header of each side: what a goal is told by.
+    /// <summary>The last kick or header of each side: what a goal is told by.</summary>
     readonly Strike[] strikes = new Strike[2];
     readonly int[] goals = new int[2];
     ulong before;

@@ -3,7 +3,7 @@ using System.Text.Json.Serialization;
 
 namespace Game;
 
-/// What one simulated match came to. Pairs begin with side 0.
+/// <summary>What one simulated match came to. Pairs begin with side 0.</summary>
 sealed record MatchReport
 {
     public uint Seed { get; set; }
@@ -27,17 +27,17 @@ sealed record MatchReport
     public int[] Penalties { get; set; } = [0, 0];
     public int[] PenaltyGoals { get; set; } = [0, 0];
     public int[] HeadedGoals { get; set; } = [0, 0];
-    /// From outside the box.
+    /// <summary>From outside the box.</summary>
     public int[] LongGoals { get; set; } = [0, 0];
-    /// With the free kick itself.
+    /// <summary>With the free kick itself.</summary>
     public int[] FreeKickGoals { get; set; } = [0, 0];
     public int[] Slides { get; set; } = [0, 0];
-    /// In per cent, of the outfield players who are left.
+    /// <summary>In per cent, of the outfield players who are left.</summary>
     public int[] StaminaAtEnd { get; set; } = [0, 0];
     public long Steps { get; set; }
-    /// Share of the steps with the clock running.
+    /// <summary>Share of the steps with the clock running.</summary>
     public double BallInPlay { get; set; }
-    /// Seconds with the ball in play.
+    /// <summary>Seconds with the ball in play.</summary>
     public double LongestUntouched { get; set; }
     // Seconds of players
     public double Frozen { get; set; }
@@ -45,9 +45,9 @@ sealed record MatchReport
     public double Outside { get; set; }
     public int StuckRestarts { get; set; }
     public int Errors { get; set; }
-    /// Seconds of match for each second of one core.
+    /// <summary>Seconds of match for each second of one core.</summary>
     public double RealTimeFactor { get; set; }
-    /// Allocated, after the first 30 s.
+    /// <summary>Allocated, after the first 30 s.</summary>
     public double BytesPerStep { get; set; }
     public string Checksum { get; set; } = "";
 

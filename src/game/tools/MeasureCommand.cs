@@ -3,8 +3,8 @@ using System.Globalization;
 
 namespace Game;
 
-/// `./play measure`: how long a player waits, and how smoothly it goes, from the first start on an empty folder to the tenth
-/// match. Only a quiet machine gives figures that mean something.
+/// <summary>`./play measure`: how long a player waits, and how smoothly it goes, from the first start on an empty folder to the
+/// tenth match. Only a quiet machine gives figures that mean something.</summary>
 static class MeasureCommand
 {
     const int port = 14010, matches = 10;

@@ -3,12 +3,12 @@ using System.Globalization;
 
 namespace Game;
 
-/// What the game takes of the memory, how many pictures a second it draws, and how much goes over the line.
+/// <summary>What the game takes of the memory, how many pictures a second it draws, and how much goes over the line.</summary>
 public sealed class MemoryProfile : OverlayWindow
 {
     const long megabyte = 1_000_000;
 
-    /// In seconds.
+    /// <summary>In seconds.</summary>
     public float itsFPSUpdateInterval { get; set; } = 1;
     public float ItsCurrentFPS { get; private set; }
 

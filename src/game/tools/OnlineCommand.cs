@@ -4,7 +4,7 @@ using Server;
 
 namespace Game;
 
-/// `./play online`: programmed players play each other over the real server and a line as bad as one wants it.
+/// <summary>`./play online`: programmed players play each other over the real server and a line as bad as one wants it.</summary>
 static class OnlineCommand
 {
     sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, bool Json, int Define, double Seconds);
@@ -16,7 +16,8 @@ static class OnlineCommand
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
         GameServer server = GameServer.Start(new()
         {
-            Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240, ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
+            Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240,
+            ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;
         Lock printing = new();

@@ -3,11 +3,11 @@ using Simulation;
 
 namespace Game;
 
-/// Two programmed players in one match over the real server, and what there is to say of their line.
+/// <summary>Two programmed players in one match over the real server, and what there is to say of their line.</summary>
 sealed class OnlineGame : IDisposable
 {
     const double tickTime = 1000.0 / 30;
-    /// Each holds his stick for so many ticks.
+    /// <summary>Each holds his stick for so many ticks.</summary>
     const int ticksAnOrder = 20;
 
     readonly OnlinePlayer[] players;
@@ -28,7 +28,7 @@ sealed class OnlineGame : IDisposable
 
     public IReadOnlyList<OnlinePlayer> Players => players;
     public IReadOnlyList<BadLine> Lines => lines;
-    /// Moments at which both have been, and those at which they were not the same.
+    /// <summary>Moments at which both have been, and those at which they were not the same.</summary>
     public int Compared { get; private set; }
     public int Differences { get; private set; }
     public IReadOnlyList<double> Answers => answers;
@@ -37,10 +37,10 @@ sealed class OnlineGame : IDisposable
     public int TakenBack => players.Sum(player => player.Match?.Runner.TakenBack ?? 0);
     public bool IsOver => players.All(player => player.Result != null || player.Error != "");
 
-    /// Between two ticks of a player, from his own thread: lines that break, players who leave.
+    /// <summary>Between two ticks of a player, from his own thread: lines that break, players who leave.</summary>
     public Action<OnlineGame, int>? Happens { get; init; }
 
-    /// In real time, until the match is over or `most` seconds have passed.
+    /// <summary>In real time, until the match is over or `most` seconds have passed.</summary>
     public void Play(double most)
     {
         long start = Stopwatch.GetTimestamp();
@@ -88,7 +88,8 @@ sealed class OnlineGame : IDisposable
         if (other != sum) Differences++;
     }
 
-    /// Runs about, kicks and tackles. Each new direction is a question to the line: when does the player's own screen show it?
+    /// <summary>Runs about, kicks and tackles. Each new direction is a question to the line: when does the player's own screen
+    /// show it?</summary>
     void Order(int side)
     {
         Random random = orders[side];

@@ -7,7 +7,7 @@ using Simulation;
 
 namespace Game;
 
-/// Somebody who plays online without looking: he signs in, finds his rival and gives his orders by a program.
+/// <summary>Somebody who plays online without looking: he signs in, finds his rival and gives his orders by a program.</summary>
 sealed class OnlinePlayer : IDisposable
 {
     readonly string host;
@@ -23,22 +23,22 @@ sealed class OnlinePlayer : IDisposable
     }
 
     public ServerLine Line { get; private set; }
-    /// 0 until he has signed in.
+    /// <summary>0 until he has signed in.</summary>
     public int User { get; private set; }
     public int Side { get; private set; }
     public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
-    /// What went wrong, in the server's words.
+    /// <summary>What went wrong, in the server's words.</summary>
     public string Error { get; private set; } = "";
     public string Content { get; init; } = "";
     public string Secret { get; init; } = Convert.ToHexString(RandomNumberGenerator.GetBytes(32));
-    /// Plays whomever he is asked by.
+    /// <summary>Plays whomever he is asked by.</summary>
     public bool Accepts { get; init; } = true;
-    /// His match is the one on the screen, and the person in front of it plays.
+    /// <summary>His match is the one on the screen, and the person in front of it plays.</summary>
     public bool InScene { get; init; }
-    /// Makes both sides out of what the server sent. Null: they are names of squads.
+    /// <summary>Makes both sides out of what the server sent. Null: they are names of squads.</summary>
     public Func<string, string, TeamData[]>? Teams { get; init; }
-    /// For tests: turns the match into another one than the rival has.
+    /// <summary>For tests: turns the match into another one than the rival has.</summary>
     public Action<MatchSimulation>? Spoil { get; set; }
 
     public void SignIn()
@@ -47,7 +47,7 @@ sealed class OnlinePlayer : IDisposable
         Line.ConnectLogin(host, port);
     }
 
-    /// The program is gone without a word.
+    /// <summary>The program is gone without a word.</summary>
     public void Leave()
     {
         Line.Dispose();
@@ -139,7 +139,7 @@ sealed class OnlinePlayer : IDisposable
         match.Loaded(100);
     }
 
-    /// 30 times a second.
+    /// <summary>30 times a second.</summary>
     public void Tick(FrameInput held)
     {
         Line.Process();

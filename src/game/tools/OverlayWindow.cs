@@ -1,6 +1,6 @@
 namespace Game;
 
-/// A small window with lines of text over everything else. It can be dragged out of the way.
+/// <summary>A small window with lines of text over everything else. It can be dragged out of the way.</summary>
 public abstract class OverlayWindow : Component
 {
     readonly Text[] lines = new Text[7];

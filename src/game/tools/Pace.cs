@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// The clock's pace, and what each picture of it cost, in ms.
+/// <summary>The clock's pace, and what each picture of it cost, in ms.</summary>
 sealed class Pace
 {
     readonly Stopwatch clock = Stopwatch.StartNew();

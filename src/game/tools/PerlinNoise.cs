@@ -1,6 +1,6 @@
 namespace Game;
 
-/// Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before.
+/// <summary>Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before.</summary>
 public sealed class PerlinNoise(int octaves, float frequency, float amplitude, int seed)
 {
     const int kB = 1024, kBM = kB - 1, kN = 4096;
@@ -19,7 +19,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         return sum;
     }
 
-    /// One octave: 0 wherever both numbers are whole, the same again after 1024.
+    /// <summary>One octave: 0 wherever both numbers are whole, the same again after 1024.</summary>
     public float Noise2(Vector2 at)
     {
         if (start) Init();

@@ -1,7 +1,7 @@
 namespace Game;
 
-/// `./play rectangle`: is a point inside the strip of pitch between two men? Two ways to find out, side by side; they differ on
-/// the edge. The white ball and both ends can be dragged.
+/// <summary>`./play rectangle`: is a point inside the strip of pitch between two men? Two ways to find out, side by side; they
+/// differ on the edge. The white ball and both ends can be dragged.</summary>
 public sealed class PointInMatrixTestA : Component
 {
     const float reach = 1;
@@ -93,7 +93,7 @@ public sealed class PointInMatrixTestA : Component
         if (held != null) held.Position = at;
     }
 
-    /// The corners, around: half a metre to both sides of the way from one point to the other.
+    /// <summary>The corners, around: half a metre to both sides of the way from one point to the other.</summary>
     internal static void Around(FixVector3 from, FixVector3 to, FixVector3[] corners)
     {
         SFix side = (to - from).HeadingAngle() + SFix.kDotFive * SFix.kPi;
@@ -107,17 +107,17 @@ public sealed class PointInMatrixTestA : Component
         static long Moved(long at, long raw) => (at * 65536 + raw * 10000) / 65536;
     }
 
-    /// On an edge counts as inside.
+    /// <summary>On an edge counts as inside.</summary>
     public static bool IsPointInMatrix(FixVector3 point, FixVector3[] corners) =>
         // The areas of a long strip are too large to be multiplied.
         GetCross(corners[0], corners[1], point) * GetCross(corners[2], corners[3], point) >= 0
         && GetCross(corners[1], corners[2], point) * GetCross(corners[3], corners[0], point) >= 0;
 
-    /// On which side of the line a, b a point lies: 1 left, -1 right.
+    /// <summary>On which side of the line a, b a point lies: 1 left, -1 right.</summary>
     static int GetCross(FixVector3 a, FixVector3 b, FixVector3 point) =>
         Math.Sign((b.x - a.x) * (point.y - a.y) / 10000 - (b.y - a.y) * (point.x - a.x) / 10000);
 
-    /// On an edge counts as outside.
+    /// <summary>On an edge counts as outside.</summary>
     public static bool IsPointInMatrixFvec(FixVector3 point, FixVector3[] corners)
     {
         return Side(0, 1) * Side(2, 3) > 0 && Side(1, 2) * Side(3, 0) > 0;

@@ -3,8 +3,8 @@ using System.Text;
 
 namespace Game;
 
-/// Reads text that only the holder of the private key can have written: blocks of 128 bytes, each a message behind the padding
-/// that signatures have.
+/// <summary>Reads text that only the holder of the private key can have written: blocks of 128 bytes, each a message behind the
+/// padding that signatures have.</summary>
 public sealed class RsaBlockDecoder(RSAParameters key)
 {
     const int blockSize = 128;
@@ -13,7 +13,7 @@ public sealed class RsaBlockDecoder(RSAParameters key)
 
     static BigInteger Number(ReadOnlySpan<byte> bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
 
-    /// What is left after the last whole block is ignored. Trim: without blanks at both ends.
+    /// <summary>What is left after the last whole block is ignored. Trim: without blanks at both ends.</summary>
     public string Decode(ReadOnlySpan<byte> data, bool trim)
     {
         StringBuilder text = new();

@@ -3,12 +3,12 @@ using Simulation;
 
 namespace Game;
 
-/// Ends the running match with a typed result. Until somebody types, it shows the real one.
+/// <summary>Ends the running match with a typed result. Until somebody types, it shows the real one.</summary>
 public sealed class SceneBattleDebug : View
 {
     readonly Text[] scores = new Text[2];
     readonly bool[] typed = new bool[2];
-    /// The man of a story, on whose goals its end depends.
+    /// <summary>The man of a story, on whose goals its end depends.</summary>
     PlayerData? own;
     Text ownGoals = null!;
 
@@ -48,7 +48,7 @@ public sealed class SceneBattleDebug : View
                 scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString(CultureInfo.InvariantCulture);
     }
 
-    /// The match may send this from its own thread.
+    /// <summary>The match may send this from its own thread.</summary>
     public override void OnMessage(IMessage message)
     {
         if (message.Name != NotiConst.Match_End) return;
@@ -56,7 +56,7 @@ public sealed class SceneBattleDebug : View
         else App.Post(OnMatchEnd);
     }
 
-    /// Before the result is booked: what was typed is it.
+    /// <summary>Before the result is booked: what was typed is it.</summary>
     void OnMatchEnd()
     {
         if (!IsAlive) return;
@@ -69,7 +69,7 @@ public sealed class SceneBattleDebug : View
         Node.Active = false;
     }
 
-    /// Both or neither.
+    /// <summary>Both or neither.</summary>
     internal bool ReadScores(out int home, out int away)
     {
         away = 0;
@@ -98,14 +98,14 @@ public sealed class SceneBattleDebug : View
         Run(End(match.GetStatistics(), home, away));
     }
 
-    /// The panel of the match shows and reports the end as if it had been whistled.
+    /// <summary>The panel of the match shows and reports the end as if it had been whistled.</summary>
     static IEnumerator<Wait> End(MatchStatistics score, int home, int away)
     {
         yield return Wait.Until(() => score.GetGoalCount(0) == home && score.GetGoalCount(1) == away);
         facade.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
     }
 
-    /// Every goal is booked to the first player of the side that scored it.
+    /// <summary>Every goal is booked to the first player of the side that scored it.</summary>
     static void Tell(MatchSimulation match, int[] goals)
     {
         for (int side = 0; side < 2; side++)

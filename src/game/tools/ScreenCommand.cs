@@ -3,19 +3,19 @@ using System.Globalization;
 
 namespace Game;
 
-/// `./play screen NAME`: one panel by itself, to look at it or to take a picture. Those of the menus show a club in the middle
-/// of a season. "all" takes a picture of each screen of the menus into a folder.
+/// <summary>`./play screen NAME`: one panel by itself, to look at it or to take a picture. Those of the menus show a club in the
+/// middle of a season. "all" takes a picture of each screen of the menus into a folder.</summary>
 static class ScreenCommand
 {
     const string everything = "all";
 
     sealed record Wishes
     {
-        /// The panel, then a page of it or a club.
+        /// <summary>The panel, then a page of it or a club.</summary>
         public List<string> Words { get; } = [];
         public string Picture { get; init; } = "";
         public string[] Keys { get; init; } = [];
-        /// Names of pages, and the one that is to show.
+        /// <summary>Names of pages, and the one that is to show.</summary>
         public string[] Pages { get; init; } = [];
         public double After { get; init; } = 1.5;
         public bool Report { get; init; }
@@ -111,7 +111,7 @@ static class ScreenCommand
     static bool HasScript(string name) =>
         LuaLoader.Sources is { } sources && File.Exists(Path.Combine(sources, "screens", name + ".lua"));
 
-    /// With all that the menus need, but no server.
+    /// <summary>With all that the menus need, but no server.</summary>
     internal static void Open(IReadOnlyList<string> words)
     {
         AppFacade facade = AppFacade.Instance;
@@ -131,7 +131,7 @@ static class ScreenCommand
         scripts.CallFunction("Sample.Open", [.. words]);
     }
 
-    /// A panel that nobody fills shows at least what can be chosen on it.
+    /// <summary>A panel that nobody fills shows at least what can be chosen on it.</summary>
     static Widget? Show(string name)
     {
         if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel)

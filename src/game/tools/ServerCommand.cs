@@ -6,7 +6,8 @@ using Server;
 
 namespace Game;
 
-/// `./play server`: this computer serves friends, without a window. It ends with Ctrl+C, when the last match is over.
+/// <summary>`./play server`: this computer serves friends, without a window. It ends with Ctrl+C, when the last match is
+/// over.</summary>
 static class ServerCommand
 {
     public static int Run()

@@ -4,13 +4,14 @@ using Simulation;
 
 namespace Game;
 
-/// `./play simulate`: whole matches between two computer sides without a window, as many side by side as there are cores.
+/// <summary>`./play simulate`: whole matches between two computer sides without a window, as many side by side as there are
+/// cores.</summary>
 static class SimulateCommand
 {
     sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
         int Kind = 1);
 
-    /// Of the match that this thread plays.
+    /// <summary>Of the match that this thread plays.</summary>
     [ThreadStatic] static int errors;
     static int errorsShown;
 
@@ -90,7 +91,7 @@ static class SimulateCommand
         return report;
     }
 
-    /// With `--start` both sides take it in turn.
+    /// <summary>With `--start` both sides take it in turn.</summary>
     static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// What of the game's packages is loaded, and who holds it, as it was when the panel was opened.
+/// <summary>What of the game's packages is loaded, and who holds it, as it was when the panel was opened.</summary>
 public sealed class TreePanelView : View
 {
     const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened",
@@ -78,7 +78,7 @@ public sealed class TreePanelView : View
         isShown = UIPanel!.Visible = true;
     }
 
-    /// Each holder holds a thing once.
+    /// <summary>Each holder holds a thing once.</summary>
     static void Fill(Item folder, IReadOnlyDictionary<string, HashSet<string>>? table)
     {
         foreach (var (name, holders) in table ?? new Dictionary<string, HashSet<string>>())

@@ -3,10 +3,10 @@ using Simulation;
 
 namespace Game;
 
-/// Ways to hold oneself, by name: angles of joints on top of how people stand.
+/// <summary>Ways to hold oneself, by name: angles of joints on top of how people stand.</summary>
 public sealed class AnimatorController
 {
-    /// With Grip 0 hands hang as they like, with 1 they are fists.
+    /// <summary>With Grip 0 hands hang as they like, with 1 they are fists.</summary>
     internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip);
 
     const string show = "show=", grip = "grip=";
@@ -19,7 +19,8 @@ public sealed class AnimatorController
 
     internal State? Find(string state) => states.GetValueOrDefault(state);
 
-    /// A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING and grip=PART.
+    /// <summary>A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING and
+    /// grip=PART.</summary>
     public static AnimatorController Parse(string name, string text)
     {
         AnimatorController made = new(name);
@@ -44,13 +45,14 @@ public sealed class AnimatorController
     }
 }
 
-/// Lets somebody in the menus stand, breathe and hold himself. A head has one of its own, which turns only the neck.
+/// <summary>Lets somebody in the menus stand, breathe and hold himself. A head has one of its own, which turns only the
+/// neck.</summary>
 public sealed class Animator : Component
 {
     const string standing = "000_idlelevel1";
 
     readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], now = new Quaternion[SHumanoidInfo.BoneCount];
-    /// How arms hang when nobody breathes: folded ones must not slide over each other.
+    /// <summary>How arms hang when nobody breathes: folded ones must not slide over each other.</summary>
     readonly Quaternion[] still = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
     AnimatorController? controller;
@@ -66,11 +68,11 @@ public sealed class Animator : Component
         Array.Fill(now, Quaternion.Identity);
     }
 
-    /// Whose joints it turns.
+    /// <summary>Whose joints it turns.</summary>
     public SHumanoidInfo? Rig { get; set; }
-    /// Stands under the poses; without it only joints are turned.
+    /// <summary>Stands under the poses; without it only joints are turned.</summary>
     public bool Stands { get; set; } = true;
-    /// Seconds in front of the others, so that not all breathe at once.
+    /// <summary>Seconds in front of the others, so that not all breathe at once.</summary>
     public float Phase { get; set; }
 
     public AnimatorController? Controller
@@ -84,17 +86,17 @@ public sealed class Animator : Component
         }
     }
 
-    /// The body first, then the head upon it.
+    /// <summary>The body first, then the head upon it.</summary>
     public override int Order => Stands ? 10 : 11;
 
-    /// Is in the state at once.
+    /// <summary>Is in the state at once.</summary>
     public void Play(string name)
     {
         Enter(name);
         since = float.MaxValue;
     }
 
-    /// For motions: goes over to this state when it is another one.
+    /// <summary>For motions: goes over to this state when it is another one.</summary>
     public string Pose
     {
         get => field;
@@ -105,7 +107,7 @@ public sealed class Animator : Component
         }
     } = "";
 
-    /// Goes over to the state of this name with the next pose.
+    /// <summary>Goes over to the state of this name with the next pose.</summary>
     public void SetTrigger(string name) => trigger = name;
 
     public void ResetTrigger(string name)
@@ -123,7 +125,7 @@ public sealed class Animator : Component
 
     protected override void OnLateUpdate() => Evaluate(App.Delta);
 
-    /// Takes the pose that it has so much later.
+    /// <summary>Takes the pose that it has so much later.</summary>
     public void Evaluate(float seconds)
     {
         if (Rig.Alive() is not { } rig || rig.Bones.Length == 0) return;

@@ -1,6 +1,7 @@
 namespace Game;
 
-/// A card that the player drags with the mouse, and what he drags with it: whoever it is let go over gets that.
+/// <summary>A card that the player drags with the mouse, and what he drags with it: whoever it is let go over gets
+/// that.</summary>
 public sealed class CardDragDropManager
 {
     static CardDragDropManager? _inst;
@@ -11,11 +12,12 @@ public sealed class CardDragDropManager
 
     public static CardDragDropManager inst => _inst ??= new();
 
-    /// The card; null when none is dragged.
+    /// <summary>The card; null when none is dragged.</summary>
     public Widget? dragAgent => _agent.Alive();
     public bool dragging => dragAgent != null;
 
-    /// Takes the card itself, not a copy: bringing it back or hiding it is the matter of whoever it is dropped on.
+    /// <summary>Takes the card itself, not a copy: bringing it back or hiding it is the matter of whoever it is dropped
+    /// on.</summary>
     public void StartDrag(Widget? source, object? sourceData, int touchPointID = 0)
     {
         if (source == null)
@@ -51,7 +53,7 @@ public sealed class CardDragDropManager
         else if (card.Node.Parent?.Find<Widget>() is { } parent) card.At = parent.ToLocal(pointer.Screen);
     }
 
-    /// The card stays where it is.
+    /// <summary>The card stays where it is.</summary>
     public void Cancel()
     {
         if (dragAgent is { } card)

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// Tells what happens to one widget as plain calls with its node.
+/// <summary>Tells what happens to one widget as plain calls with its node.</summary>
 public sealed class EventTriggerListener : Component
 {
     public Action<Node>? onClick { get; set; }
@@ -8,13 +8,13 @@ public sealed class EventTriggerListener : Component
     public Action<Node>? onEnter { get; set; }
     public Action<Node>? onExit { get; set; }
     public Action<Node>? onUp { get; set; }
-    /// The focus has come to it, and every tick while it stays.
+    /// <summary>The focus has come to it, and every tick while it stays.</summary>
     public Action<Node>? onSelect { get; set; }
     public Action<Node>? onUpdateSelect { get; set; }
 
     Widget? widget;
 
-    /// The one it has, or a new one.
+    /// <summary>The one it has, or a new one.</summary>
     public static EventTriggerListener Get(Node node) => node.Find<EventTriggerListener>() ?? node.Add<EventTriggerListener>();
 
     protected override void OnCreate()

@@ -1,17 +1,17 @@
 namespace Game;
 
-/// Films somebody who glows, nothing but him and in one colour, small and out of focus.
-/// It hangs at the camera that films the man.
+/// <summary>Films somebody who glows, nothing but him and in one colour, small and out of focus.
+/// It hangs at the camera that films the man.</summary>
 public sealed class GlowPrePass : Component
 {
-    /// Than his picture: what is out of focus needs no more, and it costs a sixteenth.
+    /// <summary>Than his picture: what is out of focus needs no more, and it costs a sixteenth.</summary>
     const int smaller = 4;
     const float apart = 1.5f;
 
     Camera camera = null!;
     readonly Blur blur = new();
 
-    /// The man's own camera.
+    /// <summary>The man's own camera.</summary>
     public Camera? Follows { get; set; }
     public Texture blurredTexture { get; } = new(1, 1) { Repeats = false, Mips = false };
 
@@ -23,7 +23,7 @@ public sealed class GlowPrePass : Component
         camera.Effects = blur.Effects;
     }
 
-    /// Nobody glows: the card's memory is free for others.
+    /// <summary>Nobody glows: the card's memory is free for others.</summary>
     protected override void OnDisable()
     {
         camera.Enabled = false;
@@ -42,7 +42,7 @@ public sealed class GlowPrePass : Component
     }
 }
 
-/// The light behind a man's picture in a panel.
+/// <summary>The light behind a man's picture in a panel.</summary>
 public sealed class GlowComposite : Component
 {
     Image glow = null!;
@@ -64,10 +64,10 @@ public sealed class GlowComposite : Component
     }
 }
 
-/// Somebody who glows softly while the pointer is on him.
+/// <summary>Somebody who glows softly while the pointer is on him.</summary>
 public sealed class GlowObject : Component
 {
-    /// Nobody sees a smaller difference.
+    /// <summary>Nobody sees a smaller difference.</summary>
     const float nothing = 1 / 512f;
     static readonly Color dark = new(0, 0, 0, 1);
 
@@ -75,14 +75,14 @@ public sealed class GlowObject : Component
     Color targetColor;
 
     public Color GlowColor { get; set; }
-    /// The part of the way to its colour that it goes in a second.
+    /// <summary>The part of the way to its colour that it goes in a second.</summary>
     public float LerpFactor { get; set; } = 10;
     public Model[] Renderers { get; private set; } = [];
     public Color CurrentColor { get; private set; }
-    /// There is something to see.
+    /// <summary>There is something to see.</summary>
     public bool Glows => CurrentColor != default && CurrentColor != dark || targetColor != CurrentColor;
 
-    /// The pointer has come, or has gone.
+    /// <summary>The pointer has come, or has gone.</summary>
     public void Point(bool on)
     {
         // He may wear something else since the last time.
@@ -93,7 +93,7 @@ public sealed class GlowObject : Component
         Enabled = true;
     }
 
-    /// At once: nobody sees him any more.
+    /// <summary>At once: nobody sees him any more.</summary>
     public void End() => CurrentColor = targetColor = default;
 
     protected override void OnUpdate()

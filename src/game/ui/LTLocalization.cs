@@ -3,18 +3,18 @@ using System.Runtime.InteropServices;
 
 namespace Game;
 
-/// The words of the game by their keys, in the player's language. Read on the main thread, then only looked up:
-/// the match asks from its own.
+/// <summary>The words of the game by their keys, in the player's language. Read on the main thread, then only looked up:
+/// the match asks from its own.</summary>
 public static class LTLocalization
 {
     const string usual = "english";
 
     static FrozenDictionary<string, string>? textData;
 
-    /// "english" or "chinese": what the player's system speaks, if the game does.
+    /// <summary>"english" or "chinese": what the player's system speaks, if the game does.</summary>
     public static string languageName { get; set; } = SystemLanguage();
 
-    /// Reads the table anew. False without one.
+    /// <summary>Reads the table anew. False without one.</summary>
     public static bool Init()
     {
         Text.Words = GetText;
@@ -34,22 +34,23 @@ public static class LTLocalization
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
-    /// A sentence of a script or a story: as it stands there, or as the player's language has it.
+    /// <summary>A sentence of a script or a story: as it stands there, or as the player's language has it.</summary>
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
-    /// What a server says to everybody stands there in English, below a line of dashes in Chinese: the player's half of it.
+    /// <summary>What a server says to everybody stands there in English, below a line of dashes in Chinese: the player's half of
+    /// it.</summary>
     public static string Half(string text) =>
         text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
             ? (languageName == usual ? first : second).Trim() : text;
 
-    /// Every key is unknown until the next Init.
+    /// <summary>Every key is unknown until the next Init.</summary>
     public static void Clear()
     {
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// A comma ends the text, so the file writes ";" for it. A faulty line is told and left out;
-    /// of two with one key the first counts.
+    /// <summary>A comma ends the text, so the file writes ";" for it. A faulty line is told and left out;
+    /// of two with one key the first counts.</summary>
     internal static Dictionary<string, string> Read(string language, string file)
     {
         Dictionary<string, string> read = new(StringComparer.Ordinal);

@@ -1,6 +1,7 @@
 namespace Game;
 
-/// The map of the league: a marker that walks along ways from point to point or glides along them, and what moves beside them.
+/// <summary>The map of the league: a marker that walks along ways from point to point or glides along them, and what moves beside
+/// them.</summary>
 public sealed class MapView : Component
 {
     const float walkingSpeed = 200, glidingSpeed = 150, zoom = 1.5f;
@@ -11,12 +12,12 @@ public sealed class MapView : Component
     Action? onEnd;
 
     public Node? map { get; set; }
-    /// Its child "Direction" shows where he goes, its child "Image" who he is.
+    /// <summary>Its child "Direction" shows where he goes, its child "Image" who he is.</summary>
     public Node? player { get; set; }
     public Node? npcView { get; set; }
-    /// Each child is a way, and has its points in walking order.
+    /// <summary>Each child is a way, and has its points in walking order.</summary>
     public Node? wayView { get; set; }
-    /// Covers the map at the end of a walk.
+    /// <summary>Covers the map at the end of a walk.</summary>
     public Node? mask { get; set; }
 
     public void Init(Node wayView)
@@ -29,7 +30,7 @@ public sealed class MapView : Component
         }
     }
 
-    /// At the end "1" shrinks the marker while the map comes nearer, "2" makes it pop and wiggle first.
+    /// <summary>At the end "1" shrinks the marker while the map comes nearer, "2" makes it pop and wiggle first.</summary>
     public void Goto(string wayName, string finish_type, Action? callback = null)
     {
         if (wayView?.Find(wayName) is not { Children.Count: > 0 } way || player == null) return;
@@ -55,7 +56,7 @@ public sealed class MapView : Component
         return tween;
     }
 
-    /// A point has been reached.
+    /// <summary>A point has been reached.</summary>
     public void Next()
     {
         if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
@@ -70,7 +71,7 @@ public sealed class MapView : Component
         else Scale(Move());
     }
 
-    /// The marker grows or shrinks on its way to the next point.
+    /// <summary>The marker grows or shrinks on its way to the next point.</summary>
     public void Scale(Tween move)
     {
         if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
@@ -89,7 +90,7 @@ public sealed class MapView : Component
         else if (finishType == "2") Pop(marker, () => Zoom().Ended = Cover);
     }
 
-    /// From now on the picture grows around this place on it. It does not move yet.
+    /// <summary>From now on the picture grows around this place on it. It does not move yet.</summary>
     static void TurnAround(Widget picture, Vector3 place)
     {
         Vector2 way = new(place.X, -place.Y);
@@ -128,7 +129,7 @@ public sealed class MapView : Component
         onEnd?.Invoke();
     }
 
-    /// Along the whole way without a halt.
+    /// <summary>Along the whole way without a halt.</summary>
     public void DOPath(string wayName, string finish_type, Action? callback = null)
     {
         if (finish_type is not ("1" or "2") || player.Alive() is not { } marker) return;
@@ -158,28 +159,28 @@ public sealed class MapView : Component
     public void HideNpc(Node obj) => Grow(obj, 0, 0.2f).Ended = obj.Destroy;
 }
 
-/// How a marker turns when it has reached this point of a way; 0: not at all.
+/// <summary>How a marker turns when it has reached this point of a way; 0: not at all.</summary>
 public sealed class MapWayPoint : Component
 {
     public float angle { get; set; }
 }
 
-/// Finds what of a map in the scene lies under a point of the screen.
+/// <summary>Finds what of a map in the scene lies under a point of the screen.</summary>
 public sealed class LeagueMap : Component
 {
     public Node? player { get; set; }
     public Camera? mapCamera { get; set; }
-    /// The place in the scene, and what is there.
+    /// <summary>The place in the scene, and what is there.</summary>
     public Action<Vector3, Node>? onClick { get; set; }
 
-    /// So many ticks after the marker's last step, when it has popped up or gone, the camera rests: its picture stays as it is.
-    /// What stands on the map takes a few.
+    /// <summary>So many ticks after the marker's last step, when it has popped up or gone, the camera rests: its picture stays as
+    /// it is. What stands on the map takes a few.</summary>
     const int settled = 30, few = 3;
     Vector3 last;
     int quiet;
     long pictures;
 
-    /// Something on the map has changed.
+    /// <summary>Something on the map has changed.</summary>
     public void Refresh() => quiet = Math.Min(quiet, settled - few);
 
     protected override void OnEnable() => Refresh();
@@ -195,7 +196,7 @@ public sealed class LeagueMap : Component
         camera.Enabled = quiet < settled;
     }
 
-    /// In pixels of the picture that the camera makes.
+    /// <summary>In pixels of the picture that the camera makes.</summary>
     public void MovePlayer(Vector3 screenPosition)
     {
         if (mapCamera.Alive() is not { } camera) return;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// A moment of a match for the stage of the menus: whoever chooses a camera sees what it shows. Nobody moves.
+/// <summary>A moment of a match for the stage of the menus: whoever chooses a camera sees what it shows. Nobody moves.</summary>
 public sealed class MenuFootballers : Component
 {
     const int keeperless = 9;
@@ -12,10 +12,10 @@ public sealed class MenuFootballers : Component
 
     bool stands;
 
-    /// They are on their way: nobody takes a photograph yet.
+    /// <summary>They are on their way: nobody takes a photograph yet.</summary>
     public static bool AreComing => shown.Alive() is { stands: false };
 
-    /// Where they are, which way they look in degrees, and how: the own men first. The first one has the ball.
+    /// <summary>Where they are, which way they look in degrees, and how: the own men first. The first one has the ball.</summary>
     static readonly (float X, float Z, float Way, string Clip, float Time)[] men =
     [
         (5, -3, 80, dribbling, 180), (-2, 10, 95, running, 60), (-7, 2, 100, running, 320), (23, -2, 70, waiting, 0),
@@ -26,7 +26,7 @@ public sealed class MenuFootballers : Component
         (-5, 21, 200, running, 90), (43, 16, 250, running, 260),
     ];
 
-    /// In what our men wear and in what the others do.
+    /// <summary>In what our men wear and in what the others do.</summary>
     public static void Show(Node stage, bool wanted, int shirt)
     {
         if (shown.Alive() is { } old) old.Node.Destroy();

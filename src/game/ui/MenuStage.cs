@@ -1,21 +1,22 @@
 namespace Game;
 
-/// The stadium behind the menus. Its camera swings to the view that a panel wants; views are cameras that are switched off.
-/// A view tagged "soft" is out of focus. Where nothing moves a photograph is shown: drawing it again costs most of a tick.
+/// <summary>The stadium behind the menus. Its camera swings to the view that a panel wants; views are cameras that are switched
+/// off. A view tagged "soft" is out of focus. Where nothing moves a photograph is shown: drawing it again costs most of a
+/// tick.</summary>
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
-    /// Metres that nobody sees the camera move.
+    /// <summary>Metres that nobody sees the camera move.</summary>
     const float nearby = 0.01f;
-    /// What is out of focus needs few points.
+    /// <summary>What is out of focus needs few points.</summary>
     const int softWidth = 192, softHeight = 108;
-    /// A large photograph takes as long as many pictures: so many ticks share it when a view is new, and the camera itself
-    /// is seen meanwhile.
+    /// <summary>A large photograph takes as long as many pictures: so many ticks share it when a view is new, and the camera
+    /// itself is seen meanwhile.</summary>
     const int bands = 8;
-    /// How much more than the window the photograph shows, so that it can be moved.
+    /// <summary>How much more than the window the photograph shows, so that it can be moved.</summary>
     const float margin = 1.14f;
 
-    /// What photographs show: the club's colour, people on the stands, and the shirts of those who play, or 0.
+    /// <summary>What photographs show: the club's colour, people on the stands, and the shirts of those who play, or 0.</summary>
     readonly record struct Scenery(Color Club, bool People, int Shirt);
 
     static MenuStage? instance;
@@ -26,14 +27,14 @@ public sealed class MenuStage : Component
     readonly Light evening = new();
     Image shown = null!;
     readonly Blur blur = new(rounds: 1);
-    /// Each view's photograph, and what was there when it was taken.
+    /// <summary>Each view's photograph, and what was there when it was taken.</summary>
     readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
     Node? to;
     Vector3 place, way;
     float lens, since, rest;
-    /// What is there now, and what was there when the photograph was begun that is being taken.
+    /// <summary>What is there now, and what was there when the photograph was begun that is being taken.</summary>
     Scenery scenery, begun;
-    /// How many pictures there were then: the next one has it, or its next band.
+    /// <summary>How many pictures there were then: the next one has it, or its next band.</summary>
     long pictures;
     int band;
 
@@ -53,12 +54,12 @@ public sealed class MenuStage : Component
         if (to == null) Show("Home", true);
     }
 
-    /// Swings over, or is there at once. A name that is no view changes nothing.
+    /// <summary>Swings over, or is there at once. A name that is no view changes nothing.</summary>
     public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
 
     bool lent;
 
-    /// Somebody else moves the camera, until he gives it back.
+    /// <summary>Somebody else moves the camera, until he gives it back.</summary>
     public static Camera? Lend(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
@@ -67,14 +68,14 @@ public sealed class MenuStage : Component
         return stage.camera;
     }
 
-    /// The view's photograph was taken from somewhere else.
+    /// <summary>The view's photograph was taken from somewhere else.</summary>
     void Moved()
     {
         (place, way, lens, since) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
         if (to != null && photos.Remove(to, out var old)) old.Picture.Release();
     }
 
-    /// Where a point of the stadium is seen, in pixels of the panels.
+    /// <summary>Where a point of the stadium is seen, in pixels of the panels.</summary>
     public static Vector2 At(Vector3 point)
     {
         if (instance.Alive() is not { } stage) return default;
@@ -82,10 +83,10 @@ public sealed class MenuStage : Component
         return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
     }
 
-    /// How many pixels of the panels a metre takes there.
+    /// <summary>How many pixels of the panels a metre takes there.</summary>
     public static float Scale(Vector3 point) => Vector2.Distance(At(point), At(point + new Vector3(0, 0, 1)));
 
-    /// Seats and banners in the colour of the club.
+    /// <summary>Seats and banners in the colour of the club.</summary>
     public static void Wear(Color color)
     {
         Material.Global.Set("home_color", color);
@@ -93,7 +94,7 @@ public sealed class MenuStage : Component
         if (instance.Alive() is { } stage) stage.scenery = stage.scenery with { Club = color };
     }
 
-    /// A moment of a match, to see what a camera shows; shirt 0 takes it away.
+    /// <summary>A moment of a match, to see what a camera shows; shirt 0 takes it away.</summary>
     public static void Play(int shirt)
     {
         if (instance.Alive() is not { } stage) return;
@@ -101,7 +102,7 @@ public sealed class MenuStage : Component
         stage.scenery = stage.scenery with { Shirt = shirt };
     }
 
-    /// People on the stands, or nobody.
+    /// <summary>People on the stands, or nobody.</summary>
     public static void Fill(bool on)
     {
         if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
@@ -155,7 +156,7 @@ public sealed class MenuStage : Component
         camera.Fov = lens + (wanted.Fov - lens) * t;
     }
 
-    /// At rest the photograph goes slowly from side to side, as if somebody looked around.
+    /// <summary>At rest the photograph goes slowly from side to side, as if somebody looked around.</summary>
     void Picture()
     {
         bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing && !MenuFootballers.AreComing;

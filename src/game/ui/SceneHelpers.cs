@@ -2,11 +2,11 @@ namespace Game;
 
 // Small things that a layout can give to its nodes.
 
-/// Turns about the vertical axis.
+/// <summary>Turns about the vertical axis.</summary>
 public sealed class AutoRotation : Component
 {
     public float angle { get; set; }
-    /// Degrees a second.
+    /// <summary>Degrees a second.</summary>
     public float speed { get; set; } = 180;
 
     protected override void OnUpdate()
@@ -17,7 +17,8 @@ public sealed class AutoRotation : Component
     }
 }
 
-/// A board whose picture has four parts, one above the other: holds each for a while, then rolls on to the next.
+/// <summary>A board whose picture has four parts, one above the other: holds each for a while, then rolls on to the
+/// next.</summary>
 public sealed class BannerControl : Component
 {
     const int parts = 4;
@@ -25,10 +26,10 @@ public sealed class BannerControl : Component
 
     float stayElapsed;
 
-    /// In seconds.
+    /// <summary>In seconds.</summary>
     public float stayTime { get; set; }
     public float waitPeriod { get; set; }
-    /// To which part it rolls next, and how far it has come.
+    /// <summary>To which part it rolls next, and how far it has come.</summary>
     public int currentPart { get; set; } = 1;
     public float currentOffset { get; set; }
 
@@ -80,13 +81,13 @@ public sealed class BannerControl : Component
     }
 }
 
-/// A camera that stays behind and above its target, and comes round softly when that turns.
+/// <summary>A camera that stays behind and above its target, and comes round softly when that turns.</summary>
 public sealed class SmoothFollowCamera : Component
 {
     public Node? target { get; set; }
     public float distance { get; set; } = 10;
     public float height { get; set; } = 5;
-    /// How much of the way a second.
+    /// <summary>How much of the way a second.</summary>
     public float heightDamping { get; set; } = 2;
     public float rotationDamping { get; set; } = 3;
 
@@ -102,7 +103,7 @@ public sealed class SmoothFollowCamera : Component
     }
 }
 
-/// Sees as wide as another camera.
+/// <summary>Sees as wide as another camera.</summary>
 public sealed class SyncTargetParam : Component
 {
     Camera? ownCamera;
@@ -117,7 +118,7 @@ public sealed class SyncTargetParam : Component
     }
 }
 
-/// Whatever moves it, it stays at this height over the pitch.
+/// <summary>Whatever moves it, it stays at this height over the pitch.</summary>
 public sealed class KeepHeight : Component
 {
     public float height { get; set; } = 0.05f;
@@ -125,7 +126,8 @@ public sealed class KeepHeight : Component
     protected override void OnLateUpdate() => Node.WorldPosition = Node.WorldPosition with { Y = height };
 }
 
-/// A camera without perspective that looks down at 45 degrees: follows its target, but never beyond the ground.
+/// <summary>A camera without perspective that looks down at 45 degrees: follows its target, but never beyond the
+/// ground.</summary>
 public sealed class FollowPlayer : Component
 {
     const float slope = 0.70710677f;
@@ -136,7 +138,7 @@ public sealed class FollowPlayer : Component
     float bgWidth, bgDepth, depthOffset;
 
     public float smoothTime { get; set; } = 0.2f;
-    /// The ground.
+    /// <summary>The ground.</summary>
     public Model? bgBounds { get; set; }
     public Node? target { get; set; }
 

@@ -2,16 +2,16 @@ using Simulation;
 
 namespace Game;
 
-/// How a side appears on panels.
+/// <summary>How a side appears on panels.</summary>
 public sealed class TeamLook
 {
-    /// How light a colour is at least; black needs more than dark blue to be seen on the panels.
+    /// <summary>How light a colour is at least; black needs more than dark blue to be seen on the panels.</summary>
     const float darkest = 0.4f, darkestGrey = 0.46f, black = 0.2f;
 
     public string Name { get; }
-    /// Three letters for the score board.
+    /// <summary>Three letters for the score board.</summary>
     public string Short { get; }
-    /// Its shirt's colour, light enough to be told from the dark panels.
+    /// <summary>Its shirt's colour, light enough to be told from the dark panels.</summary>
     public Color Color { get; }
     public Texture? Crest { get; }
 
@@ -24,17 +24,17 @@ public sealed class TeamLook
         Crest = CrestOf(match, team);
     }
 
-    /// Each with his minutes, and what stands behind a minute.
+    /// <summary>Each with his minutes, and what stands behind a minute.</summary>
     internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
         team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
             .GroupBy(goal => goal.Name)
             .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
 
-    /// None when there is no such badge.
+    /// <summary>None when there is no such badge.</summary>
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;
 
-    /// The colour that a club has on panels when it wears this row of `TeamShirt`.
+    /// <summary>The colour that a club has on panels when it wears this row of `TeamShirt`.</summary>
     public static Color ColorOf(int shirtID) =>
         Lighten(FloatColor.FromBytes((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));

@@ -1,11 +1,11 @@
 namespace Game;
 
-/// Numbers and places that scripts let run from one value to another. They end with the scripts.
+/// <summary>Numbers and places that scripts let run from one value to another. They end with the scripts.</summary>
 public static class TweenUtils
 {
     static Node? owner;
 
-    /// What the tweens hang at; destroyed before the scripts close.
+    /// <summary>What the tweens hang at; destroyed before the scripts close.</summary>
     static Node Owner => owner = owner.Alive() ?? new Node("script tweens", App.Root);
 
     public static void Clear() => owner.Alive()?.Destroy();
@@ -21,16 +21,16 @@ public static class TweenUtils
 
     public static void SetEase(Tween tween, Ease ease) => tween.Ease = ease;
 
-    /// The step function is let go by the tween itself, however it ends.
+    /// <summary>The step function is let go by the tween itself, however it ends.</summary>
     public static void OnComplete(Tween tween, Action call) => tween.Ended = call;
     public static void OnComplete(Tween tween, Action<object?> call, object? argument) => tween.Ended = () => call(argument);
 
     public static void SetDelay(Tween tween, float seconds) => tween.Delay(seconds);
     public static void SetLoops(Tween tween, float count) => SetLoops(tween, count, false);
-    /// Yoyo: every second time backwards.
+    /// <summary>Yoyo: every second time backwards.</summary>
     public static void SetLoops(Tween tween, float count, bool yoyo) => tween.Loop((int)count, yoyo);
 
-    /// The tween ends with this node or component.
+    /// <summary>The tween ends with this node or component.</summary>
     public static void SetTarget(Tween tween, object? target)
     {
         if (target is Node or Component) tween.Owner = target;

@@ -1,9 +1,9 @@
 namespace Game;
 
-/// Shows nothing, and is hit inside its corners only.
+/// <summary>Shows nothing, and is hit inside its corners only.</summary>
 public sealed class UIPolygon : Widget
 {
-    /// Around, in pixels from its top left corner.
+    /// <summary>Around, in pixels from its top left corner.</summary>
     public Vector2[] polygon { get; set; } = [];
 
     public UIPolygon() => Hit = Contains;

@@ -5,14 +5,14 @@ namespace Server;
 
 public sealed record Account(int Id, string Code, string Name, int Crest);
 
-/// A match that was played, as it is kept.
+/// <summary>A match that was played, as it is kept.</summary>
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
 
-/// Everything that outlives the process, in one file.
+/// <summary>Everything that outlives the process, in one file.</summary>
 public sealed class Store : IDisposable
 {
     const int keptMatches = 200;
-    /// Without letters that are easily taken for others.
+    /// <summary>Without letters that are easily taken for others.</summary>
     const string codeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
     const string tables = """
         PRAGMA journal_mode = WAL;
@@ -54,8 +54,8 @@ public sealed class Store : IDisposable
         }
     }
 
-    /// The server's own key lies in it: no other user of this machine may read it. What the database writes beside it is as
-    /// private as the file.
+    /// <summary>The server's own key lies in it: no other user of this machine may read it. What the database writes beside it is
+    /// as private as the file.</summary>
     [UnsupportedOSPlatform("windows")]
     static void KeepPrivate(string file)
     {
@@ -74,7 +74,7 @@ public sealed class Store : IDisposable
 
     // Accounts
 
-    /// `secret` is the hash of what the player's machine keeps to itself. Unknown: a new account.
+    /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account.</summary>
     public Account SignIn(byte[] secret)
     {
         lock (gate)
@@ -113,7 +113,7 @@ public sealed class Store : IDisposable
                 row => ((long, string)?)(row.GetInt64(0), row.GetString(1)), ("$id", account)).FirstOrDefault();
     }
 
-    /// Null: saved. Otherwise the stored one is as new or newer, and this is it.
+    /// <summary>Null: saved. Otherwise the stored one is as new or newer, and this is it.</summary>
     public (long Rev, string Data)? SaveClub(int account, long rev, string data, string name, int crest)
     {
         lock (gate)
@@ -143,7 +143,7 @@ public sealed class Store : IDisposable
 
     // Matches
 
-    /// The last ones stay, and all in which two machines disagreed.
+    /// <summary>The last ones stay, and all in which two machines disagreed.</summary>
     internal void AddMatch(PlayedMatch match)
     {
         lock (gate) Run("""
@@ -157,13 +157,13 @@ public sealed class Store : IDisposable
             ("$record", match.Record), ("$kept", keptMatches));
     }
 
-    /// The message that says how his match has ended, for when he signs in again.
+    /// <summary>The message that says how his match has ended, for when he signs in again.</summary>
     internal void KeepResult(int account, byte[] message)
     {
         lock (gate) Run("INSERT INTO missed (account, result) VALUES ($id, $result)", ("$id", account), ("$result", message));
     }
 
-    /// Each is given out once.
+    /// <summary>Each is given out once.</summary>
     internal List<byte[]> TakeResults(int account)
     {
         lock (gate)
@@ -177,7 +177,7 @@ public sealed class Store : IDisposable
 
     // What the server keeps for itself
 
-    /// The value of this name; made at the first time.
+    /// <summary>The value of this name; made at the first time.</summary>
     internal byte[] Own(string name, Func<byte[]> make)
     {
         lock (gate)
@@ -196,7 +196,7 @@ public sealed class Store : IDisposable
         command.ExecuteNonQuery();
     }
 
-    /// For what nobody would miss: a full disk keeps no player out.
+    /// <summary>For what nobody would miss: a full disk keeps no player out.</summary>
     void RunIfPossible(string text, params ReadOnlySpan<(string Name, object Value)> values)
     {
         try { Run(text, values); }

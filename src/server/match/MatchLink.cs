@@ -7,7 +7,8 @@ using System.Security.Cryptography;
 
 namespace Server;
 
-/// All matches that run: one socket that a thread of its own reads, and one clock. Both sleep when nobody plays.
+/// <summary>All matches that run: one socket that a thread of its own reads, and one clock. Both sleep when nobody
+/// plays.</summary>
 sealed class MatchLink : IDisposable
 {
     const int least = 10, most = 1400;
@@ -46,7 +47,7 @@ sealed class MatchLink : IDisposable
         get { lock (matches) return matches.Count; }
     }
 
-    /// Since the start; late are those that came more than 20 ms after their time.
+    /// <summary>Since the start; late are those that came more than 20 ms after their time.</summary>
     public long PiecesMade, PiecesLate;
 
     public static long Now => Environment.TickCount64;
@@ -78,7 +79,7 @@ sealed class MatchLink : IDisposable
         side.Conversation = 0;
     }
 
-    /// What KCP hands out is dropped when the socket will not take it: it is sent again.
+    /// <summary>What KCP hands out is dropped when the socket will not take it: it is sent again.</summary>
     public void Send(MatchSide side, byte[] bytes, int length)
     {
         if (side.Address == null) return;
@@ -103,7 +104,7 @@ sealed class MatchLink : IDisposable
         }
     }
 
-    /// Strangers get no answer.
+    /// <summary>Strangers get no answer.</summary>
     void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
     {
         uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
@@ -165,7 +166,7 @@ sealed class MatchLink : IDisposable
         }
     }
 
-    /// In ms.
+    /// <summary>In ms.</summary>
     static double Time => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
 
     public void Dispose()

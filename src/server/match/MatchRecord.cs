@@ -3,7 +3,7 @@ using System.IO.Compression;
 
 namespace Server;
 
-/// All pieces of a match from its start: whoever comes back plays them again in a moment.
+/// <summary>All pieces of a match from its start: whoever comes back plays them again in a moment.</summary>
 sealed class MatchRecord
 {
     public const int PieceSize = 12;
@@ -18,7 +18,7 @@ sealed class MatchRecord
         piece.CopyTo(bytes.AsSpan(Count++ * PieceSize));
     }
 
-    /// As messages: how many there are in all, then so many as fit.
+    /// <summary>As messages: how many there are in all, then so many as fit.</summary>
     public IEnumerable<byte[]> Messages()
     {
         const int most = 2500;

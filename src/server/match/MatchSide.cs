@@ -2,10 +2,10 @@ using System.Net;
 
 namespace Server;
 
-/// One of the two in a match: how he is reached, and what he has ordered since the last piece.
+/// <summary>One of the two in a match: how he is reached, and what he has ordered since the last piece.</summary>
 sealed class MatchSide(Player player, string lineUp, bool auto)
 {
-    /// What a game that is played can want to say; more is not heard.
+    /// <summary>What a game that is played can want to say; more is not heard.</summary>
     public const int OrdersASecond = 70;
 
     public Player Player { get; } = player;
@@ -22,7 +22,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     // Loading
     public int Mark;
     public string Sum = "";
-    /// He gets each piece as it is made. Before, what was so far.
+    /// <summary>He gets each piece as it is made. Before, what was so far.</summary>
     public bool Streams, ComesBack;
     public bool Ordered;
 
@@ -45,11 +45,11 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public int[]? Goals;
     public string Kind = "";
 
-    /// Check bytes in their order. Who has come back in the middle sends none that count.
+    /// <summary>Check bytes in their order. Who has come back in the middle sends none that count.</summary>
     public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
-    /// Also what comes late gives its buttons; only the newest says where the stick points.
+    /// <summary>Also what comes late gives its buttons; only the newest says where the stick points.</summary>
     public void Order(int step, int word, short mode, long now)
     {
         if (!MayOrder(now)) return;
@@ -73,7 +73,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         steers = mode == 1;
     }
 
-    /// Time gives him more, also while play stands.
+    /// <summary>Time gives him more, also while play stands.</summary>
     bool MayOrder(long now)
     {
         budget = Math.Min(OrdersASecond, budget + (now - countedAt) * OrdersASecond / 1000.0);
@@ -83,10 +83,10 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         return true;
     }
 
-    /// What he pressed when play stopped does nothing when it goes on.
+    /// <summary>What he pressed when play stopped does nothing when it goes on.</summary>
     public void ForgetPresses() => pressed = swiped = 0;
 
-    /// Lets go of everything: the computer plays for him.
+    /// <summary>Lets go of everything: the computer plays for him.</summary>
     public void Away()
     {
         IsAway = true;

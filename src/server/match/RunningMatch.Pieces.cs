@@ -78,7 +78,7 @@ sealed partial class RunningMatch
 
     // Pieces
 
-    /// Lets the time pass; the answer is when something is due again. In ms.
+    /// <summary>Lets the time pass; the answer is when something is due again. In ms.</summary>
     public double Advance(double time)
     {
         if (time < nextLook) return nextLook;
@@ -121,7 +121,7 @@ sealed partial class RunningMatch
         }
     }
 
-    /// All that was, at once; then the stream goes on from there.
+    /// <summary>All that was, at once; then the stream goes on from there.</summary>
     void BringUpToDate(MatchSide side)
     {
         side.Streams = true;
@@ -144,7 +144,7 @@ sealed partial class RunningMatch
         Put(message, message[2..]);
     }
 
-    /// Into the stream of both, and into the record: each machine finds it at the same place.
+    /// <summary>Into the stream of both, and into the record: each machine finds it at the same place.</summary>
     void Put(ReadOnlySpan<byte> message, ReadOnlySpan<byte> piece)
     {
         record.Add(piece);
@@ -168,7 +168,7 @@ sealed partial class RunningMatch
         side.Kcp.Flush(false);
     }
 
-    /// True while no pieces are made: a time-out, or both load the match again.
+    /// <summary>True while no pieces are made: a time-out, or both load the match again.</summary>
     bool Stands()
     {
         long now = MatchLink.Now;
@@ -193,7 +193,7 @@ sealed partial class RunningMatch
         return false;
     }
 
-    /// Who is away does not count; with nobody there it is never true.
+    /// <summary>Who is away does not count; with nobody there it is never true.</summary>
     bool All(Predicate<MatchSide> says)
     {
         bool anybody = false;
@@ -234,7 +234,7 @@ sealed partial class RunningMatch
 
     // Do the two still play the same match?
 
-    /// One byte, ten times a second of the match: it only says that something is wrong.
+    /// <summary>One byte, ten times a second of the match: it only says that something is wrong.</summary>
     void Check(MatchSide side, ReadOnlySpan<byte> message)
     {
         if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000)
@@ -245,7 +245,7 @@ sealed partial class RunningMatch
         if (number < others.Count && others[number] != message[12]) Differ($"check {number}");
     }
 
-    /// Each second a sum for every player and the ball: it says who.
+    /// <summary>Each second a sum for every player and the ball: it says who.</summary>
     void Report(MatchSide side, ReadOnlySpan<byte> message)
     {
         const int sums = ServerMessage.SumsInReport, kept = 64;
@@ -264,7 +264,7 @@ sealed partial class RunningMatch
         side.Reports[step] = report;
     }
 
-    /// The first time both play the record again: a straight run has no guess that could go wrong.
+    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
     void Differ(string what)
     {
         link.Options.Log($"match {Id}, {what}");

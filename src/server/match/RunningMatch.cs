@@ -5,15 +5,16 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited for.
+/// <summary>A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited
+/// for.</summary>
 sealed partial class RunningMatch
 {
     public const int PiecesASecond = 30;
     const double pieceTime = 1000.0 / PiecesASecond;
-    /// Times in ms.
+    /// <summary>Times in ms.</summary>
     const int awayAfter = 1000, replayAtMost = 15000, timeOutAtMost = 60000, bothGone = 60000, secondResult = 60000,
         togetherAgain = 15000;
-    /// Pieces that wait for a player before his way counts as closed: 20 seconds.
+    /// <summary>Pieces that wait for a player before his way counts as closed: 20 seconds.</summary>
     const int mostWaiting = 600;
     const int timeOuts = 3;
 
@@ -29,7 +30,7 @@ sealed partial class RunningMatch
     bool runs, stands;
     long replaySince, standsSince, resultSince, goneSince, togetherSince;
     readonly bool[] toldAway = new bool[2];
-    /// The two have disagreed before.
+    /// <summary>The two have disagreed before.</summary>
     bool differed;
     double nextLook;
 
@@ -54,7 +55,7 @@ sealed partial class RunningMatch
             foreach (MatchSide side in Sides) Call(side, false);
     }
 
-    /// Tells a player which match to load, and where its pieces come from. `back`: it runs already.
+    /// <summary>Tells a player which match to load, and where its pieces come from. `back`: it runs already.</summary>
     void Call(MatchSide side, bool back)
     {
         link.Open(this, side);
@@ -144,7 +145,7 @@ sealed partial class RunningMatch
         else TellWhoWaits(side);
     }
 
-    /// Who has loaded the match hears whether the other one is still there, and how long he is waited for.
+    /// <summary>Who has loaded the match hears whether the other one is still there, and how long he is waited for.</summary>
     void TellWhoWaits(MatchSide side)
     {
         if (phase != Phase.Loading || side.Mark < 100) return;
@@ -166,7 +167,8 @@ sealed partial class RunningMatch
         Put(ServerMessage.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
     }
 
-    /// Few of the things that happen in a match matter here. Their numbers are those of the game's `MatchEventCode`.
+    /// <summary>Few of the things that happen in a match matter here. Their numbers are those of the game's
+    /// `MatchEventCode`.</summary>
     void Hear(MatchSide side, JsonElement json)
     {
         const int pauseBegins = 1, givenUp = 7, replayBegins = 8;
@@ -206,7 +208,7 @@ sealed partial class RunningMatch
                 ? goals : throw new InvalidDataException("That is no result.");
     }
 
-    /// Both say the same, or the other one is gone: then the computer has played for him to the end.
+    /// <summary>Both say the same, or the other one is gone: then the computer has played for him to the end.</summary>
     void Book()
     {
         MatchSide? first = Sides[0].Goals != null ? Sides[0] : Sides[1].Goals != null ? Sides[1] : null;
@@ -237,7 +239,8 @@ sealed partial class RunningMatch
         foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
     }
 
-    /// `results`: what each side hears; nothing when each plays on alone. Whoever is away hears it when he signs in again.
+    /// <summary>`results`: what each side hears; nothing when each plays on alone. Whoever is away hears it when he signs in
+    /// again.</summary>
     void End(int[] goals, string kind, params JsonObject[] results)
     {
         phase = Phase.Over;
@@ -256,7 +259,7 @@ sealed partial class RunningMatch
         }
     }
 
-    /// Something in here went wrong: the two play on alone.
+    /// <summary>Something in here went wrong: the two play on alone.</summary>
     public void Abandon()
     {
         lock (gate)

@@ -10,7 +10,7 @@ using Microsoft.AspNetCore.Connections;
 
 namespace Server;
 
-/// One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.
+/// <summary>One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.</summary>
 sealed class Connection
 {
     const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
@@ -23,7 +23,7 @@ sealed class Connection
     MessageCipher? cipher;
     ushort sent;
     int unread;
-    /// Whoever still wants to say something says it to nobody.
+    /// <summary>Whoever still wants to say something says it to nobody.</summary>
     bool isOver;
 
     // How much he may still say
@@ -38,10 +38,10 @@ sealed class Connection
         words = options.MessagesAtOnce;
     }
 
-    /// Null: not signed in.
+    /// <summary>Null: not signed in.</summary>
     public Player? Player { get; set; }
 
-    /// From now on both ways are encrypted, and every message carries its number.
+    /// <summary>From now on both ways are encrypted, and every message carries its number.</summary>
     public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
 
     public void Send(int id, JsonObject content) => Send(ServerMessage.Of(id, content));
@@ -60,13 +60,14 @@ sealed class Connection
                 BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++sent);
                 body = cipher.Encode(numbered);
             }
-            if (Interlocked.Add(ref unread, body.Length) > mostUnreadBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body))) Close();
+            if (Interlocked.Add(ref unread, body.Length) > mostUnreadBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
+                Close();
         }
     }
 
     public void Close() => context.Abort();
 
-    /// Lets out what was said before.
+    /// <summary>Lets out what was said before.</summary>
     public void CloseAfterSending() => outgoing.Writer.TryComplete();
 
     public async Task Run(Action<Connection, byte[]> receive)
@@ -89,7 +90,7 @@ sealed class Connection
         }
     }
 
-    /// Damaged, hostile or simply gone.
+    /// <summary>Damaged, hostile or simply gone.</summary>
     static bool IsHisFault(Exception fault) => fault is IOException or OperationCanceledException or InvalidDataException
         or JsonException or FormatException or CryptographicException;
 
@@ -119,7 +120,7 @@ sealed class Connection
         }
     }
 
-    /// The orders of a match come many times a second where UDP is closed; everything else is rare.
+    /// <summary>The orders of a match come many times a second where UDP is closed; everything else is rare.</summary>
     bool MaySay(int id)
     {
         long now = Environment.TickCount64;

@@ -7,13 +7,13 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// Who is here, and what they say to each other outside their matches.
+/// <summary>Who is here, and what they say to each other outside their matches.</summary>
 sealed class Lobby(ServerOptions options, Store store, MatchLink link)
 {
     sealed record Ticket(Account Account, string Key, long Until);
 
     const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100;
-    /// In bytes: the line-ups of both sides go into one message.
+    /// <summary>In bytes: the line-ups of both sides go into one message.</summary>
     const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
     const int ticketLasts = 60000, mostTickets = 10000;
 
@@ -21,12 +21,12 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
 
-    /// Those who run are played to their end.
+    /// <summary>Those who run are played to their end.</summary>
     public bool TakesNoMatches { get; set; }
 
     static long Now => Environment.TickCount64;
 
-    /// Anything that is thrown here ends this line and no other.
+    /// <summary>Anything that is thrown here ends this line and no other.</summary>
     public void Receive(Connection from, byte[] message)
     {
         int id = ServerMessage.IdOf(message);
@@ -57,7 +57,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         player.Match?.LineLost(player);
     }
 
-    /// The match is over, and a player who has left is forgotten.
+    /// <summary>The match is over, and a player who has left is forgotten.</summary>
     internal void Over(RunningMatch match)
     {
         lock (gate)
@@ -179,7 +179,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
     }
 
-    /// Word for word as it was saved.
+    /// <summary>Word for word as it was saved.</summary>
     static byte[] Club(int id, (long Rev, string Data)? stored) =>
         ServerMessage.Of(id, stored is { } club ? $$"""{"rev":{{club.Rev}},"club":{{club.Data}}}""" : "{}");
 
@@ -268,7 +268,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
     }
 
-    /// He has left, or is back without the question: whoever invited him need not wait.
+    /// <summary>He has left, or is back without the question: whoever invited him need not wait.</summary>
     static void Decline(Player guest)
     {
         if (guest.Invitation is { } invitation && invitation.Until >= Now)

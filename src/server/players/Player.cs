@@ -1,14 +1,14 @@
 namespace Server;
 
-/// Somebody who has signed in.
+/// <summary>Somebody who has signed in.</summary>
 sealed class Player(Account account)
 {
     public int Id => Account.Id;
     public Account Account { get; set; } = account;
-    /// Null: gone, but a match of his still runs.
+    /// <summary>Null: gone, but a match of his still runs.</summary>
     public Connection? Connection { get; set; }
     public RunningMatch? Match { get; set; }
-    /// By which name he reaches this server.
+    /// <summary>By which name he reaches this server.</summary>
     public string Host { get; set; } = "";
     public Invitation? Invitation { get; set; }
 
@@ -16,5 +16,5 @@ sealed class Player(Account account)
     public bool IsFree => IsHere && (Match?.IsOver ?? true);
 }
 
-/// `Guest` has not answered yet.
+/// <summary>`Guest` has not answered yet.</summary>
 sealed record Invitation(Player Host, Player Guest, string LineUp, bool Auto, long Until);

@@ -2,7 +2,7 @@ using System.Buffers.Binary;
 
 namespace Server;
 
-/// Whole messages in a stream of bytes: the length in network order, then the message.
+/// <summary>Whole messages in a stream of bytes: the length in network order, then the message.</summary>
 public sealed class FrameReader
 {
     public const int MostBytes = short.MaxValue;
@@ -10,7 +10,7 @@ public sealed class FrameReader
     byte[] received = new byte[1024];
     int start, end;
 
-    /// Longer frames end the stream. Who is not signed in yet gets less room.
+    /// <summary>Longer frames end the stream. Who is not signed in yet gets less room.</summary>
     public int Limit { get; set; } = MostBytes;
 
     public void Append(ReadOnlySpan<byte> bytes)
@@ -26,7 +26,7 @@ public sealed class FrameReader
         end += bytes.Length;
     }
 
-    /// Null: the next one is not complete. Throws when the stream is no stream of frames.
+    /// <summary>Null: the next one is not complete. Throws when the stream is no stream of frames.</summary>
     public byte[]? Next()
     {
         if (end - start < 2) return null;

@@ -3,8 +3,8 @@ using System.Diagnostics;
 
 namespace Server;
 
-/// Whole messages over datagrams that may get lost, in the order in which they were sent: the published KCP protocol. It has
-/// no socket and no lock: its owner hands datagrams in and takes them out.
+/// <summary>Whole messages over datagrams that may get lost, in the order in which they were sent: the published KCP protocol. It
+/// has no socket and no lock: its owner hands datagrams in and takes them out.</summary>
 public sealed class KcpSession
 {
     public const int HeaderSize = 24;
@@ -15,7 +15,7 @@ public sealed class KcpSession
     const int fastestRto = 30, normalRto = 100, firstRto = 200, slowestRto = 60000;
     const int fewestWindow = 2, deadAfter = 20;
     const int firstProbe = 7000, lastProbe = 120000;
-    /// Until the next flush. Whoever sends the same again and again gets no more; what was honest comes again.
+    /// <summary>Until the next flush. Whoever sends the same again and again gets no more; what was honest comes again.</summary>
     const int mostAcknowledgements = 1024;
 
     sealed class Segment
@@ -30,7 +30,7 @@ public sealed class KcpSession
     public delegate void SegmentSink(ReadOnlySpan<byte> data);
 
     static readonly long start = Stopwatch.GetTimestamp();
-    /// One clock for all; only a test turns it itself.
+    /// <summary>One clock for all; only a test turns it itself.</summary>
     internal Func<uint> Clock = static () => (uint)(int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
     readonly uint conv;
@@ -76,16 +76,16 @@ public sealed class KcpSession
         this.output = output;
     }
 
-    /// A segment went out 20 times without an answer.
+    /// <summary>A segment went out 20 times without an answer.</summary>
     public bool IsDead { get; private set; }
-    /// Segments that are not acknowledged yet.
+    /// <summary>Segments that are not acknowledged yet.</summary>
     public int Waiting => sendQueue.Count + sendBuffer.Count;
 
-    /// So many segments that are still under way travel again with each new one: a lost datagram then costs the time to the
-    /// next one in place of a round trip. The other side needs nothing for it.
+    /// <summary>So many segments that are still under way travel again with each new one: a lost datagram then costs the time to
+    /// the next one in place of a round trip. The other side needs nothing for it.</summary>
     public int Repeats { get; set; }
 
-    /// Gets what each new segment carries at once, before those that are missing in front of it.
+    /// <summary>Gets what each new segment carries at once, before those that are missing in front of it.</summary>
     public SegmentSink? Arrived { get; set; }
 
     public int NoDelay(int nodelay, int interval, int resend, int nc)
@@ -123,7 +123,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// -1: no message is complete.
+    /// <summary>-1: no message is complete.</summary>
     public int PeekSize()
     {
         if (!receiveQueue.TryPeek(out Segment? first)) return -1;
@@ -160,7 +160,7 @@ public sealed class KcpSession
 
     // Datagrams in
 
-    /// Below 0: it does not belong here or is damaged. `regular`: it came from the other side itself.
+    /// <summary>Below 0: it does not belong here or is damaged. `regular`: it came from the other side itself.</summary>
     public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) =>
         Input(data.AsSpan(index, size), regular, ackNoDelay);
 
@@ -311,7 +311,8 @@ public sealed class KcpSession
         Flush(false);
     }
 
-    /// The line is back after a while: what is under way goes out again at once, whatever its time-outs have grown to.
+    /// <summary>The line is back after a while: what is under way goes out again at once, whatever its time-outs have grown
+    /// to.</summary>
     public void ResendAll()
     {
         foreach (Segment segment in sendBuffer) (segment.rto, segment.resendAt) = (rto, Clock());
@@ -439,6 +440,6 @@ public sealed class KcpSession
 
     void Spare(Segment segment) => spares.Push(segment);
 
-    /// Also right when the numbers have begun again at 0.
+    /// <summary>Also right when the numbers have begun again at 0.</summary>
     static int Difference(uint later, uint earlier) => (int)(later - earlier);
 }

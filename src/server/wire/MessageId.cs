@@ -1,6 +1,6 @@
 namespace Server;
 
-/// The numbers of the messages between game and server. Club messages begin at 1000.
+/// <summary>The numbers of the messages between game and server. Club messages begin at 1000.</summary>
 public static class MessageId
 {
     // The match

@@ -3,8 +3,8 @@ using System.Numerics;
 
 namespace Server;
 
-/// Bytes of the match link, written and read by two indices. Each message and datagram lives in one for a moment;
-/// released ones are used again, so that a match allocates nothing for them.
+/// <summary>Bytes of the match link, written and read by two indices. Each message and datagram lives in one for a moment;
+/// released ones are used again, so that a match allocates nothing for them.</summary>
 public sealed class PooledByteBuf
 {
     const int mostIdle = 200;
@@ -21,7 +21,7 @@ public sealed class PooledByteBuf
         this.pooled = pooled;
     }
 
-    /// A pooled one may have another capacity than asked for; it grows.
+    /// <summary>A pooled one may have another capacity than asked for; it grows.</summary>
     public static PooledByteBuf Allocate(int capacity, bool fromPool)
     {
         if (!fromPool) return new PooledByteBuf(capacity, false);
@@ -35,7 +35,7 @@ public sealed class PooledByteBuf
         }
     }
 
-    /// Once, by whoever is through with it.
+    /// <summary>Once, by whoever is through with it.</summary>
     public void Release()
     {
         lock (pool)
@@ -51,7 +51,7 @@ public sealed class PooledByteBuf
     public void Clear() => readerIndex = writerIndex = 0;
 
     public int ReadableBytes => writerIndex - readerIndex;
-    /// The storage itself.
+    /// <summary>The storage itself.</summary>
     public byte[] RawBuffer => array;
     public ReadOnlySpan<byte> Readable => array.AsSpan(readerIndex, ReadableBytes);
     public byte[] ToArray() => Readable.ToArray();

@@ -6,14 +6,15 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// A message: its number, then what belongs to it; most carry one JSON text behind its length.
+/// <summary>A message: its number, then what belongs to it; most carry one JSON text behind its length.</summary>
 public static class ServerMessage
 {
-    /// What `MessageId.Verify` carries when a game sends it: one for each of 22 men, then the ball's.
+    /// <summary>What `MessageId.Verify` carries when a game sends it: one for each of 22 men, then the ball's.</summary>
     public const int SumsInReport = 23;
 
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
-    /// Names in any language travel as they are: escaped they would take twice the room, and a frame has little.
+    /// <summary>Names in any language travel as they are: escaped they would take twice the room, and a frame has
+    /// little.</summary>
     static readonly JavaScriptEncoder plain = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
     static readonly JsonSerializerOptions asPlain = new() { Encoder = plain };
 
@@ -27,7 +28,7 @@ public static class ServerMessage
 
     public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(asPlain));
 
-    /// With JSON that is written already.
+    /// <summary>With JSON that is written already.</summary>
     public static byte[] Of(int id, string json)
     {
         byte[] text = Encoding.UTF8.GetBytes(json);
@@ -38,13 +39,13 @@ public static class ServerMessage
         return message;
     }
 
-    /// How many bytes a text takes within a message.
+    /// <summary>How many bytes a text takes within a message.</summary>
     public static int SizeOf(string text) => JsonEncodedText.Encode(text, plain).EncodedUtf8Bytes.Length;
 
     public static int IdOf(ReadOnlySpan<byte> message) =>
         message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
 
-    /// What stands behind the number. Throws when it is no JSON object of sensible depth.
+    /// <summary>What stands behind the number. Throws when it is no JSON object of sensible depth.</summary>
     public static JsonElement Json(ReadOnlySpan<byte> message)
     {
         if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
@@ -57,7 +58,7 @@ public static class ServerMessage
         return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("Not an object.");
     }
 
-    /// Else it would only be found by whoever reads one of the texts, as a fault of ours.
+    /// <summary>Else it would only be found by whoever reads one of the texts, as a fault of ours.</summary>
     static bool HasWholeLetters(ReadOnlySpan<byte> json)
     {
         if (!System.Text.Unicode.Utf8.IsValid(json)) return false;

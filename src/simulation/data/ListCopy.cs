@@ -4,7 +4,7 @@ namespace Simulation;
 
 static class ListCopy
 {
-    /// Makes the target equal to the source. Allocates only while the target grows.
+    /// <summary>Makes the target equal to the source. Allocates only while the target grows.</summary>
     public static void CopyInto<T>(this List<T> source, List<T> target)
     {
         CollectionsMarshal.SetCount(target, source.Count);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// How good a place on the pitch would be for a player to run to. Sorts the best first.
+/// <summary>How good a place on the pitch would be for a player to run to. Sorts the best first.</summary>
 public sealed class CandidatePositionScore : IComparable<CandidatePositionScore>
 {
     public int index;

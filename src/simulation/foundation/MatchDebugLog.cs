@@ -3,8 +3,8 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// Diagnostics of the match. All channels but the last vanish from the build, arguments included, unless it defines
-/// MATCH_TRACE: they may stand anywhere in a step. Errors go to the listeners of System.Diagnostics.Trace.
+/// <summary>Diagnostics of the match. All channels but the last vanish from the build, arguments included, unless it defines
+/// MATCH_TRACE: they may stand anywhere in a step. Errors go to the listeners of System.Diagnostics.Trace.</summary>
 public static class MatchDebugLog
 {
     [Conditional("MATCH_TRACE")]

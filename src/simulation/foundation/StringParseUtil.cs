@@ -2,7 +2,7 @@ namespace Simulation;
 
 public static class StringParseUtil
 {
-    /// Up to three numbers with commas between them; what is missing or no number is 0.
+    /// <summary>Up to three numbers with commas between them; what is missing or no number is 0.</summary>
     public static SVector3 VectorFromString(string? text)
     {
         if (string.IsNullOrEmpty(text))

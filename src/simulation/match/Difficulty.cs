@@ -1,12 +1,14 @@
 namespace Simulation;
 
-/// How strong the computer's players are: 1 is how two computers play each other. In some matches it follows the score.
+/// <summary>How strong the computer's players are: 1 is how two computers play each other. In some matches it follows the
+/// score.</summary>
 public sealed class Difficulty
 {
-    /// The level at which most persons play.
+    /// <summary>The level at which most persons play.</summary>
     static readonly SFix usualForPersons = SFix.kOneAndHalf;
-    /// Eyes and hands of a person's opponents, in ms: at level 1, by how much each hundredth above it makes them quicker, and what
-    /// no human being falls short of: from the usual level on even that goes, until at 2 nothing is left.
+    /// <summary>Eyes and hands of a person's opponents, in ms: at level 1, by how much each hundredth above it makes them
+    /// quicker, and what no human being falls short of: from the usual level on even that goes, until at 2 nothing is
+    /// left.</summary>
     const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
 
     [Scratch] readonly MatchSimulation match;
@@ -40,20 +42,21 @@ public sealed class Difficulty
 
     public SFix Level { get; private set; }
 
-    /// At the highest level nobody waits for a person's eyes and hands.
+    /// <summary>At the highest level nobody waits for a person's eyes and hands.</summary>
     public bool IsForExperts => HumanReaction == 0;
 
-    /// So many ms after something has happened a person's opponents answer it, and no sooner.
+    /// <summary>So many ms after something has happened a person's opponents answer it, and no sooner.</summary>
     public int HumanReaction => Level <= usualForPersons
         ? Math.Max(quickestReaction, reaction - (int)((Level - SFix.kOne) * 100) * quickerPerHundredth)
         : (int)(quickestReaction * SFix.Max(SFix.kOne - (Level - usualForPersons) * 2, SFix.kZero));
 
-    /// How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level on.
+    /// <summary>How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level
+    /// on.</summary>
     public SFix Coolness => SFixMath.InverseLerp(Level, SFix.kOne, usualForPersons);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
-    /// Up to 4 it is the level itself.
+    /// <summary>Up to 4 it is the level itself.</summary>
     void SetAIDifficulty(int percent)
     {
         if (match.Options.IsPractice)
@@ -65,12 +68,12 @@ public sealed class Difficulty
         ApplyAiLevel(SFix.FromInt(percent));
     }
 
-    /// From 5 on it is taken as percent.
+    /// <summary>From 5 on it is taken as percent.</summary>
     public void ApplyAiLevel(SFix level) => Level = baseLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
-    /// Whoever has lost a story's match tries again against weaker players.
+    /// <summary>Whoever has lost a story's match tries again against weaker players.</summary>
     public void EaseAfterDefeat()
     {
         SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),
@@ -80,7 +83,7 @@ public sealed class Difficulty
         baseLevel = SFix.Max(baseLevel - down, limit);
     }
 
-    /// Easier for whoever trails, harder for whoever leads.
+    /// <summary>Easier for whoever trails, harder for whoever leads.</summary>
     public void UpdateDynamicDifficulty()
     {
         int user = match.GetUserSide();

@@ -2,14 +2,14 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// What follows from the options of one match.
+/// <summary>What follows from the options of one match.</summary>
 public sealed partial class GameDefines
 {
     // Length of the match, in real seconds
     public int kMatchTotalTimeSec { get; private set; }
     public int kMatchTimeSec { get; private set; }
     public int kExtraTimeSec { get; private set; }
-    /// Football seconds shown for each second played, so that normal time shows as 90 minutes.
+    /// <summary>Football seconds shown for each second played, so that normal time shows as 90 minutes.</summary>
     public int kMatchTimeSpeed { get; private set; }
     const int kShownSeconds = 90 * 60;
 
@@ -18,7 +18,7 @@ public sealed partial class GameDefines
     public ulong kSecondHalfTime { get; private set; }
     public ulong kFirstExtraTime { get; private set; }
     public ulong kSecondExtraTime { get; private set; }
-    /// A story may end earlier; 0: it does not.
+    /// <summary>A story may end earlier; 0: it does not.</summary>
     public ulong kForceEndTime { get; private set; }
 
     // The pitch: W runs from goal to goal, H across
@@ -27,13 +27,13 @@ public sealed partial class GameDefines
     public long pitchHalfWL { get; private set; }
     public long pitchHalfHL { get; private set; }
     public long CriticalWidthL { get; private set; }
-    /// Not halved: depth of the penalty area.
+    /// <summary>Not halved: depth of the penalty area.</summary>
     public SFix boxWidth { get; private set; }
     public SFix boxHalfH { get; private set; }
     public long boxWidthL { get; private set; }
     public long boxHalfHL { get; private set; }
     public long penaltyMark { get; private set; }
-    /// Both at the goal on the side of positive x.
+    /// <summary>Both at the goal on the side of positive x.</summary>
     public FixVector3 penaltyMarkPos { get; private set; }
     public FixVector3 goalLineCenterPos { get; private set; }
     public SFix goalDepth { get; private set; }
@@ -44,11 +44,11 @@ public sealed partial class GameDefines
     public long goalHalfWidthL { get; private set; }
 
     // Stamina
-    /// What an action costs: this much, and this much for each unit that the player can have.
+    /// <summary>What an action costs: this much, and this much for each unit that the player can have.</summary>
     public FatigueFixedCost FatigueFV { get; private set; }
     public FatigueScaledCost FatigueFP { get; private set; }
     public FatigueBandSet FatigueBias { get; private set; } = null!;
-    /// Divides all costs: in a longer match a second of play tires less.
+    /// <summary>Divides all costs: in a longer match a second of play tires less.</summary>
     public SFix FatigueTimeBias { get; private set; }
     public SFix FatigueRecovery { get; private set; }
     public SFix FatigueSkillDamBias { get; private set; }
@@ -107,7 +107,7 @@ public sealed partial class GameDefines
         static SFix Half(long length) => SFix.FromRaw((length << 16) / 10000 / 2);
     }
 
-    /// Inside the lines of the penalty area at one end of the pitch (the sign of x).
+    /// <summary>Inside the lines of the penalty area at one end of the pitch (the sign of x).</summary>
     public bool IsInBox(FixVector3 position, int end) => Math.Abs(position.y) < boxHalfHL - kLineHalfWL
         && position.x * end > pitchHalfWL - boxWidthL + kLineHalfWL;
 
@@ -131,7 +131,7 @@ public sealed partial class GameDefines
         FatigueHasPossessionBias = new SFix(GetConstant(tables, "FatigueHasPossessionBias"), 100);
     }
 
-    /// The whole number that the table of constants gives for a name. A match cannot start without it.
+    /// <summary>The whole number that the table of constants gives for a name. A match cannot start without it.</summary>
     public static int GetConstant(Config.Table tables, string name)
     {
         string? text = tables.GetCByVariable(name)?.Value;
@@ -140,15 +140,16 @@ public sealed partial class GameDefines
             : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
     }
 
-    /// How long seconds of the shown ninety minutes take, in ms.
+    /// <summary>How long seconds of the shown ninety minutes take, in ms.</summary>
     public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
-    /// Match clock in ms at which a minute is shown. It falls on a step: what happens every so many ms would stop otherwise.
+    /// <summary>Match clock in ms at which a minute is shown. It falls on a step: what happens every so many ms would stop
+    /// otherwise.</summary>
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
-    /// In which minute something happens, as television counts: the first one begins at once, and time added to a half belongs
-    /// to its last minute.
+    /// <summary>In which minute something happens, as television counts: the first one begins at once, and time added to a half
+    /// belongs to its last minute.</summary>
     public int GetEventMinute(ulong matchClock, MatchPeriod period)
     {
         int last = period switch
@@ -164,13 +165,13 @@ public sealed partial class GameDefines
     public int GetShowTimemin(ulong matchClock) => (int)(matchClock * (ulong)kMatchTimeSpeed / 60000);
 }
 
-/// What an action costs any player.
+/// <summary>What an action costs any player.</summary>
 public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// What an action costs for each unit of stamina that the player can have.
+/// <summary>What an action costs for each unit of stamina that the player can have.</summary>
 public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// How much weaker a player is whose stamina fell to `threshold` of what he can have.
+/// <summary>How much weaker a player is whose stamina fell to `threshold` of what he can have.</summary>
 public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
 public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

@@ -2,9 +2,9 @@ using System.Numerics;
 
 namespace Simulation;
 
-/// The numbers of football as this game plays it. What never changes is constant here; what depends on the match (its
+/// <summary>The numbers of football as this game plays it. What never changes is constant here; what depends on the match (its
 /// length, its pitch, what running costs) belongs to an instance that the match owns: `match.Defines`.
-/// Names ending in L: 10000 = 1 m. They are exact values of their own, not rounded twins of the others.
+/// Names ending in L: 10000 = 1 m. They are exact values of their own, not rounded twins of the others.</summary>
 public sealed partial class GameDefines
 {
     // Time in ms
@@ -20,7 +20,7 @@ public sealed partial class GameDefines
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
-    /// So many steps players can look back.
+    /// <summary>So many steps players can look back.</summary>
     public const int kAvailableImageNum = 30;
 
     // Running, in m/s
@@ -47,7 +47,7 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultQuantizedDirectionBias = SFix.FromInt(1);
     public static readonly SFix kDefaultAgilityFactor = SFix.FromInt(1);
     public static readonly SFix kDefaultAccelerationFactor = SFix.FromRaw(32768);
-    /// In cm.
+    /// <summary>In cm.</summary>
     public static readonly SFix kDefaultPlayerHeight = SFix.FromInt(180);
     public const long kHeaderOffset = 4000;
 
@@ -64,11 +64,11 @@ public sealed partial class GameDefines
     public const long kLostPossessionMovementDiffL = 60000;
     public const uint kBallPredictionSizeMS = 3000;
     public const uint kBallHistorySizeMS = 4000;
-    /// A header sends the ball through bodies for so many ms, or it would hit the next head.
+    /// <summary>A header sends the ball through bodies for so many ms, or it would hit the next head.</summary>
     public const uint kHighBallCollisionNeg = 200;
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;
-    /// See `GameplayTuning.GetRunSpeed`.
+    /// <summary>See `GameplayTuning.GetRunSpeed`.</summary>
     public static readonly SFix kDistanceToVelocityMultiplier = SFix.FromRaw(170393);
 
     // Help for those who steer
@@ -83,15 +83,17 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
-    /// His passes along the ground are so much harder than the computer's: others see them coming.
+    /// <summary>His passes along the ground are so much harder than the computer's: others see them coming.</summary>
     public static readonly SFix kPersonsPassPower = new(112, 100);
-    /// Nobody takes the ball off a person's foot from the moment when he has let go of the key until so many ms after the kick.
+    /// <summary>Nobody takes the ball off a person's foot from the moment when he has let go of the key until so many ms after
+    /// the kick.</summary>
     public const int kKickGuard = 200;
-    /// At most so far from him.
+    /// <summary>At most so far from him.</summary>
     public const long kKickGuardReachL = 15000;
-    /// So near to them his opponents notice that somebody else has the ball; how soon: `Difficulty.HumanReaction`.
+    /// <summary>So near to them his opponents notice that somebody else has the ball; how soon:
+    /// `Difficulty.HumanReaction`.</summary>
     public const long kChallengeRangeL = 30000;
-    /// So near to the man whom his high pass is for nobody jumps for it.
+    /// <summary>So near to the man whom his high pass is for nobody jumps for it.</summary>
     public const long kHeldOffL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
@@ -112,6 +114,6 @@ public sealed partial class GameDefines
     public static readonly Vector3 kBallNormalScale = new(1.5f);
     public static readonly Vector3 kBallCloseScale = new(1.2f);
 
-    /// Ids of player properties below this one name ordinary statistics, from here on green ones.
+    /// <summary>Ids of player properties below this one name ordinary statistics, from here on green ones.</summary>
     public const int KGreenPropStartID = 201;
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What the button of the guide's hints is painted with.
+/// <summary>What the button of the guide's hints is painted with.</summary>
 public static partial class GameplayTuning
 {
     public static readonly FloatColor kGuideSprintColor = FloatColor.FromBytes([7, 216, 120]);

@@ -2,14 +2,14 @@ namespace Simulation;
 
 public static partial class GameplayTuning
 {
-    /// The lines of the table `MatchStatistics`.
+    /// <summary>The lines of the table `MatchStatistics`.</summary>
     enum RatingRow
     {
         Bounds = 1, Result, Goal, OwnGoal, Assist, ShotOnTarget, Foul, Pass, Dribble, Steal, Save, KeeperBonus, DefenderBonus,
     }
 
-    /// A player's mark for the match; it is set on him too. `result`: 0 won, 1 lost, otherwise drawn. A longer match
-    /// counts each deed for less.
+    /// <summary>A player's mark for the match; it is set on him too. `result`: 0 won, 1 lost, otherwise drawn. A longer match
+    /// counts each deed for less.</summary>
     public static float ComputePlayerRating(Config.Table tables, PlayerData player, int result, PlayerRoleDefine role,
         int matchSeconds = 300)
     {
@@ -42,7 +42,7 @@ public static partial class GameplayTuning
 
     static readonly Config.MatchStatisticsDefine missingRow = new();
 
-    /// A row that is missing is reported and weighs nothing.
+    /// <summary>A row that is missing is reported and weighs nothing.</summary>
     static Config.MatchStatisticsDefine Row(Config.Table tables, RatingRow row) =>
         tables.GetMatchStatisticsByID((int)row) ?? missingRow;
 }

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// A moment of a match and what a person did from there on: lessons begin with one. The file has no name, version or count:
-/// whoever reads it has to know how many players stand on the pitch. Numbers are little-endian, lengths 10000 = 1 m.
+/// <summary>A moment of a match and what a person did from there on: lessons begin with one. The file has no name, version or
+/// count: whoever reads it has to know how many players stand on the pitch. Numbers are little-endian, lengths 10000 = 1
+/// m.</summary>
 public sealed class InputRecord
 {
     const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPlaceBytes = 24;
@@ -10,19 +11,19 @@ public sealed class InputRecord
     public uint RandomState { get; init; } = 1;
     public SFix AiLevel { get; init; } = SFix.kOne;
     public FixVector3 Ball { get; init; }
-    /// Whom the person plays.
+    /// <summary>Whom the person plays.</summary>
     public int Side { get; init; }
-    /// Who has the ball: 1 to 11 of side 0, 12 to 22 of side 1.
+    /// <summary>Who has the ball: 1 to 11 of side 0, 12 to 22 of side 1.</summary>
     public int Holder { get; init; }
-    /// In ms of running time; 0: it begins with the kick-off, and nobody is put anywhere.
+    /// <summary>In ms of running time; 0: it begins with the kick-off, and nobody is put anywhere.</summary>
     public ulong Clock { get; init; }
     public SetPieceType SetPiece { get; init; }
-    /// Of everybody on the pitch, side 0 first.
+    /// <summary>Of everybody on the pitch, side 0 first.</summary>
     public FixVector3[] Places { get; init; } = [];
-    /// What was pressed, 30 ms after 30 ms.
+    /// <summary>What was pressed, 30 ms after 30 ms.</summary>
     public List<FrameInput> Frames { get; init; } = [];
 
-    /// Refuses what was made for another number of players: everybody would stand in somebody else's place.
+    /// <summary>Refuses what was made for another number of players: everybody would stand in somebody else's place.</summary>
     public static InputRecord Read(byte[] data, int players)
     {
         using BinaryReader reader = new(new MemoryStream(data));
@@ -52,7 +53,7 @@ public sealed class InputRecord
         catch (EndOfStreamException) { throw new InvalidDataException("it ends too early"); }
     }
 
-    /// A pull down and a high pass both come back as a pull up.
+    /// <summary>A pull down and a high pass both come back as a pull up.</summary>
     static FrameInput ReadFrame(BinaryReader reader)
     {
         FrameInput frame = new()

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What scripts are told about a match: the first number of "MatchEventNotify".
+/// <summary>What scripts are told about a match: the first number of "MatchEventNotify".</summary>
 public enum MatchEventCode
 {
     PauseBegins = 1,
@@ -13,6 +13,6 @@ public enum MatchEventCode
     ReplayEnds = 9,
     RestartBegins = 11,
     RestartTaken = 12,
-    /// The clock shows 30 or 60 minutes.
+    /// <summary>The clock shows 30 or 60 minutes.</summary>
     MinuteMark = 13,
 }

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// What players have seen in the last steps: nobody reacts to what is happening now.
+/// <summary>What players have seen in the last steps: nobody reacts to what is happening now.</summary>
 public sealed class MatchMemory
 {
     [Scratch] readonly MatchSimulation match;
-    /// Newest first.
+    /// <summary>Newest first.</summary>
     [ByHand] readonly List<MatchThreadedEvaluator> steps = new(64);
     [Scratch] readonly List<MatchThreadedEvaluator> spares = new(64);
 
     public MatchMemory(MatchSimulation match) => this.match = match;
 
-    /// While steps may be taken back, older ones are kept for the time after that.
+    /// <summary>While steps may be taken back, older ones are kept for the time after that.</summary>
     public void Capture()
     {
         if (steps.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(steps.Count - 1);
@@ -28,7 +28,7 @@ public sealed class MatchMemory
         steps.Insert(0, step);
     }
 
-    /// What they saw `msAgo` ms ago, but nothing from before the last restart.
+    /// <summary>What they saw `msAgo` ms ago, but nothing from before the last restart.</summary>
     public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (steps.Count == 0) Capture();
@@ -41,13 +41,13 @@ public sealed class MatchMemory
         return step;
     }
 
-    /// Steps were taken back: nobody knows yet what came after `time`.
+    /// <summary>Steps were taken back: nobody knows yet what came after `time`.</summary>
     public void ForgetAfter(ulong time)
     {
         while (steps.Count > 0 && steps[0].CaptureTime > time) Spare(0);
     }
 
-    /// One more step can't be taken back: what was kept for that goes.
+    /// <summary>One more step can't be taken back: what was kept for that goes.</summary>
     public void Confirm()
     {
         if (steps.Count > GameDefines.kAvailableImageNum) Spare(steps.Count - 1);

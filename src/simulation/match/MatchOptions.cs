@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// The rules a match is played by.
+/// <summary>The rules a match is played by.</summary>
 [Flags]
 public enum MatchRuleFlags
 {
@@ -8,28 +8,30 @@ public enum MatchRuleFlags
     Stamina = 128, Tired = 256, Overtime = 512, ShootOut = 1024, PauseRule = 2048,
 }
 
-/// Everything a match is told when it is made. Nothing of it changes while it is played. Lengths: 10000 = 1 m.
+/// <summary>Everything a match is told when it is made. Nothing of it changes while it is played. Lengths: 10000 = 1 m.</summary>
+[Shared]
 public sealed record MatchOptions
 {
     // What all matches of a process share.
     public required Config.Table Tables { get; init; }
     public required AnimationLibrary Animations { get; init; }
     public required Rig Rig { get; init; }
-    /// The skill, technique and strategy files by name, without folder and ending.
+    /// <summary>The skill, technique and strategy files by name, without folder and ending.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
 
     public uint Seed { get; init; } = 1;
-    /// The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same rules.
+    /// <summary>The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same
+    /// rules.</summary>
     public int UserSide { get; init; } = -1;
-    /// Pictures and ticks per second: 30 or 60.
+    /// <summary>Pictures and ticks per second: 30 or 60.</summary>
     public int TickRate { get; init; } = 60;
-    /// Strength of the computer's sides in percent.
+    /// <summary>Strength of the computer's sides in percent.</summary>
     public int AILevel { get; init; } = 100;
-    /// A person at another machine plays the other side.
+    /// <summary>A person at another machine plays the other side.</summary>
     public bool IsOnline { get; init; }
-    /// Messages about the match go to the server.
+    /// <summary>Messages about the match go to the server.</summary>
     public bool IsOnlineSync { get; init; }
-    /// Online, for each side: the computer takes over when its person does nothing for a while.
+    /// <summary>Online, for each side: the computer takes over when its person does nothing for a while.</summary>
     public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
 
     // The pitch. Width runs from goal to goal, height across.
@@ -45,7 +47,7 @@ public sealed record MatchOptions
     public long GoalHeight { get; init; } = 25000;
     public long GoalDepth { get; init; } = 22400;
     public long CriticalWidth { get; init; } = 250000;
-    /// Small pitches, three or five a side.
+    /// <summary>Small pitches, three or five a side.</summary>
     public bool IsSmallPitch => GroundType > 1;
 
     // Rules and time. Times in seconds.
@@ -59,7 +61,7 @@ public sealed record MatchOptions
     public bool SkillRule { get; init; } = true;
     public bool IsStrategyEnabled { get; init; } = true;
     public bool ShowPlayerInfo { get; init; } = true;
-    /// Line-up slots, counted from 1, that stand on the pitch.
+    /// <summary>Line-up slots, counted from 1, that stand on the pitch.</summary>
     public IReadOnlyList<int> MatchPlayer1 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
     public IReadOnlyList<int> MatchPlayer2 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
 
@@ -82,18 +84,18 @@ public sealed record MatchOptions
     public bool IsChallenge { get; init; }
     public bool IfSendGoalEventToServer { get; init; }
     public bool IfHaveMatchTask { get; init; }
-    /// The scene of a story that is played.
+    /// <summary>The scene of a story that is played.</summary>
     public StoryMatchConfig? MatchBG { get; init; }
-    /// Makes the judge of the story's tasks, once the match stands.
+    /// <summary>Makes the judge of the story's tasks, once the match stands.</summary>
     public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
 
-    /// Buffs that each side brings along, and what is added to a group of tactic routines.
+    /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
 
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
 
-    /// The same with pitch, rules and times of a row of the table; 0: no match in particular.
+    /// <summary>The same with pitch, rules and times of a row of the table; 0: no match in particular.</summary>
     public MatchOptions WithMatchDefine(int id)
     {
         if (id == 0)

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// When a step is due. Time that is granted here decides how fast a match runs, never what happens in it.
+/// <summary>When a step is due. Time that is granted here decides how fast a match runs, never what happens in it.</summary>
 public sealed class MatchPace : Undoable
 {
     [Scratch] readonly MatchSimulation match;
 
-    /// A step runs only while this is ahead of the match's time.
+    /// <summary>A step runs only while this is ahead of the match's time.</summary>
     [ByHand] SFix timeBudget;
     ulong slowMotionEndTime;
 
@@ -15,24 +15,24 @@ public sealed class MatchPace : Undoable
         TimeRate = NormalRate;
     }
 
-    /// Granted for each attempt, in steps.
+    /// <summary>Granted for each attempt, in steps.</summary>
     public SFix TimeRate { get; private set; }
 
-    /// 0: the match runs as fast as ever.
+    /// <summary>0: the match runs as fast as ever.</summary>
     public ulong SlowMotionEndTime => slowMotionEndTime;
     public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
-    /// Otherwise the match stands still at the end until somebody stops it.
+    /// <summary>Otherwise the match stands still at the end until somebody stops it.</summary>
     public bool IsSlowMotionAutoEnd { get; private set; }
 
-    /// What a picture shows: it lies between the last two steps.
+    /// <summary>What a picture shows: it lies between the last two steps.</summary>
     public SFix PresentTime => timeBudget;
     public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
-    /// A second of match takes a second: of three attempts a tick at 60 ticks, five in nine bring a step. Over a network both
-    /// machines keep to the 30 pieces of input a second that they exchange.
+    /// <summary>A second of match takes a second: of three attempts a tick at 60 ticks, five in nine bring a step. Over a network
+    /// both machines keep to the 30 pieces of input a second that they exchange.</summary>
     SFix NormalRate => match.Options.IsOnline ? new(30, match.Options.TickRate) : new(100, 3 * match.Options.TickRate);
 
-    /// Whether the next step is due in this attempt.
+    /// <summary>Whether the next step is due in this attempt.</summary>
     public bool AdvanceTimeBudget()
     {
         if (match.IsPlayback()) return true;
@@ -42,14 +42,14 @@ public sealed class MatchPace : Undoable
         return IsStepDue;
     }
 
-    /// Where nobody watches: the next step is due at once, and slow motions end by themselves.
+    /// <summary>Where nobody watches: the next step is due at once, and slow motions end by themselves.</summary>
     public void AdvanceUnwatched()
     {
         while (!AdvanceTimeBudget())
             if (IsSlowMotionOver) StopSlowMotion();
     }
 
-    /// No step is due by itself: whoever goes on grants its time.
+    /// <summary>No step is due by itself: whoever goes on grants its time.</summary>
     public void StartFrom(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)

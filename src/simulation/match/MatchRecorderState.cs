@@ -1,4 +1,4 @@
 namespace Simulation;
 
-/// What a lesson's recorder does while a match is played.
+/// <summary>What a lesson's recorder does while a match is played.</summary>
 public enum MatchRecorderState { None, Playing, Paused, Prepare, Recording, Guide }

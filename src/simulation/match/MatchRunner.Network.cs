@@ -1,42 +1,43 @@
 namespace Simulation;
 
-/// A match over a network never waits for a late message: it guesses that everybody goes on as before, keeps every guessed
-/// step, and when the real inputs come confirms the steps or plays them again.
+/// <summary>A match over a network never waits for a late message: it guesses that everybody goes on as before, keeps every
+/// guessed step, and when the real inputs come confirms the steps or plays them again.</summary>
 public sealed partial class MatchRunner
 {
     const int kMostPredicted = 3;
-    /// Pieces that make a gap: after it the match is not played faster, but at once.
+    /// <summary>Pieces that make a gap: after it the match is not played faster, but at once.</summary>
     const int kGap = 30;
-    /// Pieces that are caught up with in one tick, so that the window stays alive.
+    /// <summary>Pieces that are caught up with in one tick, so that the window stays alive.</summary>
     const int kCatchUp = 300;
 
     readonly List<FrameInput> predictedInputs = new();
-    /// What came in and does not count.
+    /// <summary>What came in and does not count.</summary>
     readonly FrameInput unused = new();
     int predictedFrames;
-    /// Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.
+    /// <summary>Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.</summary>
     int ready;
 
     // How much lies ready, watched for 2 seconds at a time
     const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
     int[]? stepsByReady;
     int windowTicks, emptyTicks, spareTicks;
-    /// Steps by which the match is to run ahead or fall back, one in a piece: nobody sees it.
+    /// <summary>Steps by which the match is to run ahead or fall back, one in a piece: nobody sees it.</summary>
     int shift;
-    /// Steps for a piece. More or fewer than three: the match runs a little faster or slower.
+    /// <summary>Steps for a piece. More or fewer than three: the match runs a little faster or slower.</summary>
     int pace = kStepsPerInput;
 
-    /// Since the start, for whoever measures a line: pieces of 30 ms that were guessed, and guesses that were wrong.
+    /// <summary>Since the start, for whoever measures a line: pieces of 30 ms that were guessed, and guesses that were
+    /// wrong.</summary>
     public int Guesses { get; private set; }
     public int TakenBack { get; private set; }
 
     bool IsOnline => Match.HasExtraLocalController();
 
-    /// The line was gone for a while: what was missed runs in a moment, and nobody should look or listen.
+    /// <summary>The line was gone for a while: what was missed runs in a moment, and nobody should look or listen.</summary>
     public bool IsCatchingUp => IsOnline && ready > kGap;
 
-    /// What this machine says of its own person, 30 times a second: his buttons, and those that the match presses for him when
-    /// he lets everybody wait.
+    /// <summary>What this machine says of its own person, 30 times a second: his buttons, and those that the match presses for
+    /// him when he lets everybody wait.</summary>
     public void SampleOwnInput(FrameInput held, FrameInput upload)
     {
         InputController own = Match.GetInputController(0);
@@ -47,7 +48,7 @@ public sealed partial class MatchRunner
         upload.modeSwitch = held.modeSwitch;
     }
 
-    /// Replays and time-outs end for both at one place in what they receive.
+    /// <summary>Replays and time-outs end for both at one place in what they receive.</summary>
     bool GoOnTogether()
     {
         if (predictedFrames > 0 || !input.GoesOn()) return false;
@@ -57,7 +58,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// Between two ticks: from here on this machine plays its own match, with what it had guessed last.
+    /// <summary>Between two ticks: from here on this machine plays its own match, with what it had guessed last.</summary>
     public void GoOnAlone()
     {
         Match.ClearSnapshots();
@@ -100,8 +101,8 @@ public sealed partial class MatchRunner
             ? FrameMode.Limit : FrameMode.Predict;
     }
 
-    /// The more lies ready, the more steps a tick runs. One piece should lie there when a tick begins: with more of them the
-    /// person sees his orders later than he has to, with fewer the match guesses too often.
+    /// <summary>The more lies ready, the more steps a tick runs. One piece should lie there when a tick begins: with more of them
+    /// the person sees his orders later than he has to, with fewer the match guesses too often.</summary>
     void SetPace(SFix speed)
     {
         stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
@@ -118,7 +119,8 @@ public sealed partial class MatchRunner
         shift -= Math.Sign(shift);
     }
 
-    /// First half of a step on guessed inputs. False when it leads to something that must not be guessed: then it never was.
+    /// <summary>First half of a step on guessed inputs. False when it leads to something that must not be guessed: then it never
+    /// was.</summary>
     bool BeginPredictedStep()
     {
         Match.TakeSnapshot();
@@ -134,8 +136,8 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// New orders come between the halves of a step. A wrong guess is taken back to there, and the first half stays as it was
-    /// played: it must not know them.
+    /// <summary>New orders come between the halves of a step. A wrong guess is taken back to there, and the first half stays as
+    /// it was played: it must not know them.</summary>
     void GiveOrders()
     {
         for (int side = 0; side < 2; side++)
@@ -188,7 +190,7 @@ public sealed partial class MatchRunner
         if (partial) mode = FrameMode.Normal;
     }
 
-    /// A side keeps doing what it does.
+    /// <summary>A side keeps doing what it does.</summary>
     void GuessInput(int side)
     {
         int place = 2 * predictedFrames + side;
@@ -198,7 +200,7 @@ public sealed partial class MatchRunner
         RemoteController(side).SetInput(predictedInputs[place]);
     }
 
-    /// From where the guess was wrong, and at once up to where the match was: the picture must not jump back.
+    /// <summary>From where the guess was wrong, and at once up to where the match was: the picture must not jump back.</summary>
     void PlayAgain()
     {
         TakenBack++;

@@ -1,37 +1,38 @@
 namespace Simulation;
 
-/// Where the orders of both sides come from, 30 ms of match time after 30 ms: a person, a network, a recording, a test.
+/// <summary>Where the orders of both sides come from, 30 ms of match time after 30 ms: a person, a network, a recording, a
+/// test.</summary>
 public interface IMatchInput
 {
-    /// How many pieces of 30 ms lie ready. With none the match guesses for a moment, then it waits.
+    /// <summary>How many pieces of 30 ms lie ready. With none the match guesses for a moment, then it waits.</summary>
     int Ready { get; }
 
-    /// Takes the next piece. Both records come empty; a side that nobody steers stays so.
+    /// <summary>Takes the next piece. Both records come empty; a side that nobody steers stays so.</summary>
     void Take(FrameInput side0, FrameInput side1);
 
-    /// What the person in front of the screen sees while he steers.
+    /// <summary>What the person in front of the screen sees while he steers.</summary>
     InputContext Context => default;
 
-    /// Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides are
-    /// through with it.
+    /// <summary>Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides
+    /// are through with it.</summary>
     bool GoesOn() => true;
 
-    /// Online: the person here has seen the goal again.
+    /// <summary>Online: the person here has seen the goal again.</summary>
     void EndReplay() { }
 }
 
-/// Nobody steers.
+/// <summary>Nobody steers.</summary>
 public sealed class NoMatchInput : IMatchInput
 {
     public int Ready => 1;
     public void Take(FrameInput side0, FrameInput side1) { }
 }
 
-/// Drives one match: once for each picture `BeginTick` on the main thread, then `RunSteps`, which may run elsewhere while
-/// the picture is drawn. Nobody else may touch the match during `RunSteps`.
+/// <summary>Drives one match: once for each picture `BeginTick` on the main thread, then `RunSteps`, which may run elsewhere
+/// while the picture is drawn. Nobody else may touch the match during `RunSteps`.</summary>
 public sealed partial class MatchRunner
 {
-    /// Steps of 10 ms that share one input.
+    /// <summary>Steps of 10 ms that share one input.</summary>
     const int kStepsPerInput = 3;
 
     enum FrameMode { Normal, Predict, Miss, Limit }
@@ -43,21 +44,22 @@ public sealed partial class MatchRunner
     readonly FrameInput[] inputs = [new(), new()];
 
     FrameMode mode;
-    /// Place of the next step among those that share an input.
+    /// <summary>Place of the next step among those that share an input.</summary>
     int frameStep;
 
     public MatchSimulation Match { get; }
 
-    /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
+    /// <summary>Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.</summary>
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
-    /// The match runs at its own speed, however much a network has ready.
+    /// <summary>The match runs at its own speed, however much a network has ready.</summary>
     public bool KeepsPace { get; set; }
 
-    /// No step up to here can be taken back any more.
+    /// <summary>No step up to here can be taken back any more.</summary>
     public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
 
-    /// Without a view nobody answers for the panels: replays are skipped, pauses and the match end by themselves.
+    /// <summary>Without a view nobody answers for the panels: replays are skipped, pauses and the match end by
+    /// themselves.</summary>
     public MatchRunner(MatchSimulation match, IMatchInput? input = null, IMatchView? view = null)
     {
         Match = match;
@@ -65,19 +67,20 @@ public sealed partial class MatchRunner
         this.view = view;
     }
 
-    /// Something that is to happen to the match between two steps: a pause ends, a player is swapped. From any thread.
+    /// <summary>Something that is to happen to the match between two steps: a pause ends, a player is swapped. From any
+    /// thread.</summary>
     public void Queue(Action<MatchSimulation> operation)
     {
         lock (operations) operations.Enqueue(operation);
     }
 
-    /// The same, at a time of the match: two machines that play one match do it at the same step.
+    /// <summary>The same, at a time of the match: two machines that play one match do it at the same step.</summary>
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
         lock (operations) appointments.Add((matchTime, operation));
     }
 
-    /// The goal has been shown again.
+    /// <summary>The goal has been shown again.</summary>
     public void CloseReplay()
     {
         if (IsOnline) input.EndReplay();
@@ -90,10 +93,10 @@ public sealed partial class MatchRunner
         RunSteps();
     }
 
-    /// The next step takes a new piece of input: only then may another runner go on with the match.
+    /// <summary>The next step takes a new piece of input: only then may another runner go on with the match.</summary>
     public bool WantsInput => frameStep == 0;
 
-    /// Plays on without a picture until the match is over or its time has come.
+    /// <summary>Plays on without a picture until the match is over or its time has come.</summary>
     public void RunUntil(ulong matchTime)
     {
         while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
@@ -125,7 +128,7 @@ public sealed partial class MatchRunner
         }
     }
 
-    /// False: the step is still a guess, and what happens here must not be.
+    /// <summary>False: the step is still a guess, and what happens here must not be.</summary>
     bool KeepAppointments()
     {
         lock (operations)
@@ -163,7 +166,7 @@ public sealed partial class MatchRunner
             if (!TryStep()) return;
     }
 
-    /// False when no further step can run in this tick.
+    /// <summary>False when no further step can run in this tick.</summary>
     bool TryStep()
     {
         if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) GoOnTogether();
@@ -223,7 +226,7 @@ public sealed partial class MatchRunner
         input.Take(inputs[0], inputs[1]);
     }
 
-    /// The person takes over from the computer, or leaves it to him.
+    /// <summary>The person takes over from the computer, or leaves it to him.</summary>
     void ApplyControlMode(InputController controller, int side, int index)
     {
         bool manual = controller.IsManualControl();
@@ -233,6 +236,6 @@ public sealed partial class MatchRunner
         controller.AppliedManualControl = manual;
     }
 
-    /// Takes steps back while the match is played, to prove that nothing is forgotten.
+    /// <summary>Takes steps back while the match is played, to prove that nothing is forgotten.</summary>
     public UndoCheck? Undo { get; set; }
 }

@@ -1,18 +1,19 @@
 namespace Simulation;
 
-/// What a match tells the world around it. The match never waits for an answer.
+/// <summary>What a match tells the world around it. The match never waits for an answer.</summary>
 public interface IMatchView
 {
     void Show(in MatchSignal signal);
 }
 
-/// Nobody watches.
+/// <summary>Nobody watches.</summary>
 public sealed class NoMatchView : IMatchView
 {
     public void Show(in MatchSignal signal) { }
 }
 
-/// One thing that happened: sounds, notices, effects, camera changes and script calls all leave a match this way.
+/// <summary>One thing that happened: sounds, notices, effects, camera changes and script calls all leave a match this
+/// way.</summary>
 public readonly record struct MatchSignal(
     MatchSignalKind Kind,
     int Side = -1,
@@ -26,7 +27,7 @@ public readonly record struct MatchSignal(
     string Text2 = "",
     object? Record = null)
 {
-    /// Match time in ms of the step that sent it; the match fills it in.
+    /// <summary>Match time in ms of the step that sent it; the match fills it in.</summary>
     public ulong Time { get; init; }
 }
 
@@ -79,5 +80,5 @@ public enum MatchSignalKind
     SkillTip,           // Text: name, A: 1 appears, 0 goes, B: duration in ms, C: size in tenths
 }
 
-/// What the ball can meet beside players.
+/// <summary>What the ball can meet beside players.</summary>
 public enum BallObstacle { Grass, GoalFrame, Net, Boards }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// The signals of a match in the order they were sent. They wait here until the step that sent them can no longer be
-/// undone; the runner hands them out on the main thread while the worker stands still.
+/// <summary>The signals of a match in the order they were sent. They wait here until the step that sent them can no longer be
+/// undone; the runner hands them out on the main thread while the worker stands still.</summary>
 public sealed class MatchSignals : IMatchView, ISnapshots
 {
     readonly List<MatchSignal> waiting = new(256);
@@ -18,7 +18,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         waiting.Add(signal with { Time = clock() });
     }
 
-    /// Steps run again from a restored state: what they sent the first time is dropped.
+    /// <summary>Steps run again from a restored state: what they sent the first time is dropped.</summary>
     public void Cut()
     {
         if (cutAt < 0) return;
@@ -26,7 +26,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         cutAt = -1;
     }
 
-    /// Hands out everything that no undo can reach any more.
+    /// <summary>Hands out everything that no undo can reach any more.</summary>
     public void Deliver(IMatchView view)
     {
         Cut();

@@ -9,12 +9,12 @@ public sealed partial class MatchSimulation
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
-    /// Time since the start; counts every step.
+    /// <summary>Time since the start; counts every step.</summary>
     public ulong GetMatchTimeMs() => stepClock;
-    /// Time in which the clock ran.
+    /// <summary>Time in which the clock ran.</summary>
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// The shown match time: starts at its period's start and runs on.
+    /// <summary>The shown match time: starts at its period's start and runs on.</summary>
     public ulong GetShownClock() => shownClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
@@ -22,7 +22,7 @@ public sealed partial class MatchSimulation
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;
     public bool IsPlayStopped() => playStopped;
-    /// Until the ball has been kicked: play resumes at the beginning of the step with the touch.
+    /// <summary>Until the ball has been kicked: play resumes at the beginning of the step with the touch.</summary>
     public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
     public bool IsBallInPlay() => ballInPlay;
@@ -31,36 +31,36 @@ public sealed partial class MatchSimulation
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// A goal was scored and play has not begun again.
+    /// <summary>A goal was scored and play has not begun again.</summary>
     public bool IsGoalScored() => goalScored;
     public bool IsBallInGoal() => ballInGoal;
     public bool IsOnline() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
-    /// A side got the pause it asked for: no step until somebody ends it.
+    /// <summary>A side got the pause it asked for: no step until somebody ends it.</summary>
     public bool IsSetting() => isSetting;
     public MatchPlayer? Scorer => scorer;
-    /// ms since the goal.
+    /// <summary>ms since the goal.</summary>
     public ulong CelebrationTime => goalCelebrationTime;
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
-    /// The side of the person in front of the screen; -1 when nobody plays here.
+    /// <summary>The side of the person in front of the screen; -1 when nobody plays here.</summary>
     public int GetUserSide() => userSide;
-    /// A lesson may put the person on the other side.
+    /// <summary>A lesson may put the person on the other side.</summary>
     public void SetLocalSide(int side) => userSide = side;
-    /// For notices, camera and panels, which need a side even when nobody plays.
+    /// <summary>For notices, camera and panels, which need a side even when nobody plays.</summary>
     public MatchTeam GetLocalTeam() => teams[userSide == 1 ? 1 : 0];
     public MatchTeam GetOpponentTeam() => teams[userSide == 1 ? 0 : 1];
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
-    /// On the pitch or not.
+    /// <summary>On the pitch or not.</summary>
     public MatchPlayer? FindPlayerById(int playerIndex) =>
         teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
 
-    /// Players on the pitch only.
+    /// <summary>Players on the pitch only.</summary>
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
-    /// Everybody who plays, in place of what the list held.
+    /// <summary>Everybody who plays, in place of what the list held.</summary>
     public void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
@@ -73,21 +73,23 @@ public sealed partial class MatchSimulation
     // Lessons set these between steps.
 
     [ByHand] public MatchRecorderState RecorderState { get; set; }
-    /// The computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
+    /// <summary>The computer's players keep the ball for themselves, and no side starts a move that its coach taught
+    /// it.</summary>
     [ByHand] public bool NoPass { get; set; }
     [ByHand] public bool NoPerk { get; set; }
-    /// Whoever learns to shoot is to score: shots fly between the posts, and keepers stay on their lines and dive past them.
+    /// <summary>Whoever learns to shoot is to score: shots fly between the posts, and keepers stay on their lines and dive past
+    /// them.</summary>
     [ByHand] public bool ShotsGoIn { get; set; }
-    /// Play goes on, and no time passes: a script has something to say first.
+    /// <summary>Play goes on, and no time passes: a script has something to say first.</summary>
     [ByHand] public bool ClockStands { get; set; }
 
     // Word to the outside
 
-    /// A notice of three parts for the user: text, two numbers, one more text.
+    /// <summary>A notice of three parts for the user: text, two numbers, one more text.</summary>
     public void SendMatchEventNotify(string a, int b, int c, string d) =>
         View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
 
-    /// Tells the scripts what happened; only online matches do.
+    /// <summary>Tells the scripts what happened; only online matches do.</summary>
     public void NotifyMatchEvent(MatchEventCode code, int databaseId = 0, int side = 0, int value = 0)
     {
         if (Options.IsOnline) TellScripts(code, databaseId, side, value);

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// Whose buttons steer which side.
+/// <summary>Whose buttons steer which side.</summary>
 public sealed partial class MatchSimulation
 {
-    /// 0: of the person here; 1 and 2: of the sides when both come from outside.
+    /// <summary>0: of the person here; 1 and 2: of the sides when both come from outside.</summary>
     public InputController GetInputController(int index) => index == 0 ? ownController : sideControllers[index - 1];
 
     public InputController GetLocalInputController() => GetInputController(netplayMode ? GetLocalTeam().GetIndex() + 1 : 0);
 
     public bool HasExtraLocalController() => netplayMode;
 
-    /// Both sides are driven from outside, or no longer.
+    /// <summary>Both sides are driven from outside, or no longer.</summary>
     public void SetOnlineMode(bool value) => netplayMode = value;
 
     public void BindInputControllers()
@@ -31,6 +31,6 @@ public sealed partial class MatchSimulation
     public void BindInputController(int side, int index) =>
         teams[side].AddControlSlot(GetInputController(index), SlotColour.Blue);
 
-    /// The computer plays this side from now on.
+    /// <summary>The computer plays this side from now on.</summary>
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
 }

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// Pauses, the end of a match, and what comes after it.
+/// <summary>Pauses, the end of a match, and what comes after it.</summary>
 public sealed partial class MatchSimulation
 {
-    /// Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.
+    /// <summary>Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
     {
         if (runningTime >= Defines.kSecondHalfTime) return false;
@@ -19,7 +19,7 @@ public sealed partial class MatchSimulation
 
     public void ContinueAfterPause() => isSetting = false;
 
-    /// Reports an end that was announced for a time, once that time has come.
+    /// <summary>Reports an end that was announced for a time, once that time has come.</summary>
     public void CheckMatchEnd()
     {
         if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems) return;
@@ -28,7 +28,7 @@ public sealed partial class MatchSimulation
         AnnounceEnd((MatchEndType)statistics.matchEndType);
     }
 
-    /// Play is over. The match goes on until somebody who has shown it calls `GameOver`.
+    /// <summary>Play is over. The match goes on until somebody who has shown it calls `GameOver`.</summary>
     public void AnnounceEnd(MatchEndType reason)
     {
         AnnouncedEnd = reason;
@@ -37,7 +37,7 @@ public sealed partial class MatchSimulation
 
     [ByHand] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
-    /// The end has been shown: results are booked, no step runs any more.
+    /// <summary>The end has been shown: results are booked, no step runs any more.</summary>
     public void GameOver(MatchEndType reason)
     {
         if (gameOver) return;
@@ -51,7 +51,7 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// Nothing uses the match any more: the line-ups let go of it.
+    /// <summary>Nothing uses the match any more: the line-ups let go of it.</summary>
     public void Dispose()
     {
         try
@@ -66,7 +66,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// The same line-ups again, from the start.
+    /// <summary>The same line-ups again, from the start.</summary>
     public void RestartMatch()
     {
         foreach (var team in teams) team.GetTeamData().Match = this;

@@ -4,7 +4,7 @@ public sealed partial class MatchSimulation
 {
     [Scratch] readonly FixSegment ballPath = new();
 
-    /// Whether the ball went through the goal at this end (x sign) since the last step.
+    /// <summary>Whether the ball went through the goal at this end (x sign) since the last step.</summary>
     bool BallCrossedGoalLine(int sign)
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
@@ -65,7 +65,7 @@ public sealed partial class MatchSimulation
             QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
     }
 
-    /// In a championship the score decides who goes on: two counts of it must agree.
+    /// <summary>In a championship the score decides who goes on: two counts of it must agree.</summary>
     void CompareGoalCounts()
     {
         int home = teams[0].GetGoalCount(), away = teams[1].GetGoalCount();
@@ -74,8 +74,8 @@ public sealed partial class MatchSimulation
             MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
     }
 
-    /// Nobody of the scoring side meant to touch the ball last. But whoever stands in the way of a clearance has scored, and a
-    /// keeper who could not hold a shot scores no own goal.
+    /// <summary>Nobody of the scoring side meant to touch the ball last. But whoever stands in the way of a clearance has scored,
+    /// and a keeper who could not hold a shot scores no own goal.</summary>
     bool IsOwnGoal(MatchTeam conceding)
     {
         if (possessionSide == scoringSide || GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// Who has the ball, who had it, who is close to it.
+/// <summary>Who has the ball, who had it, who is close to it.</summary>
 public sealed partial class MatchSimulation
 {
-    /// The dribbler; kept while the ball is loose.
+    /// <summary>The dribbler; kept while the ball is loose.</summary>
     public MatchPlayer? GetPossessionPlayer() => ballOwner;
-    /// Has the ball in his hands.
+    /// <summary>Has the ball in his hands.</summary>
     public MatchPlayer? GetHolder() => ballHolder;
     public void SetHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
@@ -16,12 +16,12 @@ public sealed partial class MatchSimulation
     public MatchPlayer? GetPreviousOwner() => FindPlayerById(previousOwnerId);
     public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
 
-    /// Side 0 while nobody has the ball.
+    /// <summary>Side 0 while nobody has the ball.</summary>
     public MatchTeam GetPossessionTeam() => teams[possessionSide < 0 ? 0 : possessionSide];
-    /// The last of the side in possession who took the ball.
+    /// <summary>The last of the side in possession who took the ball.</summary>
     public MatchPlayer? GetPossessionTeamLeadPlayer() => GetPossessionTeam().GetBallHolder();
 
-    /// A side touched the ball.
+    /// <summary>A side touched the ball.</summary>
     public void RecordTouch(int side, BallTouchKind kind)
     {
         lastTouchSide[(int)kind] = side;
@@ -29,7 +29,7 @@ public sealed partial class MatchSimulation
         if (Options.HasRule(MatchRuleFlags.Offside)) referee.CheckOffside();
     }
 
-    /// `receiver` took the ball: from an opponent it was a steal, unless that was a shot.
+    /// <summary>`receiver` took the ball: from an opponent it was a steal, unless that was a shot.</summary>
     public void RecordPassIntercepted(MatchPlayer receiver)
     {
         var loser = GetPossessionTeamLeadPlayer();

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    /// Play waits for somebody to take the ball.
+    /// <summary>Play waits for somebody to take the ball.</summary>
     public void BeginSetPiece(SetPieceType kind)
     {
         setPieceType = kind;
@@ -28,7 +28,7 @@ public sealed partial class MatchSimulation
         };
     }
 
-    /// The restart was taken. Nobody looks back beyond it.
+    /// <summary>The restart was taken. Nobody looks back beyond it.</summary>
     public void EndSetPiece()
     {
         playStopped = false;
@@ -37,7 +37,7 @@ public sealed partial class MatchSimulation
         NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
 
-    /// Ball and players are put in place; what was before is forgotten.
+    /// <summary>Ball and players are put in place; what was before is forgotten.</summary>
     public void ResetSituation(FixVector3 position)
     {
         ballHolder = null;
@@ -61,13 +61,13 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// What is seen breaks off here: heads find the ball anew when it goes on.
+    /// <summary>What is seen breaks off here: heads find the ball anew when it goes on.</summary>
     void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();
     }
 
-    /// Starts from a recorded situation. True when the taker plays in team 1.
+    /// <summary>Starts from a recorded situation. True when the taker plays in team 1.</summary>
     public bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
@@ -84,7 +84,8 @@ public sealed partial class MatchSimulation
         return side == 1;
     }
 
-    /// The ball lies at his feet as if he had just tamed it. Otherwise he would have to fight for it, and kick it away.
+    /// <summary>The ball lies at his feet as if he had just tamed it. Otherwise he would have to fight for it, and kick it
+    /// away.</summary>
     public void GiveBall(MatchPlayer player)
     {
         MatchTeam team = player.GetTeam();
@@ -95,7 +96,7 @@ public sealed partial class MatchSimulation
         teams[1].UpdateReachTime();
     }
 
-    /// Starts at a shown minute.
+    /// <summary>Starts at a shown minute.</summary>
     public ulong SetClockByMinute(int minute)
     {
         ulong time = Defines.GetMatchTimeByShowTime(minute);
@@ -142,7 +143,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// The referee has somebody to talk to before play goes on.
+    /// <summary>The referee has somebody to talk to before play goes on.</summary>
     public bool InRestartPositioningWindow()
     {
         var restart = referee.GetRestartState();

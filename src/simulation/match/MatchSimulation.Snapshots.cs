@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// Steps on guessed inputs are kept one by one, so that they can be taken back. Every part of the match keeps its own
-/// state; position i of all rings belongs to the same step. A snapshot lies between the two halves of a step.
+/// <summary>Steps on guessed inputs are kept one by one, so that they can be taken back. Every part of the match keeps its own
+/// state; position i of all rings belongs to the same step. A snapshot lies between the two halves of a step.</summary>
 public sealed partial class MatchSimulation
 {
     [Scratch] ulong snapshotClock;
     [Scratch] bool exitStoppedPrediction;
 
-    /// Time up to which everything is certain while guesses are held, else 0.
+    /// <summary>Time up to which everything is certain while guesses are held, else 0.</summary>
     public ulong GetSnapshotClock() => snapshotClock;
-    /// Steps have run that may be taken back.
+    /// <summary>Steps have run that may be taken back.</summary>
     public bool HoldsGuesses => CopyCount > 0;
 
-    /// The step that comes runs on inputs that were guessed.
+    /// <summary>The step that comes runs on inputs that were guessed.</summary>
     [Scratch] public bool IsPredicting { get; set; }
-    /// Off while play stands still: a guess must not decide a restart.
+    /// <summary>Off while play stands still: a guess must not decide a restart.</summary>
     [Scratch] public bool IsPredictionAllowed { get; set; }
 
     protected override void AddParts(List<ISnapshots> parts)
@@ -37,7 +37,7 @@ public sealed partial class MatchSimulation
         Memory.ForgetAfter(stepClock);
     }
 
-    /// Dropping the oldest confirms its step.
+    /// <summary>Dropping the oldest confirms its step.</summary>
     public override void DiscardSnapshot(bool oldest)
     {
         if (oldest)
@@ -51,7 +51,7 @@ public sealed partial class MatchSimulation
         else if (oldest) snapshotClock += GameDefines.kLogicFrameTime;
     }
 
-    /// The state stays as it is; the way back is gone.
+    /// <summary>The state stays as it is; the way back is gone.</summary>
     public override void ClearSnapshots()
     {
         base.ClearSnapshots();
@@ -62,7 +62,8 @@ public sealed partial class MatchSimulation
 
     [Scratch] StateImage? image;
 
-    /// One number for everything that a later step reads. Two machines that disagree on it play different matches.
+    /// <summary>One number for everything that a later step reads. Two machines that disagree on it play different
+    /// matches.</summary>
     public ulong Checksum()
     {
         image ??= new StateImage();

@@ -2,19 +2,19 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    /// A replay follows this long after a goal.
+    /// <summary>A replay follows this long after a goal.</summary>
     const ulong kCelebration = 3000;
-    /// Those who cheer are seen slowly, until the curtain falls.
+    /// <summary>Those who cheer are seen slowly, until the curtain falls.</summary>
     const ulong kSlowJoy = 1300, kSlowJoyEnds = 2600;
 
-    /// Steps so far; numbers the reports that two machines compare.
+    /// <summary>Steps so far; numbers the reports that two machines compare.</summary>
     int stepCount;
-    /// The first half of a step has run. Then the second follows, even if a slow motion has begun in between.
+    /// <summary>The first half of a step has run. Then the second follows, even if a slow motion has begun in between.</summary>
     [Scratch] bool stepBegan;
 
     public int GetStepCount() => stepCount;
 
-    /// First half of a step: what the last one led to, the referee, the ball's flight, what players see.
+    /// <summary>First half of a step: what the last one led to, the referee, the ball's flight, what players see.</summary>
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;
@@ -52,7 +52,7 @@ public sealed partial class MatchSimulation
         UpdateAttackingSide();
     }
 
-    /// Second half of a step: players move, somebody gets the ball, bodies meet, clocks run.
+    /// <summary>Second half of a step: players move, somebody gets the ball, bodies meet, clocks run.</summary>
     public void Step()
     {
         if (!isPlayback)
@@ -71,7 +71,7 @@ public sealed partial class MatchSimulation
         FrameClock += GameDefines.kLogicFrameTime;
     }
 
-    /// Runs on through replays and is never set back: what is on the screen times itself by it.
+    /// <summary>Runs on through replays and is never set back: what is on the screen times itself by it.</summary>
     [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
@@ -148,10 +148,10 @@ public sealed partial class MatchSimulation
         if (ballOwner.GetPlayerIndex() != previousOwnerId) Events.Raise(MatchEventKind.BallOwnerSwitch, ballOwner);
     }
 
-    /// A ball at 60 km/s only exists in a broken match; the number is the one that play was tuned with.
+    /// <summary>A ball at 60 km/s only exists in a broken match; the number is the one that play was tuned with.</summary>
     static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
 
-    /// So much sooner somebody else is there when a man has pushed the ball too far ahead of himself.
+    /// <summary>So much sooner somebody else is there when a man has pushed the ball too far ahead of himself.</summary>
     const uint runAway = 500;
 
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
@@ -199,7 +199,7 @@ public sealed partial class MatchSimulation
         if (mark != 0) TellScripts(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
-    /// The goal is shown again; nothing moves until somebody closes the replay.
+    /// <summary>The goal is shown again; nothing moves until somebody closes the replay.</summary>
     public void EnterPlayback()
     {
         isPlayback = true;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// A football match. It moves in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be undone, `Step`.
-/// Times are in ms of simulated time, sides are 0 and 1, -1 means none.
+/// <summary>A football match. It moves in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be undone,
+/// `Step`. Times are in ms of simulated time, sides are 0 and 1, -1 means none.</summary>
 public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 {
     // What everything in the match reaches through it
@@ -28,9 +28,9 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     // What it consists of
     [Scratch] public readonly MatchPace Pace;
     public readonly Difficulty Difficulty;
-    /// What players have seen.
+    /// <summary>What players have seen.</summary>
     public readonly MatchMemory Memory;
-    /// The shot that waits for the keeper.
+    /// <summary>The shot that waits for the keeper.</summary>
     public readonly PendingShot PendingShot;
     public readonly PlayBalance Balance = new();
     [Scratch] public readonly SyncReports SyncReports;
@@ -38,17 +38,17 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] readonly BodyCollisions collisions;
 
     // Whose buttons steer
-    /// The pad of the person in front of this screen.
+    /// <summary>The pad of the person in front of this screen.</summary>
     [Scratch] readonly InputController ownController = new();
-    /// One speaks for each side when both come from outside.
+    /// <summary>One speaks for each side when both come from outside.</summary>
     readonly InputController[] sideControllers;
 
     // Clocks
-    /// Shown time; a period sets it to its start.
+    /// <summary>Shown time; a period sets it to its start.</summary>
     ulong shownClock;
-    /// Time with the clock running, over all periods.
+    /// <summary>Time with the clock running, over all periods.</summary>
     ulong runningTime;
-    /// Counts every step.
+    /// <summary>Counts every step.</summary>
     ulong stepClock;
     ulong stoppedTime;
     ulong goalCelebrationTime;
@@ -73,25 +73,25 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     int controlSide = -1;
     MatchPlayer? lastPasser;
     int previousOwnerId = -1;
-    /// The dribbler; stays while the ball is loose.
+    /// <summary>The dribbler; stays while the ball is loose.</summary>
     MatchPlayer? ballOwner;
-    /// Has the ball in his hands.
+    /// <summary>Has the ball in his hands.</summary>
     MatchPlayer? ballHolder;
     int attackingSide = -1;
     FixVector3 ballPositionBefore;
 
-    /// When the last restart was taken. Nobody looks back beyond it.
+    /// <summary>When the last restart was taken. Nobody looks back beyond it.</summary>
     ulong historyBaseTime;
 
-    /// Who sits in front of this screen changes nothing in the match.
+    /// <summary>Who sits in front of this screen changes nothing in the match.</summary>
     [Scratch] int userSide;
-    /// Both sides are driven from outside.
+    /// <summary>Both sides are driven from outside.</summary>
     [ByHand] bool netplayMode;
 
     [Scratch] readonly ulong minute30Time;
     [Scratch] readonly ulong minute60Time;
 
-    /// The line-ups belong to the match from now on.
+    /// <summary>The line-ups belong to the match from now on.</summary>
     public MatchSimulation(MatchOptions options, TeamData home, TeamData away)
     {
         Options = options;
@@ -142,7 +142,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Random.SetState(options.Seed);
     }
 
-    /// A scene of a story may begin with goals on the board.
+    /// <summary>A scene of a story may begin with goals on the board.</summary>
     void ApplyStoryGoals(StoryMatchConfig story, bool notify)
     {
         int local = GetLocalTeam().GetIndex();

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// What the menus want to know of a match that is over. AvatarScore and AvatarGoals are -1 when the user's own
-/// footballer did not play.
+/// <summary>What the menus want to know of a match that is over. AvatarScore and AvatarGoals are -1 when the user's own
+/// footballer did not play.</summary>
 public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore, int AvatarGoals,
     bool Task1, bool Task2, bool Task3);
 
@@ -40,7 +40,7 @@ public sealed partial class MatchStatistics
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
-    /// A match that ran its full time: the scripts play the rest of their own game up to this minute.
+    /// <summary>A match that ran its full time: the scripts play the rest of their own game up to this minute.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The shown clock has gone on to the next period.
@@ -50,7 +50,7 @@ public sealed partial class MatchStatistics
         match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
-    /// Before kick-off. How the last match ended stays known.
+    /// <summary>Before kick-off. How the last match ended stays known.</summary>
     public void Reset(bool newSecondTeam)
     {
         if (newSecondTeam)
@@ -77,7 +77,7 @@ public sealed partial class MatchStatistics
         Array.Clear(roundTouchPossessionTimeMs);
     }
 
-    /// A recording begins with this side on the ball.
+    /// <summary>A recording begins with this side on the ball.</summary>
     public void ResetForRecording(int side)
     {
         possessionTimeMs[side] = kAttackRoundMs;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// The score sheet of a match, with both line-ups. Scripts call it by the names it has here.
+/// <summary>The score sheet of a match, with both line-ups. Scripts call it by the names it has here.</summary>
 public sealed partial class MatchStatistics : Undoable
 {
-    /// A side that kept the ball this long had an attack, in ms.
+    /// <summary>A side that kept the ball this long had an attack, in ms.</summary>
     const ulong kAttackRoundMs = 2000;
     const int kMaxRoundMs = 100000;
     static readonly SFix kMaxPossessionFactor = SFix.FromInt(60);
@@ -17,10 +17,10 @@ public sealed partial class MatchStatistics : Undoable
     public readonly int[] offsides = new int[2];
     public readonly int[] corners = new int[2];
     public readonly int[] freekicks = new int[2];
-    /// Only scripts write and read these.
+    /// <summary>Only scripts write and read these.</summary>
     public readonly int[] FakeTeamPossessionPercent = new int[2];
     public readonly int[] FakeTeamPassPercent = new int[2];
-    /// 2: a draw, -1: the match is not over.
+    /// <summary>2: a draw, -1: the match is not over.</summary>
     public int WinTeamID { get; private set; } = -1;
     public int MVPSideID { get; private set; } = -1;
 
@@ -31,18 +31,18 @@ public sealed partial class MatchStatistics : Undoable
     readonly int[] passSuccesses = new int[2];
     readonly int[] passFails = new int[2];
     readonly int[] steals = new int[2];
-    /// How many shots there were when the last one was judged.
+    /// <summary>How many shots there were when the last one was judged.</summary>
     readonly int[] judgedShots = new int[2];
     readonly ulong[] possessionTimeMs = new ulong[2];
-    /// What possessionTimeMs said when the other side last had the ball.
+    /// <summary>What possessionTimeMs said when the other side last had the ball.</summary>
     readonly ulong[] attackRoundMarkMs = new ulong[2];
     readonly int[] attackRounds = new int[2];
     readonly int[] roundPossessionTimeMs = new int[2];
     readonly int[] roundTouchPossessionTimeMs = new int[2];
-    /// Seconds by which side 1 had more of the ball since the last restart.
+    /// <summary>Seconds by which side 1 had more of the ball since the last restart.</summary>
     SFix possessionFactor;
 
-    /// All that is counted for each side.
+    /// <summary>All that is counted for each side.</summary>
     [Scratch] readonly int[][] counters;
     [Scratch] readonly ulong[][] times;
 
@@ -101,7 +101,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFoul(int side) => fouls[side]++;
     public int GetFoul(int side) => fouls[side];
 
-    /// An offside is a foul, too.
+    /// <summary>An offside is a foul, too.</summary>
     public void AddOffSide(int side)
     {
         offsides[side]++;
@@ -114,7 +114,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFreekicks(int side) => freekicks[side]++;
     public int GetFreekicks(int side) => freekicks[side];
 
-    /// The taker gets what his side was given last.
+    /// <summary>The taker gets what his side was given last.</summary>
     public void AddFreeKickOrCorner(int side, PlayerData playerData) =>
         teams[side].AddFreeKickOrCorner(playerData, freekicks[side], corners[side]);
 
@@ -124,7 +124,7 @@ public sealed partial class MatchStatistics : Undoable
     public int GetRoundPossessionTime_ms(int side) => roundPossessionTimeMs[side];
     public int GetRoundTouchPossessionTime_ms(int side) => roundTouchPossessionTimeMs[side];
 
-    /// 0: side 0 had a minute more of the ball since the last restart, 1: side 1.
+    /// <summary>0: side 0 had a minute more of the ball since the last restart, 1: side 1.</summary>
     public SFix GetPossessionFactor_60seconds() => possessionFactor / 120 + SFix.kHalf;
 
     public int GetTeamPossessionPercent(int side)
@@ -133,7 +133,7 @@ public sealed partial class MatchStatistics : Undoable
         return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100 / sum);
     }
 
-    /// Only the latest shot is judged, and only once.
+    /// <summary>Only the latest shot is judged, and only once.</summary>
     public bool ShotForGoalJudge(int side, bool onTarget)
     {
         if (judgedShots[side] >= shots[side]) return false;
@@ -142,13 +142,13 @@ public sealed partial class MatchStatistics : Undoable
         return onTarget;
     }
 
-    /// Whatever it touched on its way in.
+    /// <summary>Whatever it touched on its way in.</summary>
     public void CountScoredShot(int side)
     {
         if (!ShotForGoalJudge(side, true)) AddShotForGoal(side);
     }
 
-    /// Once per step in which the clock runs, with the side of the ball's owner.
+    /// <summary>Once per step in which the clock runs, with the side of the ball's owner.</summary>
     public void AddPossessionTime_10ms(int side, MatchSimulation match)
     {
         int other = Other(side);
@@ -175,7 +175,7 @@ public sealed partial class MatchStatistics : Undoable
         times[Other(side)] -= GameDefines.kLogicFrameTime;
     }
 
-    /// Once per step: a pass that found a team-mate counts for the passer.
+    /// <summary>Once per step: a pass that found a team-mate counts for the passer.</summary>
     public void Process(MatchSimulation match)
     {
         MatchPlayer? holder = match.GetPossessionPlayer();

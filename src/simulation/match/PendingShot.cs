@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// A shot on target that waits for its outcome: if the keeper deals with it, he is credited with a save.
+/// <summary>A shot on target that waits for its outcome: if the keeper deals with it, he is credited with a save.</summary>
 public sealed class PendingShot
 {
     const ulong kFlight = 3000;
-    /// Whether he parried it shows so long after his touch.
+    /// <summary>Whether he parried it shows so long after his touch.</summary>
     const ulong kParry = 500;
 
     [Scratch] readonly MatchSimulation match;
-    /// None: no shot is on its way.
+    /// <summary>None: no shot is on its way.</summary>
     MatchPlayer? shooter;
     ulong shotTime;
     MatchPlayer? keeper;

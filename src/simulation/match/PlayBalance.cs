@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// How play has leaned over the last 6 s: below 0 towards the goal at negative x.
+/// <summary>How play has leaned over the last 6 s: below 0 towards the goal at negative x.</summary>
 public sealed class PlayBalance
 {
     readonly CircularBuffer<SFix> leans = new(600);

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// How the computer's men shoot. With eleven a side a whole defence stands before the goal.
+/// <summary>How the computer's men shoot. With eleven a side a whole defence stands before the goal.</summary>
 readonly record struct ShotHabits
 {
-    /// So near the goal he thinks of a shot, in tenths of a millimetre.
+    /// <summary>So near the goal he thinks of a shot, in tenths of a millimetre.</summary>
     internal long Range { get; init; }
-    /// How often somebody far out has a go when there is room, each time he could.
+    /// <summary>How often somebody far out has a go when there is room, each time he could.</summary>
     internal SFix FromFar { get; init; }
-    /// How much too hard the ball is hit at most in the box, and what is added outside.
+    /// <summary>How much too hard the ball is hit at most in the box, and what is added outside.</summary>
     internal SFix WildInBox { get; init; }
     internal SFix WildOutside { get; init; }
-    /// How near the post he aims: 1 is as near as a person.
+    /// <summary>How near the post he aims: 1 is as near as a person.</summary>
     internal SFix Care { get; init; }
 
     static readonly ShotHabits elevens = new()

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may be
-/// skipped. What it decides leaves the match as news for the panel.
+/// <summary>Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may
+/// be skipped. What it decides leaves the match as news for the panel.</summary>
 public sealed class StoryMatchDirector : IStoryDirector
 {
-    /// The user's own footballer.
+    /// <summary>The user's own footballer.</summary>
     public const int OwnPlayerId = 1000;
-    /// After a goal that ends the scene, in ms of match time.
+    /// <summary>After a goal that ends the scene, in ms of match time.</summary>
     const ulong endDelay = 1500;
     static readonly SFix controlThreshold = new(11, 10);
 
@@ -37,7 +37,7 @@ public sealed class StoryMatchDirector : IStoryDirector
     public IReadOnlyList<StoryTaskEntry> GetTasks() => shown ??= [.. tasks.Select(task => task.Entry)];
     IReadOnlyList<StoryTaskEntry>? shown;
 
-    /// 1 more than, 2 just as many, else fewer.
+    /// <summary>1 more than, 2 just as many, else fewer.</summary>
     static bool Compare(int measured, int comparison, int value) =>
         comparison switch { 1 => measured > value, 2 => measured == value, _ => measured < value };
 
@@ -55,7 +55,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         UpdateSkip();
     }
 
-    /// One that was done can be undone again.
+    /// <summary>One that was done can be undone again.</summary>
     void UpdateTasks()
     {
         foreach (var (row, entry) in tasks)

@@ -2,20 +2,20 @@ using System.Text;
 
 namespace Simulation;
 
-/// What two machines that play the same match tell a server, so that it can see whether they still do.
+/// <summary>What two machines that play the same match tell a server, so that it can see whether they still do.</summary>
 [Scratch]
 public sealed class SyncReports
 {
     const int kKeptLines = 50;
-    /// Once in a second.
+    /// <summary>Once in a second.</summary>
     const int kStepsPerReport = 100;
 
     readonly MatchSimulation match;
-    /// From steps that may still be taken back.
+    /// <summary>From steps that may still be taken back.</summary>
     readonly Queue<int> guessedBallTrack = new();
     readonly Queue<StateReport> guessedReports = new();
 
-    /// The last lines written for each player and, at the end, the ball; with the number of their step.
+    /// <summary>The last lines written for each player and, at the end, the ball; with the number of their step.</summary>
     readonly Queue<(int step, string line)>[] lines = new Queue<(int, string)>[2 * GameDefines.kPlayerNum + 1];
 
     public SyncReports(MatchSimulation match)
@@ -24,13 +24,13 @@ public sealed class SyncReports
         for (int i = 0; i < lines.Length; i++) lines[i] = new();
     }
 
-    /// Where the ball was every 100 ms, as one number; each message with inputs takes one along.
+    /// <summary>Where the ball was every 100 ms, as one number; each message with inputs takes one along.</summary>
     public Queue<int> BallTrackQueue { get; } = new();
 
-    /// What everybody did, once in a second, in the order of the steps.
+    /// <summary>What everybody did, once in a second, in the order of the steps.</summary>
     public Queue<StateReport> Reports { get; } = new();
 
-    /// At the end of each step.
+    /// <summary>At the end of each step.</summary>
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
@@ -43,14 +43,14 @@ public sealed class SyncReports
         (match.HoldsGuesses ? guessedBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
-    /// The step that ended at `time` as number `step` can't be taken back any more.
+    /// <summary>The step that ended at `time` as number `step` can't be taken back any more.</summary>
     public void Confirm(int step, ulong time)
     {
         if (guessedReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(guessedReports.Dequeue());
         if (time % 100 == 0 && guessedBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
-    /// Nothing that was written down on guesses holds any more.
+    /// <summary>Nothing that was written down on guesses holds any more.</summary>
     public void ClearVerificationData()
     {
         guessedReports.Clear();
@@ -58,8 +58,8 @@ public sealed class SyncReports
         foreach (var kept in lines) kept.Clear();
     }
 
-    /// Writes down what everybody does in this step. A server that finds two machines apart knows the player from the sums,
-    /// the lines that are kept here tell the rest.
+    /// <summary>Writes down what everybody does in this step. A server that finds two machines apart knows the player from the
+    /// sums, the lines that are kept here tell the rest.</summary>
     void SendStateReport()
     {
         var sums = new uint[lines.Length];
@@ -107,5 +107,5 @@ public sealed class SyncReports
     }
 }
 
-/// Checksums of what every player and, last, the ball did in a step.
+/// <summary>Checksums of what every player and, last, the ball did in a step.</summary>
 public sealed record StateReport(int Step, uint[] Sums);

@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// A moment of a match, set up by hand. Side 0 attacks towards +x. Whoever is not placed waits in a row along the far touch line.
-/// Metres.
+/// <summary>A moment of a match, set up by hand. Side 0 attacks towards +x. Whoever is not placed waits in a row along the far
+/// touch line. Metres.</summary>
 sealed class Situation
 {
     public readonly MatchSimulation Match;
@@ -22,7 +22,7 @@ sealed class Situation
     public MatchTeam Team(int side) => Match.GetTeam(side)!;
     public MatchPlayer Player(int side, int place) => Team(side).GetPlayerAt(place);
 
-    /// Facing the goal he attacks.
+    /// <summary>Facing the goal he attacks.</summary>
     public MatchPlayer Place(int side, int place, double x, double y)
     {
         var player = Player(side, place);
@@ -34,7 +34,7 @@ sealed class Situation
     void Put(MatchPlayer player) =>
         player.PlaceAndFace(places[player], places[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
 
-    /// Lets everybody take in where the others are, without letting anybody go there.
+    /// <summary>Lets everybody take in where the others are, without letting anybody go there.</summary>
     public void Settle()
     {
         for (int i = 0; i < 30; i++)
@@ -50,7 +50,7 @@ sealed class Situation
         Match.GetBall().Process();
     }
 
-    /// What somebody without delay sees now.
+    /// <summary>What somebody without delay sees now.</summary>
     public MatchThreadedEvaluator Look()
     {
         var evaluator = new MatchThreadedEvaluator(Match);

@@ -2,7 +2,8 @@ using Config;
 
 namespace Simulation.Tests;
 
-/// A moment in which one player has a technique that the test writes: number 7000, a cool-down of 10 s, active for 1 s.
+/// <summary>A moment in which one player has a technique that the test writes: number 7000, a cool-down of 10 s, active for 1
+/// s.</summary>
 sealed class SkillSituation
 {
     public const int kTechnique = 7000;
@@ -29,7 +30,7 @@ sealed class SkillSituation
     public MatchSimulation Match => Moment.Match;
     public PlayerSkillHub Hub => Owner.Skills.Hub!;
 
-    /// The game's own, with what the test adds.
+    /// <summary>The game's own, with what the test adds.</summary>
     public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>
     {
         for (int id = kTechnique; id <= kTechnique + 1; id++)
@@ -48,7 +49,7 @@ sealed class SkillSituation
         Moment.Step(steps);
     }
 
-    /// What events have said since the last time.
+    /// <summary>What events have said since the last time.</summary>
     public List<string> Said() =>
         [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect })
         .Select(signal => signal.Text)];

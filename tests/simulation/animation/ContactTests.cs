@@ -1,6 +1,7 @@
 namespace Simulation.Tests;
 
-/// How a body finds the clip that meets the ball, and what the ball does then. Seen from the body: forward is -y, left +x.
+/// <summary>How a body finds the clip that meets the ball, and what the ball does then. Seen from the body: forward is -y, left
+/// +x.</summary>
 public class ContactTests
 {
     static FixVector3 Metres(double x, double y, double z = 0) => new((long)(x * 10000), (long)(y * 10000), (long)(z * 10000));
@@ -16,7 +17,7 @@ public class ContactTests
             contact, ideal, 0, reach, 0);
     }
 
-    /// `x` and `y` lead from the foot to the ball. Reach in thousandths.
+    /// <summary>`x` and `y` lead from the foot to the ball. Reach in thousandths.</summary>
     [Theory]
     [InlineData("trap_idle_000", 0, 0, 382, 0.55, 0, true)]
     [InlineData("trap_idle_000", 0, 0, 382, 0, -0.55, true)]
@@ -53,7 +54,7 @@ public class ContactTests
         Assert.InRange((double)(float)judged, outcome - 0.001, outcome + 0.001);
     }
 
-    /// Runs along the pitch, and wants one thing more if asked.
+    /// <summary>Runs along the pitch, and wants one thing more if asked.</summary>
     sealed class Orders(MatchSimulation match, int speed) : PlayerControllerBase(match)
     {
         public PlayerActionType Wish = PlayerActionType.Movement;
@@ -85,7 +86,7 @@ public class ContactTests
         }
     }
 
-    /// An average player on the way to the goal, and a ball that comes or goes.
+    /// <summary>An average player on the way to the goal, and a ball that comes or goes.</summary>
     sealed class Duel
     {
         readonly Situation situation = new(0);
@@ -121,7 +122,7 @@ public class ContactTests
             }
         }
 
-        /// The ball is at `ball` when the next step ends, and he wants it.
+        /// <summary>The ball is at `ball` when the next step ends, and he wants it.</summary>
         public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity)
         {
             FixVector3 place = Player.GetPosition() + Player.GetVelocity() / 100;
@@ -197,7 +198,7 @@ public class ContactTests
         Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
-    /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.
+    /// <summary>A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.</summary>
     [Fact]
     public void ADribblerKeepsHisPaceThroughEveryTouch()
     {

@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Simulation.Tests;
 
-/// One body alone on the grass: no match is played, so what goes wrong here is the body's fault.
+/// <summary>One body alone on the grass: no match is played, so what goes wrong here is the body's fault.</summary>
 public class HumanoidBodyTests
 {
     const long metre = 10000;
@@ -18,7 +18,7 @@ public class HumanoidBodyTests
         properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
     ]);
 
-    /// Runs from point to point and stops at the last.
+    /// <summary>Runs from point to point and stops at the last.</summary>
     internal sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
     {
         public int Next;
@@ -56,7 +56,7 @@ public class HumanoidBodyTests
         public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => new(75, 100);
     }
 
-    /// Options and chance are all that a lone body asks its match for.
+    /// <summary>Options and chance are all that a lone body asks its match for.</summary>
     static MatchSimulation EmptyPitch()
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));

@@ -40,7 +40,7 @@ public class LineUpTests
     public void GreenStatisticsAreReadScaledDown(PlayerGreenStat stat, int stored, long raw) =>
         Assert.Equal(Raw(raw), Player((int)stat, green: stored).GetGreenStat((int)stat));
 
-    /// Values and shares, white and green: each has its own scale, and a wrong one is off by a hundred.
+    /// <summary>Values and shares, white and green: each has its own scale, and a wrong one is off by a hundred.</summary>
     [Theory]
     [InlineData(6, 1500, 15 << 16, 0)]
     [InlineData(106, 1500, 786400, 0)]
@@ -55,7 +55,7 @@ public class LineUpTests
         Assert.Equal((Raw(white), Raw(green)), (player.GetFormationAddWhiteStat(stat), player.GetFormationAddGreenStat(stat)));
     }
 
-    /// 5 % for the own club, 2 % in its league.
+    /// <summary>5 % for the own club, 2 % in its league.</summary>
     [Theory]
     [InlineData(1, 5)]
     [InlineData(2, 2)]
@@ -143,7 +143,7 @@ public class LineUpTests
         return team;
     }
 
-    /// What a match writes down and a snapshot forgets is counted twice when steps run again.
+    /// <summary>What a match writes down and a snapshot forgets is counted twice when steps run again.</summary>
     [Fact]
     public void AnUndoneStepLeavesNoTrace()
     {
@@ -178,7 +178,7 @@ public class LineUpTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(team), "team"));
     }
 
-    /// The first attempt must not count in the second; what the line-up brought must stay.
+    /// <summary>The first attempt must not count in the second; what the line-up brought must stay.</summary>
     [Fact]
     public void ARestartBeginsAnew()
     {
@@ -249,7 +249,7 @@ public class LineUpTests
         Assert.Equal((5, "shirt_green"), (team.ShirtID, team.Shirt));
     }
 
-    /// In a match twice as long each goal counts half; of two equal players the stronger is the best.
+    /// <summary>In a match twice as long each goal counts half; of two equal players the stronger is the best.</summary>
     [Fact]
     public void TheBestPlayerIsChosen()
     {
@@ -264,7 +264,8 @@ public class LineUpTests
         Assert.True(team.GetPlayerData(10).MVP);
     }
 
-    /// Three a side: a defender who only watched has let nothing through, and yet he is not the man of the match.
+    /// <summary>Three a side: a defender who only watched has let nothing through, and yet he is not the man of the
+    /// match.</summary>
     [Fact]
     public void WhoOnlyWatchesIsNotTheBest()
     {

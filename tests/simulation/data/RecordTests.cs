@@ -4,8 +4,8 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// Records go into snapshots and back by copying, and return to their pools by a reset: a field that one of them
-/// forgets shows up much later, as a match that goes another way after an undone step.
+/// <summary>Records go into snapshots and back by copying, and return to their pools by a reset: a field that one of them
+/// forgets shows up much later, as a match that goes another way after an undone step.</summary>
 public class RecordTests
 {
     [Theory]
@@ -51,7 +51,7 @@ public class RecordTests
         return record;
     }
 
-    /// Gives every field a value that it has neither when new nor in another round.
+    /// <summary>Gives every field a value that it has neither when new nor in another round.</summary>
     static void Fill(object record, int round)
     {
         const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

@@ -5,7 +5,7 @@ namespace Simulation.Tests;
 
 public class SkillFileTests
 {
-    /// One faulty event, and the match drops the whole file without a word.
+    /// <summary>One faulty event, and the match drops the whole file without a word.</summary>
     [Fact]
     public void TheMatchReadsEverySkillFile()
     {

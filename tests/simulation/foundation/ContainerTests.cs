@@ -9,7 +9,8 @@ public class ContainerTests
         public int Step;
     }
 
-    /// Against a plain list: pushes, drops at both ends and growth in the middle of the ring must keep order and objects.
+    /// <summary>Against a plain list: pushes, drops at both ends and growth in the middle of the ring must keep order and
+    /// objects.</summary>
     [Fact]
     public void SnapshotsStayInOrderWhileTheRingGrows()
     {

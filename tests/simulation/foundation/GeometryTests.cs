@@ -30,7 +30,7 @@ public class GeometryTests
         Assert.Equal(SFix.kZero, new FixSegment(V(1, 1), V(1, 1)).ProjectionParameter(V(5, 5)));
     }
 
-    /// The mouth of the goal at +x: 7.32 m wide, 2.44 m high, its plane a little behind the line.
+    /// <summary>The mouth of the goal at +x: 7.32 m wide, 2.44 m high, its plane a little behind the line.</summary>
     [Theory]
     [InlineData(520000, 540000, 0, 1000, true)]
     [InlineData(520000, 540000, 36000, 24000, true)]

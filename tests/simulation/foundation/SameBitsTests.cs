@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// Two machines that play each other must get the same bits from every operation. The expected digests come from
-/// a second implementation, written apart from this one with plain integers of any size.
+/// <summary>Two machines that play each other must get the same bits from every operation. The expected digests come from
+/// a second implementation, written apart from this one with plain integers of any size.</summary>
 public class SameBitsTests
 {
     public static TheoryData<string, ulong, Action<Digest>> Operations => new()
@@ -61,7 +61,7 @@ public class SameBitsTests
         Assert.True(expected == digest.Value, $"{operation}: 0x{digest.Value:X16} instead of 0x{expected:X16}");
     }
 
-    /// Draws the same arguments every time, of all sizes, and sums up the results.
+    /// <summary>Draws the same arguments every time, of all sizes, and sums up the results.</summary>
     public sealed class Digest
     {
         readonly SimRandom random = new();

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// Skills keep a ball for the side that plays it.
+/// <summary>Skills keep a ball for the side that plays it.</summary>
 public class BallTouchRightsTests
 {
     readonly MatchSimulation match = TestMatch.InPlay();
@@ -12,7 +12,7 @@ public class BallTouchRightsTests
 
     bool MayTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
 
-    /// Friends and goalkeepers need one level less than opponents, and than the man who set it.
+    /// <summary>Friends and goalkeepers need one level less than opponents, and than the man who set it.</summary>
     [Fact]
     public void ATouchLevelHasToBeReached()
     {
@@ -32,7 +32,7 @@ public class BallTouchRightsTests
         Assert.True(MayTouch(Opponent));
     }
 
-    /// It costs him stamina; whoever has none left is pushed aside.
+    /// <summary>It costs him stamina; whoever has none left is pushed aside.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(10000, false)]

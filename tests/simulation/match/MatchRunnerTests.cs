@@ -56,7 +56,8 @@ public class MatchRunnerTests
         Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
-    /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there in time.
+    /// <summary>Orders of both sides that come in bursts, as over a bad line. Without a line everything is there in
+    /// time.</summary>
     sealed class Line(int pieces, bool late, bool silent = false, int seed = 1) : IMatchInput
     {
         readonly Random orders = new(seed);
@@ -94,7 +95,7 @@ public class MatchRunnerTests
         }
     }
 
-    /// Whatever is pressed: kicks, tackles, skills, changes between steering and coaching.
+    /// <summary>Whatever is pressed: kicks, tackles, skills, changes between steering and coaching.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -109,7 +110,8 @@ public class MatchRunnerTests
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
-    /// A ball turns off whoever stands in its way, unless somebody is about to kick it: asked before the step has its orders.
+    /// <summary>A ball turns off whoever stands in its way, unless somebody is about to kick it: asked before the step has its
+    /// orders.</summary>
     [Fact]
     public void TheFirstHalfOfAStepKnowsTheSameOrdersOnBothMachines()
     {
@@ -135,7 +137,7 @@ public class MatchRunnerTests
         Assert.True(asked > 50, $"{asked}");
     }
 
-    /// In slow motion each step takes more of what comes in. Both must have seen it begin at the same one.
+    /// <summary>In slow motion each step takes more of what comes in. Both must have seen it begin at the same one.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -159,7 +161,7 @@ public class MatchRunnerTests
         Assert.True(begun > 10);
     }
 
-    /// No sound twice, and none of a step that never was.
+    /// <summary>No sound twice, and none of a step that never was.</summary>
     [Fact]
     public void GuessedStepsSendNothingThatDidNotHappen()
     {
@@ -173,7 +175,7 @@ public class MatchRunnerTests
         Assert.Equal(Signals(false), Signals(true));
     }
 
-    /// The picture is taken between the two halves of a tick.
+    /// <summary>The picture is taken between the two halves of a tick.</summary>
     [Fact]
     public void AWrongGuessIsMendedBeforeAnybodySeesIt()
     {
@@ -190,7 +192,7 @@ public class MatchRunnerTests
         Assert.InRange(match.GetMatchTimeMs(), 2000UL, 9000UL);
     }
 
-    /// A guessed step that is confirmed is not played again: what it may not decide must not be lost with it.
+    /// <summary>A guessed step that is confirmed is not played again: what it may not decide must not be lost with it.</summary>
     [Fact]
     public void AnOffsideInAGuessedStepIsWhistledOnBothMachines()
     {
@@ -214,8 +216,8 @@ public class MatchRunnerTests
         Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
     }
 
-    /// Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off. Restarts that were theirs
-    /// go to the others, or the match would never end.
+    /// <summary>Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off. Restarts that were
+    /// theirs go to the others, or the match would never end.</summary>
     [Theory]
     [InlineData(new[] { 1 }, new[] { 1 })]
     [InlineData(new[] { 4 }, new[] { 10 })]
@@ -223,7 +225,8 @@ public class MatchRunnerTests
     [InlineData(new[] { 1, 4, 8, 10 }, new[] { 11 })]
     public void EvenOneAgainstOneAndOneAgainstNobodyGoesOn(int[] home, int[] away)
     {
-        var match = TestMatch.New(o => o with { MatchPlayer1 = home, MatchPlayer2 = away, MatchTime = 120, MatchTimeNormal = 120 });
+        var match = TestMatch.New(o =>
+            o with { MatchPlayer1 = home, MatchPlayer2 = away, MatchTime = 120, MatchTimeNormal = 120 });
         var runner = new MatchRunner(match);
         runner.RunUntil(100000);
         foreach (var player in match.GetTeam(1)!.GetPlayers()) player.GiveRedCard(match.GetMatchTimeMs());
@@ -234,7 +237,7 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
-    /// While the first kick-off is waited for, in play, and with a restart to take.
+    /// <summary>While the first kick-off is waited for, in play, and with a restart to take.</summary>
     [Theory]
     [InlineData(1000)]
     [InlineData(30000)]
@@ -285,7 +288,7 @@ public class MatchRunnerTests
         }
     }
 
-    /// There is no second one then.
+    /// <summary>There is no second one then.</summary>
     [Fact]
     public void AStoryMayEndInItsFirstHalf()
     {
@@ -310,7 +313,7 @@ public class MatchRunnerTests
         Assert.Equal(120u * 60, match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes);
     }
 
-    /// From a goal down in the last minutes, as often as it takes.
+    /// <summary>From a goal down in the last minutes, as often as it takes.</summary>
     [Fact]
     public void AStoryCanBePlayedAgain()
     {

@@ -40,7 +40,8 @@ public class MatchSimulationTests
         Assert.True(match.Pace.AdvanceTimeBudget());
     }
 
-    /// Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on twice.
+    /// <summary>Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on
+    /// twice.</summary>
     [Fact]
     public void AStepThatHasBegunIsPlayedToItsEnd()
     {
@@ -68,7 +69,7 @@ public class MatchSimulationTests
         Assert.Equal(12, TestMatch.New(o => o with { Tables = tables }).Defines.FatigueDamageMinSpeed);
     }
 
-    /// What no match can do without is named.
+    /// <summary>What no match can do without is named.</summary>
     [Fact]
     public void AMissingRowIsNamed()
     {
@@ -81,7 +82,7 @@ public class MatchSimulationTests
         Assert.Contains("PlayerRole needs a row 5", Fault(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
     }
 
-    /// The ball is shot from 4 m at the empty goal at +x, which side 1 defends.
+    /// <summary>The ball is shot from 4 m at the empty goal at +x, which side 1 defends.</summary>
     static MatchSimulation ShootAtGoal(Action<MatchSimulation> before, Func<MatchOptions, MatchOptions>? options = null)
     {
         var match = TestMatch.InPlay(options);
@@ -113,7 +114,7 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
-    /// It was on its way past the post when it hit an opponent, or a team-mate who has scored then.
+    /// <summary>It was on its way past the post when it hit an opponent, or a team-mate who has scored then.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -132,7 +133,7 @@ public class MatchSimulationTests
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }
 
-    /// The keeper shoots him in the back.
+    /// <summary>The keeper shoots him in the back.</summary>
     [Fact]
     public void WhoeverAClearanceBouncesOffHasScored()
     {

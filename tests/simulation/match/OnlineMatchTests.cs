@@ -1,9 +1,10 @@
 namespace Simulation.Tests;
 
-/// Two machines play one match. Each has its own person in front of it, and nothing of that may reach the match.
+/// <summary>Two machines play one match. Each has its own person in front of it, and nothing of that may reach the
+/// match.</summary>
 public class OnlineMatchTests
 {
-    /// The server between the two: every 30 ms the newest orders of both sides, the same for both.
+    /// <summary>The server between the two: every 30 ms the newest orders of both sides, the same for both.</summary>
     sealed class Exchange
     {
         readonly List<(FrameInput, FrameInput)> pieces = [];
@@ -21,7 +22,7 @@ public class OnlineMatchTests
             return new MatchRunner(match, new End(this));
         }).ToArray();
 
-        /// `held` is what the person of a side holds.
+        /// <summary>`held` is what the person of a side holds.</summary>
         public void Add(Action<int, FrameInput> held)
         {
             for (int side = 0; side < 2; side++)
@@ -91,7 +92,7 @@ public class OnlineMatchTests
             other.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)));
     }
 
-    /// One looks up after every step, the other plays nine between two pictures.
+    /// <summary>One looks up after every step, the other plays nine between two pictures.</summary>
     [Fact]
     public void TheEndComesAtTheSameStepForBoth()
     {
@@ -135,7 +136,7 @@ public class OnlineMatchTests
         Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 26900UL, 27090UL);
     }
 
-    /// One machine guesses its way there, the other gets everything in time.
+    /// <summary>One machine guesses its way there, the other gets everything in time.</summary>
     [Fact]
     public void AnOperationWithATimeHappensAtTheSameStepOnBoth()
     {

@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// Two sides on the pitch, the ball in play on the centre spot.
+/// <summary>Two sides on the pitch, the ball in play on the centre spot.</summary>
 public class SidesTests
 {
     static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
@@ -37,7 +37,7 @@ public class SidesTests
         Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
     }
 
-    /// It came to rest at somebody else's feet.
+    /// <summary>It came to rest at somebody else's feet.</summary>
     [Theory]
     [InlineData(40, 1)]
     [InlineData(8, 2)]
@@ -164,7 +164,7 @@ public class SidesTests
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
     }
 
-    /// The smallest number goes first; what has ended, waits or stands at 100 does not count.
+    /// <summary>The smallest number goes first; what has ended, waits or stands at 100 does not count.</summary>
     [Fact]
     public void OfTheTechniquesInForceTheFirstCounts()
     {
@@ -199,7 +199,7 @@ public class SidesTests
         Assert.Equal(FixVector3.FromSVector3(place) * 25, player.GetPosition());
     }
 
-    /// Who fails in a scene of a story plays it again, and still for his own town.
+    /// <summary>Who fails in a scene of a story plays it again, and still for his own town.</summary>
     [Fact]
     public void HisOwnTownHelpsHimInEveryAttempt()
     {
@@ -297,7 +297,7 @@ public class SidesTests
         Assert.False(remote.IsManualControl());
     }
 
-    /// The key for it did nothing.
+    /// <summary>The key for it did nothing.</summary>
     [Fact]
     public void WhoWantsNoHelpMayStillLeavePlayToTheComputer()
     {

@@ -1,11 +1,11 @@
 namespace Simulation.Tests;
 
-/// A lesson or a recording puts everybody somewhere and lets them play on.
+/// <summary>A lesson or a recording puts everybody somewhere and lets them play on.</summary>
 public sealed class SituationTests
 {
     static readonly FixVector3 spot = new(-100000, 20000, 0);
 
-    /// Everybody behind the line of the ball but four opponents far ahead.
+    /// <summary>Everybody behind the line of the ball but four opponents far ahead.</summary>
     static FixVector3[] Places(FixVector3 holder, int slot, int side)
     {
         FixVector3[] places = new FixVector3[22];
@@ -25,7 +25,7 @@ public sealed class SituationTests
         return match;
     }
 
-    /// He does not fight for the ball that lies at his feet.
+    /// <summary>He does not fight for the ball that lies at his feet.</summary>
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]
@@ -54,7 +54,7 @@ public sealed class SituationTests
         Assert.False(match.GetTeam(0)!.GetActiveSlotPlayer()!.IsGoalkeeper());
     }
 
-    /// A lesson is repeated late in a match, and has to be as it was tried.
+    /// <summary>A lesson is repeated late in a match, and has to be as it was tried.</summary>
     [Fact]
     public void WhatWasPlayedBeforeChangesNothing()
     {

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// Matches with the real squads, and what they said.
+/// <summary>Matches with the real squads, and what they said.</summary>
 static class TestMatch
 {
     public static MatchSimulation New(Func<MatchOptions, MatchOptions>? change = null)
@@ -12,7 +12,7 @@ static class TestMatch
             TestContent.LineUp("bluehaven"));
     }
 
-    /// The ball rolls; no restart is under way.
+    /// <summary>The ball rolls; no restart is under way.</summary>
     public static MatchSimulation InPlay(Func<MatchOptions, MatchOptions>? change = null)
     {
         var match = New(change);
@@ -47,11 +47,11 @@ sealed class SignalLog : IMatchView
 
 static class Same
 {
-    /// The whole message, not its first fifty letters.
+    /// <summary>The whole message, not its first fifty letters.</summary>
     public static void Matches(string? difference) => Assert.True(difference == null, difference);
 }
 
-/// Fields that nobody sets from outside, for moments that would take long to play up to.
+/// <summary>Fields that nobody sets from outside, for moments that would take long to play up to.</summary>
 static class Hidden
 {
     public static void SetHidden(this object target, string field, object? value) => Find(target, field).SetValue(target, value);

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// A match that can be taken back step by step plays the same as one that never was.
+/// <summary>A match that can be taken back step by step plays the same as one that never was.</summary>
 public class UndoTests
 {
     static MatchRunner Runner(uint seed = 5, UndoCheck? undo = null)
@@ -20,7 +20,7 @@ public class UndoTests
         Assert.True(undo.TimesTakenBack > 100, $"Only {undo.TimesTakenBack} steps were taken back.");
     }
 
-    /// The same as above for as long as anybody plays.
+    /// <summary>The same as above for as long as anybody plays.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AWholeMatchCanBeTakenBack()
     {
@@ -29,7 +29,7 @@ public class UndoTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
-    /// Somebody presses and holds keys as they come.
+    /// <summary>Somebody presses and holds keys as they come.</summary>
     sealed class RestlessHands : IMatchInput
     {
         readonly Random orders = new(3);
@@ -52,7 +52,7 @@ public class UndoTests
         }
     }
 
-    /// A line on the grass that a guessed step has shown or hidden would stay wrong.
+    /// <summary>A line on the grass that a guessed step has shown or hidden would stay wrong.</summary>
     [Fact]
     public void WhatATakenBackStepHasToldIsToldAgain()
     {
@@ -109,7 +109,7 @@ public class UndoTests
         Assert.True(match.IsPredictionAllowed);
     }
 
-    /// The ball that he had is lost a moment later: that counts once.
+    /// <summary>The ball that he had is lost a moment later: that counts once.</summary>
     [Fact]
     public void WhoeverWasSentOffIsTakenBackToo()
     {
@@ -150,7 +150,7 @@ public class UndoTests
     [Fact]
     public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
 
-    /// What one match changes another must not read.
+    /// <summary>What one match changes another must not read.</summary>
     [Fact]
     public void EightMatchesSideBySideGoAsTheyDoOneAfterAnother()
     {

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// What managers and views have in common: the way to every manager. Null when it is not registered.
+/// <summary>What managers and views have in common: the way to every manager. Null when it is not registered.</summary>
 public abstract class Base : Component
 {
     protected static AppFacade facade => AppFacade.Instance;
@@ -26,7 +26,7 @@ public abstract class Base : Component
     public LuaManager? LuaManager => field = Manager(field, "LuaManager");
     public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
-    /// The one that was found last, as long as it lives.
+    /// <summary>The one that was found last, as long as it lives.</summary>
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);
 
     protected static void RegisterMessage(IView view, List<string>? names)

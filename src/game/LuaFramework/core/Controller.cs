@@ -10,8 +10,8 @@ public interface IController
     bool HasCommand(string name);
 }
 
-/// Who hears which news. A command has a name for itself; without one, every view hears it that has listed the name.
-/// Both run on the thread that sends.
+/// <summary>Who hears which news. A command has a name for itself; without one, every view hears it that has listed the name.
+/// Both run on the thread that sends.</summary>
 public sealed class Controller : IController
 {
     static readonly Lazy<Controller> m_instance = new(() => new());

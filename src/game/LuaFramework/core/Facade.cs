@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// The managers by their names, and news that is sent by name.
+/// <summary>The managers by their names, and news that is sent by name.</summary>
 public class Facade
 {
     static readonly Dictionary<string, object> m_Managers = [];
@@ -10,7 +10,7 @@ public class Facade
 
     protected Facade() => InitFramework();
 
-    /// Carries the managers that are components. It stays when the scene changes.
+    /// <summary>Carries the managers that are components. It stays when the scene changes.</summary>
     public static Node AppGameManager =>
         m_GameManager = m_GameManager.Alive() ?? App.Find("GameManager") ?? new Node("GameManager", App.Root);
 
@@ -31,10 +31,10 @@ public class Facade
         foreach (string name in names) RemoveCommand(name);
     }
 
-    /// Returns when everybody who listens has heard it.
+    /// <summary>Returns when everybody who listens has heard it.</summary>
     public void SendMessageCommand(string name, object? body = null) => m_controller!.ExecuteCommand(new Message(name, body));
 
-    /// The one that stands under this name, or a new one.
+    /// <summary>The one that stands under this name, or a new one.</summary>
     public T AddManager<T>(string name) where T : Component, new()
     {
         if (GetManager<T>(name) is { } known) return known;
@@ -48,7 +48,7 @@ public class Facade
         if (GetManager<object>(name) == null) m_Managers[name] = manager;
     }
 
-    /// Null when there is none. One that was destroyed counts as none.
+    /// <summary>Null when there is none. One that was destroyed counts as none.</summary>
     public T? GetManager<T>(string name) where T : class =>
         m_Managers.TryGetValue(name, out object? found) && found is not Component { IsAlive: false } ? (T)found : null;
 
@@ -70,7 +70,7 @@ public sealed class AppFacade : Facade
         RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
     }
 
-    /// Once: what it runs is then forgotten.
+    /// <summary>Once: what it runs is then forgotten.</summary>
     public void StartUp()
     {
         SendMessageCommand(NotiConst.START_UP);

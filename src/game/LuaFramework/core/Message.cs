@@ -21,11 +21,11 @@ public interface ICommand
     void Execute(IMessage message);
 }
 
-/// Made anew for each message.
+/// <summary>Made anew for each message.</summary>
 public abstract class ControllerCommand : ICommand
 {
     public virtual void Execute(IMessage message) { }
 }
 
-/// Nothing has to be there on this platform that the start itself would not miss.
+/// <summary>Nothing has to be there on this platform that the start itself would not miss.</summary>
 public sealed class CheckEnvironmentCommand : ControllerCommand;

@@ -5,10 +5,10 @@ namespace LuaFramework;
 // Files of the player's data folder. Scripts reach these, so they lead nowhere else.
 partial class Util
 {
-    /// Ends with a slash.
+    /// <summary>Ends with a slash.</summary>
     public static string DataPath => GameFolders.Data + Path.DirectorySeparatorChar;
 
-    /// The game's own files, which are only read.
+    /// <summary>The game's own files, which are only read.</summary>
     public static string AppContentPath => GameFolders.Packaged + Path.DirectorySeparatorChar;
 
     public static string GetRelativePath() => new Uri(DataPath).AbsoluteUri;
@@ -22,12 +22,12 @@ partial class Util
 
     public static string GetFileText(string path) => File.ReadAllText(Inside(path));
 
-    /// Of a folder: of all files below it.
+    /// <summary>Of a folder: of all files below it.</summary>
     public static long FileSize(string path) => Directory.Exists(Inside(path))
         ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
         : new FileInfo(Inside(path)).Length;
 
-    /// With a line break behind it.
+    /// <summary>With a line break behind it.</summary>
     public static void WriteFile(string content, string path)
     {
         string file = Inside(path);

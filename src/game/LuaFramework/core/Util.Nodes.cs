@@ -7,7 +7,7 @@ partial class Util
     public static Node? Peer(Node? from, string path) => from?.Parent?.Find<Node>(path);
     public static T? Get<T>(Node? from, string path = "") where T : Component => from?.Find<T>(path);
 
-    /// In place of those that are there.
+    /// <summary>In place of those that are there.</summary>
     public static T? Add<T>(Node? to) where T : Component, new()
     {
         foreach (T old in to?.Components.OfType<T>().ToArray() ?? []) old.Destroy();

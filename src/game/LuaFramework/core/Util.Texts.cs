@@ -7,7 +7,7 @@ namespace LuaFramework;
 // Numbers, texts and the clock of a match, mostly for scripts.
 partial class Util
 {
-    /// What a second of a match counts on its clock when none is played.
+    /// <summary>What a second of a match counts on its clock when none is played.</summary>
     const int usualMatchTimeSpeed = 24;
 
     static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? usualMatchTimeSpeed);
@@ -16,14 +16,14 @@ partial class Util
     public static long Long(object value) => Convert.ToInt64(value);
     public static float Float(object value) => MathF.Round(Convert.ToSingle(value), 2);
 
-    /// For the show only: a match draws its own.
+    /// <summary>For the show only: a match draws its own.</summary>
     public static int Random(int min, int max) => System.Random.Shared.Next(min, Math.Max(min, max));
     public static float Randomf(float min, float max) => min + (max - min) * System.Random.Shared.NextSingle();
 
-    /// What stands behind the last "_".
+    /// <summary>What stands behind the last "_".</summary>
     public static string Uid(string text) => text[(text.LastIndexOf('_') + 1)..];
 
-    /// How wide a text is: Chinese letters count two.
+    /// <summary>How wide a text is: Chinese letters count two.</summary>
     public static int GetLength(string? text) => text?.Sum(letter => letter is > (char)127 or '?' ? 2 : 1) ?? 0;
 
     public static string RemoveNumber(string text) => string.Concat(text.Where(letter => letter is < '0' or > '9'));
@@ -31,23 +31,23 @@ partial class Util
 
     public static long GetTime() => DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
 
-    /// Clock: milliseconds of a match.
+    /// <summary>Clock: milliseconds of a match.</summary>
     public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
     public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
     public static string FormatMatchTime(ulong clock) => MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
 
-    /// When the clock will show that minute.
+    /// <summary>When the clock will show that minute.</summary>
     public static ulong GetMatchTimeByShowTime(ulong minutes) => MatchTimeSpeed == 0 ? 0 : minutes * 60000 / MatchTimeSpeed;
 
     public static void LogD(string text) => MatchDebugLog.LogTrace(text);
     public static void LogWarning(string text) => MatchDebugLog.LogDebug(text);
     public static void LogError(string text) => Log.Error(text);
 
-    /// Red, green and blue from 0 to 255; red for anything else.
+    /// <summary>Red, green and blue from 0 to 255; red for anything else.</summary>
     public static Color ReverToColor(IReadOnlyList<int>? parts) =>
         parts is { Count: 3 } ? new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1) : new(1, 0, 0, 1);
 
-    /// What each of the six numbers of a player is made of: by stat, and how much of it counts.
+    /// <summary>What each of the six numbers of a player is made of: by stat, and how much of it counts.</summary>
     public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()
     {
         if (sixDimensionDic != null) return sixDimensionDic;
@@ -67,7 +67,7 @@ partial class Util
     public static int TryGetIntValue(ScriptTable table, object key) => table[key] is { } value ? Convert.ToInt32(value) : 0;
     public static bool TryGetBooleanValue(ScriptTable table, object key) => table[key] is { } value && Convert.ToBoolean(value);
 
-    /// Zeros when there is no list; null when none are wanted either.
+    /// <summary>Zeros when there is no list; null when none are wanted either.</summary>
     public static int[]? TryGetIntArrayValue(ScriptTable table, object key, int length) =>
         table.Get<int[]>(key) is { Length: > 0 } values ? values : length < 1 ? null : new int[length];
 }

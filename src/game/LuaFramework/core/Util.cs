@@ -2,24 +2,24 @@ using System.Net.NetworkInformation;
 
 namespace LuaFramework;
 
-/// Who runs the scripts, registered as "LuaManager".
+/// <summary>Who runs the scripts, registered as "LuaManager".</summary>
 public interface IScripts
 {
-    /// "Module.function". Null when there is no such function or it gives nothing.
+    /// <summary>"Module.function". Null when there is no such function or it gives nothing.</summary>
     object?[]? CallFunction(string name, params object?[] arguments);
     void LuaGC();
 }
 
-/// Small things that everybody needs.
+/// <summary>Small things that everybody needs.</summary>
 public static partial class Util
 {
     static IScripts? Scripts => AppFacade.Instance.GetManager<IScripts>("LuaManager");
 
-    /// Null as long as no scripts run.
+    /// <summary>Null as long as no scripts run.</summary>
     public static object?[]? CallMethod(string module, string func, params object?[] args) =>
         Scripts?.CallFunction($"{module}.{func}", args);
 
-    /// For moments when nobody minds a short halt: behind a loading panel.
+    /// <summary>For moments when nobody minds a short halt: behind a loading panel.</summary>
     public static void ClearMemory()
     {
         GC.Collect();
@@ -27,6 +27,6 @@ public static partial class Util
     }
 
     public static bool NetAvailable => NetworkInterface.GetIsNetworkAvailable();
-    /// Nobody pays for what he loads on a desktop: every line is as good as that.
+    /// <summary>Nobody pays for what he loads on a desktop: every line is as good as that.</summary>
     public static bool IsWifi => NetAvailable;
 }

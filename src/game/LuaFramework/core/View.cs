@@ -7,12 +7,12 @@ public interface IView
     void OnMessage(IMessage message);
 }
 
-/// A panel with code of its own behind it.
+/// <summary>A panel with code of its own behind it.</summary>
 public class View : Base, IView
 {
     public Widget? UIPanel { get; set; }
     public PanelGroup PanleType { get; private set; }
-    /// The news it hears, listed before Init.
+    /// <summary>The news it hears, listed before Init.</summary>
     protected List<string>? MessageList { get; set; }
     protected View? child { get; set; }
 
@@ -32,6 +32,6 @@ public class View : Base, IView
         Node.Destroy();
     }
 
-    /// However it ends, nobody may call it any more.
+    /// <summary>However it ends, nobody may call it any more.</summary>
     protected override void OnDestroy() => RemoveMessage(this, MessageList);
 }

@@ -3,8 +3,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// Line-ups out of the tables that scripts describe them with. A list that has to be there and is not, or is too long, is an
-/// error of the script.
+/// <summary>Line-ups out of the tables that scripts describe them with. A list that has to be there and is not, or is too long,
+/// is an error of the script.</summary>
 static class LineUpScripts
 {
     static Config.Table Tables => GameContent.Instance.Tables;
@@ -87,7 +87,7 @@ static class LineUpScripts
             new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
     }
 
-    /// How a match of a story begins and ends.
+    /// <summary>How a match of a story begins and ends.</summary>
     internal static StoryMatchConfig Story(ScriptTable data)
     {
         int[] start = Ints("StartTime");

@@ -3,7 +3,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The two sides of the coming match, or of the one that is played, for scripts and for what surrounds a match.
+/// <summary>The two sides of the coming match, or of the one that is played, for scripts and for what surrounds a
+/// match.</summary>
 public sealed class MatchDataManager : Manager
 {
     const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
@@ -13,7 +14,7 @@ public sealed class MatchDataManager : Manager
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// While a match is played, what it counts.
+    /// <summary>While a match is played, what it counts.</summary>
     public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
     MatchStatistics Data =>
@@ -28,7 +29,7 @@ public sealed class MatchDataManager : Manager
         Take(teams[mine], teams[other], mine);
     }
 
-    /// These two meet next.
+    /// <summary>These two meet next.</summary>
     internal void Take(TeamData home, TeamData away, int mySide)
     {
         (matchData, mySideID) = (new(home, away), mySide);
@@ -36,7 +37,7 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// The sides as they are now go into the match, in the shirts that were chosen for them.
+    /// <summary>The sides as they are now go into the match, in the shirts that were chosen for them.</summary>
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
@@ -47,7 +48,7 @@ public sealed class MatchDataManager : Manager
         MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
     }
 
-    /// The club whose men the lesson of this match needs; 0: the own ones do.
+    /// <summary>The club whose men the lesson of this match needs; 0: the own ones do.</summary>
     int ClubOfLesson()
     {
         GameSettings settings = GameSettings.Instance;
@@ -59,7 +60,7 @@ public sealed class MatchDataManager : Manager
         catch (System.Xml.XmlException) { return 0; }
     }
 
-    /// They play for the own side, which keeps its name, its crest and its shirts.
+    /// <summary>They play for the own side, which keeps its name, its crest and its shirts.</summary>
     internal void LendMen(int club)
     {
         TeamData own = GetTeamData(mySideID);
@@ -87,7 +88,7 @@ public sealed class MatchDataManager : Manager
         Log.Info("队伍数据初始化成功！"); // the line-ups are made
     }
 
-    /// The script knows the eleven of any club. When it gives none, the side stays as it is.
+    /// <summary>The script knows the eleven of any club. When it gives none, the side stays as it is.</summary>
     public void ChangeTeamID(int tid, int side)
     {
         if (tid != GetTeamData(side).DatabaseID)
@@ -110,7 +111,7 @@ public sealed class MatchDataManager : Manager
         if (mySideID != 0 || GetTeamData(0).IsDirty) Util.CallMethod("Network", "OnCSGetTeamData");
     }
 
-    /// The own side becomes the home side again, and its rival is gone.
+    /// <summary>The own side becomes the home side again, and its rival is gone.</summary>
     public void ResetMatchData()
     {
         if (mySideID == 1) Data.SetTeamData(0, GetTeamData(1));
@@ -118,7 +119,7 @@ public sealed class MatchDataManager : Manager
         Data.Reset(true);
     }
 
-    /// Nothing but numbers and names of the teams stays.
+    /// <summary>Nothing but numbers and names of the teams stays.</summary>
     public void ResetDefaultTeamData()
     {
         for (int side = 0; side < 2; side++)
@@ -153,7 +154,7 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// Chooses shirts in which the two sides can be told apart.
+    /// <summary>Chooses shirts in which the two sides can be told apart.</summary>
     public void InitTeamColor()
     {
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
@@ -167,7 +168,7 @@ public sealed class MatchDataManager : Manager
         GameSettings.Instance.SetTeamShirtID(1 - mySideID, oppo);
     }
 
-    /// The first of each, unless they look alike: then one side changes.
+    /// <summary>The first of each, unless they look alike: then one side changes.</summary>
     internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
@@ -188,7 +189,7 @@ public sealed class MatchDataManager : Manager
 
     // For panels
 
-    /// Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.
+    /// <summary>Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.</summary>
     public List<string> GetMatchEndTeamStatistical()
     {
         MatchStatistics match = Launch.Instance?.Match?.GetStatistics() ?? Data;
@@ -213,7 +214,7 @@ public sealed class MatchDataManager : Manager
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }
 
-    /// Half each when nobody had it.
+    /// <summary>Half each when nobody had it.</summary>
     internal static int[] Shares(ulong a, ulong b)
     {
         int first = a + b == 0 ? 50 : (int)Math.Round(100.0 * a / (a + b));
@@ -222,7 +223,7 @@ public sealed class MatchDataManager : Manager
 
     public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchTimeMs() ?? 0);
 
-    /// A match that somebody left counts as played to the end.
+    /// <summary>A match that somebody left counts as played to the end.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
         : Util.FormatMatchTime(Launch.Instance?.Match?.GetShownClock() ?? 0);
 
@@ -233,7 +234,7 @@ public sealed class MatchDataManager : Manager
         return crests + (picture ?? unknownCrest);
     }
 
-    /// The packages that the portraits of both sides are in.
+    /// <summary>The packages that the portraits of both sides are in.</summary>
     public Dictionary<string, string> GetBattleHeadAtlas(Dictionary<string, string> headAtlasAB)
     {
         Dictionary<string, string> found = [];

@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-/// Plays a motion of its scene from the start whenever the scene shows.
+/// <summary>Plays a motion of its scene from the start whenever the scene shows.</summary>
 public sealed class PlayableDirector : Component
 {
-    /// Empty: nothing is played.
+    /// <summary>Empty: nothing is played.</summary>
     public string Asset { get; set; } = "";
 
     protected override void OnEnable()

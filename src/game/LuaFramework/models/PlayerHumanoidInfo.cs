@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// The parts of a man in the menus: what he wears and what of him can be seen.
+/// <summary>The parts of a man in the menus: what he wears and what of him can be seen.</summary>
 public sealed class PlayerHumanoidInfo : Component
 {
     public Animator? animator;
@@ -29,7 +29,7 @@ public sealed class PlayerHumanoidInfo : Component
         if (glove != null) glove.Active = false;
     }
 
-    /// Keepers wear gloves and long sleeves.
+    /// <summary>Keepers wear gloves and long sleeves.</summary>
     public void Show(bool isGK)
     {
         if (glove != null) glove.Active = isGK;

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// A man in the menus with the camera that films him and the picture that it makes.
+/// <summary>A man in the menus with the camera that films him and the picture that it makes.</summary>
 public sealed class PlayerModelInfo : ResettableItem
 {
-    /// The whole scene, of a card show only.
+    /// <summary>The whole scene, of a card show only.</summary>
     public Node? root;
     public Camera? renderCamera;
-    /// What turns and moves him.
+    /// <summary>What turns and moves him.</summary>
     public Node? rollGO;
     public Node? oppPlayer;
     public Model? oppShirtMesh;
@@ -16,15 +16,15 @@ public sealed class PlayerModelInfo : ResettableItem
     public PlayerHumanoidInfo? humanoidInfo;
     public Node? headModel;
     public Animator? headAnimator;
-    /// The trigger that was set last.
+    /// <summary>The trigger that was set last.</summary>
     public string animTriggerName = "";
     public Color skinColor;
-    /// What a panel shows, as long as he is handed out.
+    /// <summary>What a panel shows, as long as he is handed out.</summary>
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
-    /// When the last picture was taken of him, and until when he moves more than his chest.
+    /// <summary>When the last picture was taken of him, and until when he moves more than his chest.</summary>
     internal double filmed, livelyUntil;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];

@@ -2,12 +2,12 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The show in which somebody new is met: he stands in a scene that fills the window. The camera may come over to him from a
-/// man who plays here already.
+/// <summary>The show in which somebody new is met: he stands in a scene that fills the window. The camera may come over to him
+/// from a man who plays here already.</summary>
 public sealed partial class PlayerModelManager
 {
     const string cardShow = "Card/Card";
-    /// Of this type nobody else is in the picture.
+    /// <summary>Of this type nobody else is in the picture.</summary>
     const int alone = 2;
 
     PlayerModelInfo? mate;
@@ -16,7 +16,7 @@ public sealed partial class PlayerModelManager
     public PlayerModelInfo? openCardShowInfo { get; set; }
     public bool CanShowOpenCardAnim { get; set; }
 
-    /// `type` names the motion of the scene: 1 plays Card01.
+    /// <summary>`type` names the motion of the scene: 1 plays Card01.</summary>
     public void LoadPlayerShow(int type)
     {
         showType = type;

@@ -1,15 +1,15 @@
 namespace LuaFramework;
 
-/// Whom the pointer meets in a panel glows in the club's colour.
+/// <summary>Whom the pointer meets in a panel glows in the club's colour.</summary>
 public sealed partial class PlayerModelManager
 {
-    /// The part of his picture that a man fills: half his breadth at the shoulders, and the top of his head.
+    /// <summary>The part of his picture that a man fills: half his breadth at the shoulders, and the top of his head.</summary>
     const float shoulders = 0.21f, head = 0.12f, neck = 0.07f, below = 0.3f;
 
-    /// On either side of him, whatever he does with his arms.
+    /// <summary>On either side of him, whatever he does with his arms.</summary>
     const float empty = 0.14f;
 
-    /// Shows him in a picture of a panel. There he answers to the pointer.
+    /// <summary>Shows him in a picture of a panel. There he answers to the pointer.</summary>
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
     {
         (picture.Texture, picture.Spare) = (playerModel.image, empty);

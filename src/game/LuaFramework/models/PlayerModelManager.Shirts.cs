@@ -2,16 +2,16 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// Small pictures of shirts from behind, for the line-up.
+/// <summary>Small pictures of shirts from behind, for the line-up.</summary>
 public sealed partial class PlayerModelManager
 {
     const int shirtSide = 192;
-    /// Metres: the shirt from the hem to the collar.
+    /// <summary>Metres: the shirt from the hem to the collar.</summary>
     const float shirtMiddle = 1.225f, shirtHeight = 0.8f;
 
     readonly Dictionary<(int, bool, string, string), Texture> shirts = [];
 
-    /// Drawn once for each man.
+    /// <summary>Drawn once for each man.</summary>
     public Texture GetShirtPicture(int shirtID, bool isGK, string number, string name)
     {
         if (shirts.TryGetValue((shirtID, isGK, number, name), out Texture? known)) return known;

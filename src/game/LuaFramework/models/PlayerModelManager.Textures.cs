@@ -1,13 +1,13 @@
 namespace LuaFramework;
 
-/// Shirts and crests: those that came with the game, then those of a package that an update has brought.
+/// <summary>Shirts and crests: those that came with the game, then those of a package that an update has brought.</summary>
 public sealed partial class PlayerModelManager
 {
     public const string TeamLogoAndShirtPath = "TeamShirtAndLogoHotFix";
 
     Bundle? teamLogoAndShirtAB;
 
-    /// Whether the package has been looked for, not whether there is one.
+    /// <summary>Whether the package has been looked for, not whether there is one.</summary>
     public bool teamLogoAndShirtABLoaded { get; set; }
 
     public void LoadTeamLogoAndShirtAB()

@@ -2,12 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The men in the menus. Each stands in a small scene of his own, whose camera films him into a picture that panels show.
+/// <summary>The men in the menus. Each stands in a small scene of his own, whose camera films him into a picture that panels
+/// show.</summary>
 public sealed partial class PlayerModelManager : Manager
 {
     const string template = "RenderTexture/RenderImageCamera_n";
     const float fieldOfView = 20;
-    /// Of his picture, on a screen of the size that panels are drawn for.
+    /// <summary>Of his picture, on a screen of the size that panels are drawn for.</summary>
     const int pictureSide = 680;
 
     static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
@@ -23,17 +24,17 @@ public sealed partial class PlayerModelManager : Manager
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
     int made;
-    /// How many there were at the last tick.
+    /// <summary>How many there were at the last tick.</summary>
     long pictures;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
     Node? studio;
 
-    /// Where they stand: deep below every pitch, so that no other camera sees them.
+    /// <summary>Where they stand: deep below every pitch, so that no other camera sees them.</summary>
     Node Studio => studio = studio.Alive() ?? new Node("studio", Node) { Position = new(0, -1000, 0) };
 
-    /// 1 stands to the left of others, 2 to the right. Give him back with RecylePlayerModel.
+    /// <summary>1 stands to the left of others, 2 to the right. Give him back with RecylePlayerModel.</summary>
     public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
     {
         if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
@@ -81,7 +82,7 @@ public sealed partial class PlayerModelManager : Manager
         }
     }
 
-    /// Looked up once, also when there is none.
+    /// <summary>Looked up once, also when there is none.</summary>
     AnimatorController? GetAnimCtrlGo(string name)
     {
         if (!animCtrlGo.TryGetValue(name, out AnimatorController? known))
@@ -90,7 +91,7 @@ public sealed partial class PlayerModelManager : Manager
         return known;
     }
 
-    /// His panel goes: its last picture of him will do.
+    /// <summary>His panel goes: its last picture of him will do.</summary>
     public void Freeze(PlayerModelInfo playerModel) => playerModel.filmed = double.MaxValue;
 
     public void RecylePlayerModel(PlayerModelInfo playerModel)
@@ -106,7 +107,8 @@ public sealed partial class PlayerModelManager : Manager
         modelQueue.Enqueue(playerModel);
     }
 
-    /// One man is filmed in a tick, at most. Who only breathes gets a dozen pictures a second: nobody sees more of it.
+    /// <summary>One man is filmed in a tick, at most. Who only breathes gets a dozen pictures a second: nobody sees more of
+    /// it.</summary>
     protected override void OnUpdate()
     {
         const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
@@ -136,7 +138,7 @@ public sealed partial class PlayerModelManager : Manager
         if (camera.Enabled) show.filmed = App.Now;
     }
 
-    /// Something about him changes for so long.
+    /// <summary>Something about him changes for so long.</summary>
     static void Stir(PlayerModelInfo model, double seconds = 1) =>
         model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
 
@@ -151,7 +153,7 @@ public sealed partial class PlayerModelManager : Manager
         PlayAnimator(playerModel, "start");
     }
 
-    /// The strongest man of a line-up.
+    /// <summary>The strongest man of a line-up.</summary>
     public void ShowPlayerModel(PlayerModelInfo playerModel, TeamData teamData)
     {
         ShowPlayerModel(playerModel, teamData.GetMaxPowerPlayer(0), teamData);
@@ -172,7 +174,7 @@ public sealed partial class PlayerModelManager : Manager
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
 
-    /// A man as the scripts describe him.
+    /// <summary>A man as the scripts describe him.</summary>
     public void ShowPlayerModel(PlayerModelInfo playerModel, ScriptTable playerDataLua, string shirtno, int shirtID,
         int teamLogoID, bool isLeader = false) =>
         ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
@@ -251,7 +253,7 @@ public sealed partial class PlayerModelManager : Manager
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
-    /// Tall men are shown a little less tall than they are.
+    /// <summary>Tall men are shown a little less tall than they are.</summary>
     static void ChangeScale(PlayerModelInfo model, PlayerData data)
     {
         SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual,
@@ -275,7 +277,7 @@ public sealed partial class PlayerModelManager : Manager
             crest.Material.Texture = PlayerKit.Crest(row.Pic);
     }
 
-    /// Is in that state at once.
+    /// <summary>Is in that state at once.</summary>
     public void PlayAnimator(PlayerModelInfo playerModel, string animName)
     {
         foreach (Animator? one in (ReadOnlySpan<Animator?>)[playerModel.humanoidInfo?.animator, playerModel.headAnimator])
@@ -288,7 +290,7 @@ public sealed partial class PlayerModelManager : Manager
         playerModel.animTriggerName = "";
     }
 
-    /// Goes over to that state.
+    /// <summary>Goes over to that state.</summary>
     public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
     {
         playerModel.animTriggerName = triggerName;
@@ -305,7 +307,7 @@ public sealed partial class PlayerModelManager : Manager
         Stir(playerModel, 3);
     }
 
-    /// 0 to 4: the better a newcomer, the more there is to see.
+    /// <summary>0 to 4: the better a newcomer, the more there is to see.</summary>
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
@@ -315,7 +317,7 @@ public sealed partial class PlayerModelManager : Manager
         Restart(effect);
     }
 
-    /// What is marked so has the club's colour.
+    /// <summary>What is marked so has the club's colour.</summary>
     static void Restart(Node? effect)
     {
         if (effect == null) return;
@@ -341,7 +343,7 @@ public sealed partial class PlayerModelManager : Manager
         if (playerModel?.rollGO is { } roll) roll.Position = panelName == "MacthReady" ? matchReadyPos : defaultPos;
     }
 
-    /// Forgets the men whom nobody shows.
+    /// <summary>Forgets the men whom nobody shows.</summary>
     public void ClearPool()
     {
         while (modelQueue.TryDequeue(out PlayerModelInfo? model)) model.Destroy();

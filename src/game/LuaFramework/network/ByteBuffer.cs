@@ -3,8 +3,8 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// A message, for game and scripts alike: written from an empty one, or read from the bytes that came in. Numbers are
-/// little-endian; a text stands behind its length in bytes.
+/// <summary>A message, for game and scripts alike: written from an empty one, or read from the bytes that came in. Numbers are
+/// little-endian; a text stands behind its length in bytes.</summary>
 public sealed class ByteBuffer
 {
     byte[] bytes;
@@ -14,7 +14,7 @@ public sealed class ByteBuffer
 
     public ByteBuffer() => bytes = new byte[32];
 
-    /// Reads them in place. Null: an empty one to write.
+    /// <summary>Reads them in place. Null: an empty one to write.</summary>
     public ByteBuffer(byte[]? data)
     {
         (bytes, length, reads) = (data ?? new byte[32], data?.Length ?? 0, data != null);
@@ -67,11 +67,11 @@ public sealed class ByteBuffer
     public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Next(4));
     public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Next(8));
 
-    /// What is there, when it says that there should be more.
+    /// <summary>What is there, when it says that there should be more.</summary>
     public string ReadString() => Encoding.UTF8.GetString(UpTo(ReadShort()));
     public byte[] ReadBytes() => UpTo(ReadInt()).ToArray();
     public byte[] ReadBuffer() => ReadBytes();
-    /// All of it, whatever has been read.
+    /// <summary>All of it, whatever has been read.</summary>
     public byte[] ReadRawBuffer() => ToBytes();
 
     ReadOnlySpan<byte> Next(int count)

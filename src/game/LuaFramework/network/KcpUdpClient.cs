@@ -6,13 +6,13 @@ namespace LuaFramework;
 
 public enum UdpAuthState { None, ToAuth, Success, Failed }
 
-/// The line of a match: plain datagrams until the server has accepted it, then whole messages in their order.
+/// <summary>The line of a match: plain datagrams until the server has accepted it, then whole messages in their order.</summary>
 public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 {
     const int roundTrips = 6;
     const float pingEvery = 5;
 
-    /// For tests: changes what goes out and comes in, like a bad line.
+    /// <summary>For tests: changes what goes out and comes in, like a bad line.</summary>
     internal interface ILine
     {
         void Send(byte[] datagram, Action<byte[]> send);
@@ -32,7 +32,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     public UdpAuthState AuthState { get; set; }
     internal ILine? Line { get; set; }
 
-    /// Mean time there and back, in seconds.
+    /// <summary>Mean time there and back, in seconds.</summary>
     public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, roundTrips);
 
     public void Connect(string host, int port)
@@ -103,7 +103,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         }
     }
 
-    /// False: a line that is gone takes no more. What is old by then helps nobody.
+    /// <summary>False: a line that is gone takes no more. What is old by then helps nobody.</summary>
     public bool Send(byte[] data, int length)
     {
         lock (gate)
@@ -142,7 +142,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { }
     }
 
-    /// `now`: seconds of real time.
+    /// <summary>`now`: seconds of real time.</summary>
     public void Tick(float now)
     {
         if (kcp == null) return;

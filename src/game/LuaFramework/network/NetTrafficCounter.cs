@@ -3,7 +3,7 @@ using System.Net.NetworkInformation;
 
 namespace LuaFramework;
 
-/// How much goes over the line, for people who look at the network.
+/// <summary>How much goes over the line, for people who look at the network.</summary>
 public static class NetTrafficCounter
 {
     static long current, total, most;
@@ -25,7 +25,7 @@ public static class NetTrafficCounter
         _ => $"{count} B",
     };
 
-    /// Since the last report, in all, and the most that one report told.
+    /// <summary>Since the last report, in all, and the most that one report told.</summary>
     public static string GetReport()
     {
         string all = FormatBytes(totalBytes);

@@ -2,22 +2,23 @@ using Server;
 
 namespace LuaFramework;
 
-/// The game's lines to the server, for scripts and the rest of the game. What comes in is told once in each tick, as the news
-/// "DispatchMessage".
+/// <summary>The game's lines to the server, for scripts and the rest of the game. What comes in is told once in each tick, as the
+/// news "DispatchMessage".</summary>
 public sealed class NetworkManager : Manager
 {
     internal ServerLine Line { get; } = new();
 
-    /// The player has left on purpose: a line that ends then is not missed.
+    /// <summary>The player has left on purpose: a line that ends then is not missed.</summary>
     public bool Logout { get; set; }
-    /// For scripts; nobody here reads it.
+    /// <summary>For scripts; nobody here reads it.</summary>
     public float Ping { get; set; }
-    /// The match that this machine has been called to runs already.
+    /// <summary>The match that this machine has been called to runs already.</summary>
     internal bool ComesBack { get; private set; }
-    /// What this player had answered when he was asked whether the computer may help him: his settings may have changed since.
+    /// <summary>What this player had answered when he was asked whether the computer may help him: his settings may have changed
+    /// since.</summary>
     internal bool HelpsOwn { get; private set; }
 
-    /// The name by which this game reaches the server: the server asks for it.
+    /// <summary>The name by which this game reaches the server: the server asks for it.</summary>
     public string Host => Line.Host;
 
     protected override void OnCreate() => Line.Received = Handle;
@@ -64,7 +65,7 @@ public sealed class NetworkManager : Manager
         ReConnect();
     }
 
-    /// Or it did not come. Whoever closes it himself is not told.
+    /// <summary>Or it did not come. Whoever closes it himself is not told.</summary>
     public static event Action? LineLost;
 
     public void ReConnect()
@@ -74,12 +75,12 @@ public sealed class NetworkManager : Manager
 
     // For scripts
 
-    /// What may become of a line: they hear it like a message.
+    /// <summary>What may become of a line: they hear it like a message.</summary>
     public const int Connected = TcpSocketClient.Connected, Failed = TcpSocketClient.Failed, Ended = TcpSocketClient.Ended,
         ConnectedAgain = TcpSocketClient.ConnectedAgain;
 
     public bool IsConnected() => Line.IsConnected();
-    /// Why a line has failed: the server is not the one from last time. Who tries again means it.
+    /// <summary>Why a line has failed: the server is not the one from last time. Who tries again means it.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
     public void AddEvent(int _event, ByteBuffer data) => Line.AddEvent(_event, data);
     public void SendMessage(ByteBuffer buffer) => Line.Send(buffer.ToBytes());
@@ -92,14 +93,14 @@ public sealed class NetworkManager : Manager
 
     public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
 
-    /// Also without a network: then it fails at once, and the scripts say what can be done.
+    /// <summary>Also without a network: then it fails at once, and the scripts say what can be done.</summary>
     public void SendConnectLoginServer(string ip, int port) => Line.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
-    /// Eight bytes that the server has given out.
+    /// <summary>Eight bytes that the server has given out.</summary>
     public void BeginEncrypt(byte[] secret) => Line.BeginEncrypt(secret);
     public void AuthUdp() => Line.AuthUdp();
-    /// From then on every 30 s.
+    /// <summary>From then on every 30 s.</summary>
     public void SendPing() => Line.SendPing();
     public void ResetConnCount() { }
 
@@ -108,7 +109,7 @@ public sealed class NetworkManager : Manager
     public void Unload() => CallMethod("Unload");
 }
 
-/// Where a message goes: to the match that runs, or to the scripts.
+/// <summary>Where a message goes: to the match that runs, or to the scripts.</summary>
 public sealed class MatchNetCommand : ControllerCommand
 {
     public override void Execute(IMessage message)

@@ -6,26 +6,27 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// How an online match ended for both.
+/// <summary>How an online match ended for both.</summary>
 public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Why);
 
-/// A match that two machines play: the pieces that the server sends come in, the own orders go out, and both agree on all that
-/// happens between two steps. It shows nothing; whoever does hears the match through it.
+/// <summary>A match that two machines play: the pieces that the server sends come in, the own orders go out, and both agree on
+/// all that happens between two steps. It shows nothing; whoever does hears the match through it.</summary>
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
-    /// What 30 ms of match bring, as both machines get it.
+    /// <summary>What 30 ms of match bring, as both machines get it.</summary>
     readonly record struct Piece(int Word0, short Mode0, int Word1, short Mode1, bool GoesOn);
 
-    /// News that is older than this in match time was caught up with: nobody wants to hear it all at once. In ms.
+    /// <summary>News that is older than this in match time was caught up with: nobody wants to hear it all at once. In
+    /// ms.</summary>
     const ulong oldNews = 1000;
 
     readonly ServerLine line;
     readonly Queue<Piece> pieces = new();
-    /// What comes in while the record is not complete.
+    /// <summary>What comes in while the record is not complete.</summary>
     readonly Queue<Piece> later = new();
     readonly FrameInput upload = new();
     readonly bool comesBack;
-    /// Of the record, still to come; -1: it has not begun.
+    /// <summary>Of the record, still to come; -1: it has not begun.</summary>
     int missing;
     bool goesOnNext, recordGoesOn, markIsUsed, replayAnswered, resultSent;
     int ticks;
@@ -43,32 +44,32 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public MatchSimulation Match { get; }
     public MatchRunner Runner { get; }
     public IMatchView? View { get; init; }
-    /// Steers when this machine plays on alone.
+    /// <summary>Steers when this machine plays on alone.</summary>
     public IMatchInput? Own { get; init; }
     public InputContext Context { get => IsAlone && Own != null ? Own.Context : field; set; }
 
-    /// Both have loaded it.
+    /// <summary>Both have loaded it.</summary>
     public bool HasBegun { get; private set; }
-    /// The rival's line is gone, and the computer plays for him.
+    /// <summary>The rival's line is gone, and the computer plays for him.</summary>
     public bool RivalIsAway { get; private set; }
-    /// Seconds that play waits for him; usually it does not.
+    /// <summary>Seconds that play waits for him; usually it does not.</summary>
     public int RivalWait { get; private set; }
-    /// The two no longer played the same match: this one goes on alone and does not count.
+    /// <summary>The two no longer played the same match: this one goes on alone and does not count.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
-    /// Seconds without a piece, while there should be some.
+    /// <summary>Seconds without a piece, while there should be some.</summary>
     public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
 
-    /// For the first and the second side: whether the computer plays when its person does nothing.
+    /// <summary>For the first and the second side: whether the computer plays when its person does nothing.</summary>
     public static bool[] HelpsIdle(int ownSide, bool own, bool rival) => ownSide == 0 ? [own, rival] : [rival, own];
 
     // What comes in
 
-    /// Nobody else has any use for these.
+    /// <summary>Nobody else has any use for these.</summary>
     public static bool Owns(int id) =>
         id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record or MessageId.Rival;
 
-    /// True: it has been dealt with, and nobody else needs to hear it.
+    /// <summary>True: it has been dealt with, and nobody else needs to hear it.</summary>
     public bool Receive(int id, ByteBuffer data)
     {
         switch (id)
@@ -116,7 +117,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         goesOnNext = false;
     }
 
-    /// All that was played before this machine came.
+    /// <summary>All that was played before this machine came.</summary>
     void ReadRecord(ByteBuffer data)
     {
         int all = data.ReadInt();
@@ -139,7 +140,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
     }
 
-    /// The match announces it at that time, and play stands at the next chance.
+    /// <summary>The match announces it at that time, and play stands at the next chance.</summary>
     void GrantTimeOut(int side, int time) =>
         Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
 
@@ -190,7 +191,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     // What goes out
 
-    /// Once the match stands; the other one must come to the same sum.
+    /// <summary>Once the match stands; the other one must come to the same sum.</summary>
     public void Loaded(int mark)
     {
         JsonObject json = new() { ["mark"] = mark };
@@ -198,10 +199,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Send(MessageId.Loading, json);
     }
 
-    /// Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.
+    /// <summary>Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.</summary>
     public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
 
-    /// When they are due, before the match moves: what the person in front of the screen holds.
+    /// <summary>When they are due, before the match moves: what the person in front of the screen holds.</summary>
     public void Upload(FrameInput held)
     {
         if (missing != 0 || Runner.IsCatchingUp)
@@ -241,7 +242,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.Release();
     }
 
-    /// The person has seen the goal again; play goes on when the other one has, too.
+    /// <summary>The person has seen the goal again; play goes on when the other one has, too.</summary>
     public void EndReplay()
     {
         if (replayAnswered || !Match.IsPlayback()) return;
@@ -286,7 +287,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         if (Match.GetMatchTimeMs() <= signal.Time + oldNews || Matters(signal.Kind)) View?.Show(signal);
     }
 
-    /// Also when it comes late: the picture would be wrong without it.
+    /// <summary>Also when it comes late: the picture would be wrong without it.</summary>
     bool Matters(MatchSignalKind kind) => kind switch
     {
         MatchSignalKind.ReplayBegins => Match.IsPlayback(),

@@ -6,11 +6,12 @@ namespace LuaFramework;
 
 public enum ServerType { kLoginServer, kGameServer }
 
-/// Everything between a player's game and the server: one line for all that is said, and in matches a quicker one. Whatever
-/// comes in waits here until somebody asks for it.
+/// <summary>Everything between a player's game and the server: one line for all that is said, and in matches a quicker one.
+/// Whatever comes in waits here until somebody asks for it.</summary>
 public sealed class ServerLine : IDisposable
 {
-    /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
+    /// <summary>Another program may have the server's place: who says nothing to a sign-in for so many seconds is no
+    /// server.</summary>
     const float patience = 4;
 
     static readonly long start = Stopwatch.GetTimestamp();
@@ -24,29 +25,30 @@ public sealed class ServerLine : IDisposable
 
     public ServerLine() => socket = new(Tell);
 
-    /// Each message and each event of the line, in their order: key, and what stands behind the message's number.
+    /// <summary>Each message and each event of the line, in their order: key, and what stands behind the message's
+    /// number.</summary>
     public Action<int, ByteBuffer>? Received { get; set; }
 
     public ServerType ServerType { get; private set; }
-    /// Of the last message that the server has counted; goes back with each one.
+    /// <summary>Of the last message that the server has counted; goes back with each one.</summary>
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
-    /// The game's server has answered: whoever it refuses hears nothing.
+    /// <summary>The game's server has answered: whoever it refuses hears nothing.</summary>
     public bool HasLetIn { get; private set; }
     public string ServerKey => socket.ServerKey;
     public KcpUdpClient? Udp => udpSocket;
-    /// For tests.
+    /// <summary>For tests.</summary>
     internal KcpUdpClient.ILine? BadLine { get; set; }
 
-    /// Seconds, on one clock for all.
+    /// <summary>Seconds, on one clock for all.</summary>
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
 
-    /// As if somebody had pulled the plug: everybody hears of it.
+    /// <summary>As if somebody had pulled the plug: everybody hears of it.</summary>
     internal void Break() => socket.Break();
 
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
 
-    /// From any thread.
+    /// <summary>From any thread.</summary>
     public void AddEvent(int key, ByteBuffer data) => events.Enqueue((null, key, data));
 
     public void ConnectLogin(string host, int port)
@@ -74,10 +76,10 @@ public sealed class ServerLine : IDisposable
         socket.Connect(host, port, again);
     }
 
-    /// The name by which this game reaches the server.
+    /// <summary>The name by which this game reaches the server.</summary>
     public string Host => host;
 
-    /// Eight bytes that the server has given out.
+    /// <summary>Eight bytes that the server has given out.</summary>
     public void BeginEncrypt(byte[] secret)
     {
         MessageCipher made = new(secret);
@@ -104,7 +106,8 @@ public sealed class ServerLine : IDisposable
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
 
-    /// The orders of a match: by the quick line, or where there is none by the other one. False: they will not arrive.
+    /// <summary>The orders of a match: by the quick line, or where there is none by the other one. False: they will not
+    /// arrive.</summary>
     public bool SendQuickly(PooledByteBuf message)
     {
         bool isTaken = udpSocket?.AuthState == UdpAuthState.Success ? udpSocket.Send(message.RawBuffer, message.ReadableBytes)
@@ -154,7 +157,7 @@ public sealed class ServerLine : IDisposable
 
     // In
 
-    /// Tells all that has come in, what comes in meanwhile included. A fault in one message loses that one.
+    /// <summary>Tells all that has come in, what comes in meanwhile included. A fault in one message loses that one.</summary>
     public void Process()
     {
         // First, or a match would get its pieces a tick later.
@@ -192,7 +195,7 @@ public sealed class ServerLine : IDisposable
         return new(plain);
     }
 
-    /// What concerns the lines themselves.
+    /// <summary>What concerns the lines themselves.</summary>
     bool Handle(int key, ByteBuffer data)
     {
         switch (key)

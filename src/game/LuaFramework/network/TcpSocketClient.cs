@@ -7,8 +7,8 @@ namespace LuaFramework;
 
 enum DisType { Exception, Disconnect }
 
-/// One line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own, until he
-/// closes it. Whoever calls again takes a new one.
+/// <summary>One line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own,
+/// until he closes it. Whoever calls again takes a new one.</summary>
 public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
@@ -17,24 +17,25 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     TcpClient? client;
     Stream? stream;
     FrameReader frames = new();
-    /// What is still to be written; one piece after another.
+    /// <summary>What is still to be written; one piece after another.</summary>
     Task writing = Task.CompletedTask;
     volatile bool closed;
 
-    /// Proves that the server is the same as last time. Empty on this computer, where nobody can step in between.
+    /// <summary>Proves that the server is the same as last time. Empty on this computer, where nobody can step in
+    /// between.</summary>
     public string ServerKey { get; private set; } = "";
 
-    /// At which of its addresses the server was found.
+    /// <summary>At which of its addresses the server was found.</summary>
     public string Address { get; private set; } = "";
 
     public void InitReceiveStream() => frames = new();
 
-    /// Only a test looks them up elsewhere.
+    /// <summary>Only a test looks them up elsewhere.</summary>
     internal static Func<string, CancellationToken, Task<IPAddress[]>> AddressesOf { get; set; } = Dns.GetHostAddressesAsync;
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
-    /// `bg`: the player is not told, he has been here before.
+    /// <summary>`bg`: the player is not told, he has been here before.</summary>
     public void Connect(string host, int port, bool bg)
     {
         InitReceiveStream();
@@ -113,7 +114,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         tell(this, key, new([(byte)key, 0]));
     }
 
-    /// False: there is no line, or the message is too long for it.
+    /// <summary>False: there is no line, or the message is too long for it.</summary>
     public bool Send(byte[] body)
     {
         if (body.Length > FrameReader.MostBytes)
@@ -147,7 +148,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    /// The line ends, and everybody hears of it.
+    /// <summary>The line ends, and everybody hears of it.</summary>
     internal void Break()
     {
         try { client?.Client.Shutdown(SocketShutdown.Both); }
@@ -157,7 +158,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    /// Nobody hears of it any more, whatever still comes in.
+    /// <summary>Nobody hears of it any more, whatever still comes in.</summary>
     public void Close()
     {
         lock (gate)

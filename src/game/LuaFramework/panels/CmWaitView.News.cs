@@ -67,7 +67,7 @@ partial class CmWaitView
         }
     }
 
-    /// Scripts send a list of texts, the game one text.
+    /// <summary>Scripts send a list of texts, the game one text.</summary>
     static string Said(object? body, int place) =>
         (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
     static string Word(string key) => LTLocalization.GetText(key);
@@ -93,7 +93,8 @@ partial class CmWaitView
         }
     }
 
-    /// Without a network it fails at once, and the player is asked something else: this button alone would hold him for ever.
+    /// <summary>Without a network it fails at once, and the player is asked something else: this button alone would hold him for
+    /// ever.</summary>
     void Reconnect()
     {
         Util.CallMethod("Network", "OnReconnectBlock");
@@ -118,11 +119,11 @@ partial class CmWaitView
         else OpenWindow(Word("NetworkE"), Word(key), ReLogin);
     }
 
-    /// Seconds that a bad line is waited for.
+    /// <summary>Seconds that a bad line is waited for.</summary>
     int linePatience;
 
-    /// What he presses for his men closes it and does not sign him in anew, wherever he steers meanwhile: that takes the mouse.
-    /// He waits, and is asked again.
+    /// <summary>What he presses for his men closes it and does not sign him in anew, wherever he steers meanwhile: that takes the
+    /// mouse. He waits, and is asked again.</summary>
     void AskAboutLine()
     {
         OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,
@@ -140,7 +141,7 @@ partial class CmWaitView
         if (IsInMatch) AskAboutLine();
     }
 
-    /// Whoever has let a whole countdown pass no longer plays, and finds the other answer with his keys, too.
+    /// <summary>Whoever has let a whole countdown pass no longer plays, and finds the other answer with his keys, too.</summary>
     void ShowConnectionLostWindow()
     {
         OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin, WaitForLine);

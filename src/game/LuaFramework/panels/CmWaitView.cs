@@ -1,15 +1,16 @@
 namespace LuaFramework;
 
-/// Over every other panel: that the game waits, is blocked or has lost the line, and the questions that the player has to answer.
-/// One page at a time; beside it a block, which may be there without a page. This file: pages and blocks. Waits: who waits for
-/// what. News: what it does when it hears something.
+/// <summary>Over every other panel: that the game waits, is blocked or has lost the line, and the questions that the player has
+/// to answer. One page at a time; beside it a block, which may be there without a page. This file: pages and blocks. Waits: who
+/// waits for what. News: what it does when it hears something.</summary>
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
-    /// Seconds in which nobody has read what has just come up: a key that was meant for something else is no answer to it.
+    /// <summary>Seconds in which nobody has read what has just come up: a key that was meant for something else is no answer to
+    /// it.</summary>
     internal const double Unread = 0.5;
 
-    /// The positions of "CmTips" and "Block".
+    /// <summary>The positions of "CmTips" and "Block".</summary>
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
     enum Block { Invisible, Tinted, Open }
 
@@ -25,7 +26,7 @@ public sealed partial class CmWaitView : View
     double readFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
-    /// What is asked has an answer as soon as the line is good again.
+    /// <summary>What is asked has an answer as soon as the line is good again.</summary>
     bool asksAboutLine;
 
     Page Shown
@@ -76,7 +77,7 @@ public sealed partial class CmWaitView : View
         ShowClick();
     }
 
-    /// Of the mouse or of the first finger.
+    /// <summary>Of the mouse or of the first finger.</summary>
     void ShowClick()
     {
         Pointer? held = Input.Pointers.FirstOrDefault(static one => one.Held);
@@ -90,7 +91,7 @@ public sealed partial class CmWaitView : View
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
 
-    /// A tint that is there is not weakened to an invisible block.
+    /// <summary>A tint that is there is not weakened to an invisible block.</summary>
     void SetBlockState(Block state)
     {
         if (state == Block.Invisible && blockController.Index == (int)Block.Tinted) return;
@@ -102,7 +103,7 @@ public sealed partial class CmWaitView : View
     public bool IsBlock() =>
         blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
 
-    /// The player has to answer something.
+    /// <summary>The player has to answer something.</summary>
     public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
 
     public void ShowNothing()
@@ -123,7 +124,7 @@ public sealed partial class CmWaitView : View
         if (App.Now >= readFrom) CloseWith(answer);
     };
 
-    /// Closes first: what the answer opens then stays open.
+    /// <summary>Closes first: what the answer opens then stays open.</summary>
     void CloseWith(Action? answer)
     {
         ShowNothing();
@@ -151,7 +152,7 @@ public sealed partial class CmWaitView : View
         SetBlockState(Block.Invisible);
     }
 
-    /// Goes by itself when it has been read, and blocks nothing. Its plate is as large as the words.
+    /// <summary>Goes by itself when it has been read, and blocks nothing. Its plate is as large as the words.</summary>
     public void ShowLightTips(string text)
     {
         const float stands = 2.4f, aLetter = 0.04f, widest = 600, low = 44, beside = 16, above = 10;
@@ -229,7 +230,7 @@ public sealed partial class CmWaitView : View
         } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
     }
 
-    /// The player presses what goes back: he says no. False when nothing is open.
+    /// <summary>The player presses what goes back: he says no. False when nothing is open.</summary>
     public bool CloseTips()
     {
         if (Shown is not (Page.Tips or Page.Confirm)) return false;

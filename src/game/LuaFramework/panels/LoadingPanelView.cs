@@ -1,10 +1,10 @@
 namespace LuaFramework;
 
-/// A bar and a tip over the whole screen. It goes when it has been told to and the bar has arrived.
+/// <summary>A bar and a tip over the whole screen. It goes when it has been told to and the bar has arrived.</summary>
 public sealed class LoadingPanelView : View
 {
     const int sorting = 700;
-    /// In seconds: before anything moves, and how long a tip stands.
+    /// <summary>In seconds: before anything moves, and how long a tip stands.</summary>
     const float startDelay = 0.75f, tipTime = 4;
 
     Slider progressBar = null!;
@@ -17,7 +17,7 @@ public sealed class LoadingPanelView : View
 
     public static LoadingPanelView? Instance { get; private set; }
 
-    /// In percent.
+    /// <summary>In percent.</summary>
     public float progressValue { get; private set; }
 
     public override void Init(PanelGroup group)
@@ -48,10 +48,10 @@ public sealed class LoadingPanelView : View
         inOut.Index = 1;
     }
 
-    /// It never goes back.
+    /// <summary>It never goes back.</summary>
     public void ChangeProgressValue(float value) => targetProgress = MathF.Max(targetProgress, value);
 
-    /// Never the same one twice in a row.
+    /// <summary>Never the same one twice in a row.</summary>
     public void ShowTips()
     {
         int count = GameContent.Instance.Tables.GetCByVariable("loading_tips_num") is { } row ? int.Parse(row.Value) : 0;

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// A panel whose code is a script: a table with Start, Update, LateUpdate and OnDestroy, each of which may be missing.
-/// They are looked up at each call, so a changed file is at work at once.
+/// <summary>A panel whose code is a script: a table with Start, Update, LateUpdate and OnDestroy, each of which may be missing.
+/// They are looked up at each call, so a changed file is at work at once.</summary>
 public sealed class LuaBehaviour : View
 {
     ScriptTable? L_table;
@@ -13,7 +13,7 @@ public sealed class LuaBehaviour : View
         table["gameObject"] = Node;
     }
 
-    /// A function of the table by its name.
+    /// <summary>A function of the table by its name.</summary>
     public void CallFunc(string name) => Tell(name);
 
     // As delegates they log a fault instead of throwing it, and the same one not sixty times a second.

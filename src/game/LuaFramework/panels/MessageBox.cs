@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// A title, a message and a button that hides both. Whoever has something to say opens it with `UIManager.Creat` and sends
-/// "MessageBox" with two texts.
+/// <summary>A title, a message and a button that hides both. Whoever has something to say opens it with `UIManager.Creat` and
+/// sends "MessageBox" with two texts.</summary>
 public sealed class MessageBox : View
 {
     Text titleText = null!, contentText = null!;

@@ -5,7 +5,7 @@ namespace LuaFramework;
 // For scripts: their own panels, and the way to the overlay.
 partial class PanelManager
 {
-    /// From a package that is loaded. It is hidden until the script shows it.
+    /// <summary>From a package that is loaded. It is hidden until the script shows it.</summary>
     public void CreatePanel(string packagename, string panelName, string componentName, ScriptTable table, bool FitProfiledScreen,
         Action<ScriptTable, Widget>? func = null, int updateType = 0)
     {
@@ -19,7 +19,7 @@ partial class PanelManager
         func?.Invoke(table, panel);
     }
 
-    /// Loads the package first if need be; a panel that still stands is left as it is, and nobody is called.
+    /// <summary>Loads the package first if need be; a panel that still stands is left as it is, and nobody is called.</summary>
     public void CreatePanelAsyncEntry(string packagename, string assetbundleName, ScriptTable table, bool FitProfiledScreen,
         Action<Widget>? func = null, int updateType = 0) =>
         Run(CreatePanelAsync(packagename, assetbundleName, table, FitProfiledScreen, func));
@@ -55,12 +55,12 @@ partial class PanelManager
         return panel;
     }
 
-    /// No panel is drawn in another scale than the rest.
+    /// <summary>No panel is drawn in another scale than the rest.</summary>
     public List<float> GetScaleCoefficient() => [];
 
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
-    /// Something lies over the menus that the player has to close first.
+    /// <summary>Something lies over the menus that the player has to close first.</summary>
     public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null;
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);

@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-/// The panels of the game's own code. Their names are those of their packages, too.
+/// <summary>The panels of the game's own code. Their names are those of their packages, too.</summary>
 public enum PanelId { MessageBox, Login, CmWait, Loading, Match, HeadBar, Notice }
 
-/// Where a panel comes from, and with which others it is closed.
+/// <summary>Where a panel comes from, and with which others it is closed.</summary>
 public sealed record SceneBundleEntry(PanelGroup panelGroup, string assetBundleName, bool fitProfiledScreen)
 {
     public SceneBundleEntry(PanelGroup group, bool fit) : this(group, group.ToString(), fit) { }
@@ -18,6 +18,6 @@ public static class SceneBundleTable
         [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
     };
 
-    /// Null for those that come with something else.
+    /// <summary>Null for those that come with something else.</summary>
     public static SceneBundleEntry? GetEntry(PanelId id) => entries.GetValueOrDefault(id);
 }

@@ -2,7 +2,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The panels of the game's own code, one of each at most, and the way to the overlay that says "wait", asks and blocks.
+/// <summary>The panels of the game's own code, one of each at most, and the way to the overlay that says "wait", asks and
+/// blocks.</summary>
 public sealed class UIManager : Manager
 {
     readonly Dictionary<PanelId, View> views = [];
@@ -16,7 +17,7 @@ public sealed class UIManager : Manager
         if (Instance == this) Instance = null;
     }
 
-    /// The open one, or a new one. Null when its package is missing.
+    /// <summary>The open one, or a new one. Null when its package is missing.</summary>
     public T? Creat<T>(PanelId id) where T : View, new()
     {
         if (Find(id) is { } open) return open as T;
@@ -29,7 +30,7 @@ public sealed class UIManager : Manager
         return view;
     }
 
-    /// One that somebody else has destroyed is none.
+    /// <summary>One that somebody else has destroyed is none.</summary>
     View? Find(PanelId id) => views.TryGetValue(id, out View? view) ? view.Alive() : null;
 
     public void Show(PanelId id) => SetVisible(id, true);

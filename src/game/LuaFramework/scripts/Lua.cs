@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 
 namespace LuaFramework;
 
-/// The calls into LuaJIT. No other file names its library.
+/// <summary>The calls into LuaJIT. No other file names its library.</summary>
 static class Lua
 {
     const string Library = "luajit";
@@ -19,12 +19,12 @@ static class Lua
 
     static readonly Lazy<nint> library = new(Open);
 
-    /// Before anything that calls it is compiled: some calls are bound then.
+    /// <summary>Before anything that calls it is compiled: some calls are bound then.</summary>
     [ModuleInitializer]
     internal static void Ready() =>
         NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == Library ? library.Value : 0);
 
-    /// Modules of other packages look for LuaJIT's functions among those that all may see.
+    /// <summary>Modules of other packages look for LuaJIT's functions among those that all may see.</summary>
     [DllImport("libc", EntryPoint = "dlopen")]
     static extern nint OpenForAll(string file, int how);
 
@@ -43,10 +43,10 @@ static class Lua
         throw new DllNotFoundException($"The menus need LuaJIT: please install {names[0]}.");
     }
 
-    /// A function of LuaJIT itself, to be called by it.
+    /// <summary>A function of LuaJIT itself, to be called by it.</summary>
     internal static nint Address(string name) => NativeLibrary.GetExport(library.Value, name);
 
-    /// What opens a module of another package, or 0 when it is not installed.
+    /// <summary>What opens a module of another package, or 0 when it is not installed.</summary>
     internal static nint Module(string name, string file)
     {
         string[] files = OperatingSystem.IsWindows()
@@ -132,7 +132,7 @@ static class Lua
         else Push(state, System.Text.Encoding.UTF8.GetBytes(text));
     }
 
-    /// Of a text only: a number would turn into one where it stands.
+    /// <summary>Of a text only: a number would turn into one where it stands.</summary>
     internal static byte[] Bytes(nint state, int index)
     {
         nint at = ToText(state, index, out nint length);
@@ -147,7 +147,7 @@ static class Lua
         return at == 0 ? "" : Marshal.PtrToStringUTF8(at, (int)length);
     }
 
-    /// Source text only: byte code could do anything.
+    /// <summary>Source text only: byte code could do anything.</summary>
     internal static int Load(nint state, string text, string name)
     {
         byte[] bytes = System.Text.Encoding.UTF8.GetBytes(text + "\n");

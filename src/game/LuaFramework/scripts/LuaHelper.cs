@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// What scripts ask of the rest of the game: its managers, news for all, and simple drawings.
+/// <summary>What scripts ask of the rest of the game: its managers, news for all, and simple drawings.</summary>
 public static class LuaHelper
 {
     const float cos30 = 0.8660254f;
@@ -24,13 +24,13 @@ public static class LuaHelper
     public static CardDragDropManager GetDragDropManagerInst() => CardDragDropManager.inst;
     public static CardDragDropManager GetCardDragDropManagerInst() => CardDragDropManager.inst;
 
-    /// A class of the list by its name.
+    /// <summary>A class of the list by its name.</summary>
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
 
-    /// What all panels hang at.
+    /// <summary>What all panels hang at.</summary>
     public static Node? GetGRootInst() => App.Tagged("GuiCamera");
 
-    /// A layout, a picture or a sound.
+    /// <summary>A layout, a picture or a sound.</summary>
     public static object? ResourcesLoad(string path) =>
         Assets.Has<Layout>(path) ? Assets.Load<Layout>(path) : Assets.Has<Texture>(path) ? Assets.Load<Texture>(path)
         : Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
@@ -41,7 +41,7 @@ public static class LuaHelper
     public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);
     public static void SendMessageCommand(string name, ScriptTable body) => AppFacade.Instance.SendMessageCommand(name, body);
 
-    /// What the server says about rules (0) or privacy (1); empty when it does not answer.
+    /// <summary>What the server says about rules (0) or privacy (1); empty when it does not answer.</summary>
     public static void ReadAgreement(int which, Action<string> read)
     {
         GetPanelManager()?.Run(Read());
@@ -66,13 +66,13 @@ public static class LuaHelper
         func?.Invoke(text);
     }
 
-    /// The second track of a timeline is about this one from now on.
+    /// <summary>The second track of a timeline is about this one from now on.</summary>
     public static void ChangePlayerShowHead(Director director, Node head)
     {
         if (director.Timeline?.Tracks is [_, { } second, ..]) director.Bind(second, head);
     }
 
-    /// Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".
+    /// <summary>Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".</summary>
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
         if (values.Length < 6) throw new ArgumentException($"A chart has six values, not {values.Length}.");
@@ -85,12 +85,13 @@ public static class LuaHelper
         }
     }
 
-    /// In the child "n" and index.
+    /// <summary>In the child "n" and index.</summary>
     public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC,
         int index) =>
         parent.Node.Need<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
 
-    /// A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in degrees.
+    /// <summary>A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in
+    /// degrees.</summary>
     public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor,
         Color fillColor, float rotation, float[] distances)
     {
@@ -119,7 +120,7 @@ public static class LuaHelper
         }
     }
 
-    /// With round ends.
+    /// <summary>With round ends.</summary>
     public static void DrawLine(Image graph, Vector2 from, Vector2 to, float width)
     {
         const int steps = 6;

@@ -2,8 +2,8 @@ using System.IO.Compression;
 
 namespace LuaFramework;
 
-/// Finds script files by their names, which are unique over all folders. Whoever works on the game has them in
-/// content/scripts; players have them packed.
+/// <summary>Finds script files by their names, which are unique over all folders. Whoever works on the game has them in
+/// content/scripts; players have them packed.</summary>
 public sealed class LuaLoader
 {
     sealed record Script(string Name, string File, string? Entry);
@@ -13,7 +13,7 @@ public sealed class LuaLoader
     readonly Dictionary<string, DateTime> times = [];
     readonly HashSet<string> doubled = [];
 
-    /// The scripts that the game is made from, or null at a player's.
+    /// <summary>The scripts that the game is made from, or null at a player's.</summary>
     public static string? Sources
     {
         get
@@ -23,7 +23,7 @@ public sealed class LuaLoader
         }
     }
 
-    /// With all folders below it.
+    /// <summary>With all folders below it.</summary>
     public void AddFolder(string folder)
     {
         if (!Directory.Exists(folder)) return;
@@ -37,7 +37,7 @@ public sealed class LuaLoader
             Add(new(Path.GetFileNameWithoutExtension(file), file, null), Path.GetRelativePath(folder, file));
     }
 
-    /// A zip file of scripts; one that is missing brings none.
+    /// <summary>A zip file of scripts; one that is missing brings none.</summary>
     public void AddBundle(string file)
     {
         if (!File.Exists(file)) return;
@@ -60,7 +60,7 @@ public sealed class LuaLoader
         if (doubled.Add(script.File + script.Entry)) Log.Error($"There are two scripts {script.Name}: {shown} is left out.");
     }
 
-    /// The text of a script and how its lines are named in messages. Null when there is none.
+    /// <summary>The text of a script and how its lines are named in messages. Null when there is none.</summary>
     public (string Text, string Name)? ReadFile(string name)
     {
         if (!scripts.TryGetValue(name, out Script? script))
@@ -79,7 +79,7 @@ public sealed class LuaLoader
         return (reader.ReadToEnd(), name + ".lua");
     }
 
-    /// Scripts that were read and have been written since.
+    /// <summary>Scripts that were read and have been written since.</summary>
     public List<string> Changed()
     {
         List<string> names = [];

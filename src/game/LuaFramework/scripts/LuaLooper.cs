@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// Gives scripts their share of each tick. Panels have Update and LateUpdate of their own; others write
-/// LuaLooper.AddUpdate(f).
+/// <summary>Gives scripts their share of each tick. Panels have Update and LateUpdate of their own; others write
+/// LuaLooper.AddUpdate(f).</summary>
 public sealed class LuaLooper : Component
 {
     const float lookForChanges = 0.5f;

@@ -1,9 +1,10 @@
 namespace LuaFramework;
 
-/// Owns the scripts of the menus: finds their files, starts the first of them and lets the rest of the game call them.
+/// <summary>Owns the scripts of the menus: finds their files, starts the first of them and lets the rest of the game call
+/// them.</summary>
 public sealed class LuaManager : Manager, IScripts
 {
-    /// What scripts are packed in, in the order in which they are looked through.
+    /// <summary>What scripts are packed in, in the order in which they are looked through.</summary>
     static readonly string[] bundles =
     [
         "lua", "lua_math", "lua_system", "lua_system_reflection", "lua_engine", "lua_common", "lua_logic", "lua_module",
@@ -15,7 +16,7 @@ public sealed class LuaManager : Manager, IScripts
     LuaLoader? loader;
     LuaLooper? loop;
 
-    /// Null once it is closed.
+    /// <summary>Null once it is closed.</summary>
     internal ScriptEngine? Engine => lua;
 
     protected override void OnCreate()
@@ -26,7 +27,7 @@ public sealed class LuaManager : Manager, IScripts
 
     protected override void OnDestroy() => Close();
 
-    /// Once all files are there. Scripts of the folder that people work in come before packed ones.
+    /// <summary>Once all files are there. Scripts of the folder that people work in come before packed ones.</summary>
     public void InitStart()
     {
         InitLuaPath();
@@ -42,7 +43,7 @@ public sealed class LuaManager : Manager, IScripts
         loader.AddFolder(Path.Combine(GameContent.FindFolder(), "scripts"));
     }
 
-    /// An update puts its scripts into the player's own folder; they stand for those that came with the game.
+    /// <summary>An update puts its scripts into the player's own folder; they stand for those that came with the game.</summary>
     void InitLuaBundle()
     {
         if (LuaLoader.Sources != null) return;
@@ -68,7 +69,8 @@ public sealed class LuaManager : Manager, IScripts
 
     public void DoFile(string name) => lua?.DoFile(name);
 
-    /// "Network.Login". Null when there is no such function or it gives nothing. A fault in the script is thrown.
+    /// <summary>"Network.Login". Null when there is no such function or it gives nothing. A fault in the script is
+    /// thrown.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments) =>
         lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
 

@@ -3,12 +3,12 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The game's classes that scripts reach, each with all its public members.
+/// <summary>The game's classes that scripts reach, each with all its public members.
 ///
 /// A new class: add one line here. Its name is what scripts write. A new member: write it in its class.
 /// What a script is to call takes and gives plain types: numbers, texts, lists, ScriptTable for records, delegates for
 /// call-backs, enumerations for kinds (a script writes the name or the number). Give a list back, never fill one.
-/// Spans, tuples and ref do not travel. List managers, not tools: whatever such a class can do, every script can.
+/// Spans, tuples and ref do not travel. List managers, not tools: whatever such a class can do, every script can.</summary>
 static class ScriptClasses
 {
     static readonly Type[] all =
@@ -50,7 +50,7 @@ static class ScriptClasses
         typeof(GuideManager), typeof(GuideDataInfo), typeof(DialogueHelper), typeof(ActorAnimatorController), typeof(Director),
     ];
 
-    /// Static operations that join a class for scripts only.
+    /// <summary>Static operations that join a class for scripts only.</summary>
     static readonly Dictionary<Type, Type> more = new()
     {
         [typeof(TeamData)] = typeof(LineUpScripts.ForTeamData), [typeof(PlayerData)] = typeof(LineUpScripts.ForPlayerData),
@@ -61,7 +61,7 @@ static class ScriptClasses
     static readonly HashSet<Type> listed = [.. all];
 
     internal static IReadOnlyList<Type> All => all;
-    /// Tables and their rows, too. They have no names for scripts: ConfigManager gives them out.
+    /// <summary>Tables and their rows, too. They have no names for scripts: ConfigManager gives them out.</summary>
     internal static bool Has(Type type) => listed.Contains(type) || type is { Namespace: nameof(Config), IsGenericType: false };
     internal static Type? Find(string name) => names.GetValueOrDefault(name);
     internal static string NameOf(Type type) => type == typeof(Color) ? "Color" : type.Name;

@@ -3,7 +3,7 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// Functions and tables that the game keeps, and scripts that wait.
+/// <summary>Functions and tables that the game keeps, and scripts that wait.</summary>
 public sealed partial class ScriptEngine
 {
     readonly int known;
@@ -22,7 +22,7 @@ public sealed partial class ScriptEngine
         NumberIn(known, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
         && weak.TryGetTarget(out ScriptValue? value) ? value : null;
 
-    /// What one of our lists in the registry has for that value; 0: nothing.
+    /// <summary>What one of our lists in the registry has for that value; 0: nothing.</summary>
     static int NumberIn(int list, nint state, int index)
     {
         CheckStack(state, 10);
@@ -53,7 +53,7 @@ public sealed partial class ScriptEngine
         return value;
     }
 
-    /// From the collector's thread.
+    /// <summary>From the collector's thread.</summary>
     internal void Lose(int place)
     {
         if (!closed) lost.Enqueue(place);
@@ -79,7 +79,7 @@ public sealed partial class ScriptEngine
         Unref(main, Registry, place);
     }
 
-    /// Leaves the results on the stack; says how many.
+    /// <summary>Leaves the results on the stack; says how many.</summary>
     int Start(ScriptFunction function, ReadOnlySpan<object?> arguments)
     {
         nint state = now;
@@ -110,7 +110,7 @@ public sealed partial class ScriptEngine
         return results;
     }
 
-    /// A result may be destroyed by now: it is handed over all the same.
+    /// <summary>A result may be destroyed by now: it is handed over all the same.</summary>
     object? Block(nint state, int index, Kind kind) =>
         kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
 
@@ -121,7 +121,7 @@ public sealed partial class ScriptEngine
             throw new InvalidOperationException("Scripts run on the main thread only.");
     }
 
-    /// As a delegate: faults are logged. From another thread it is called in the next tick.
+    /// <summary>As a delegate: faults are logged. From another thread it is called in the next tick.</summary>
     internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {
         if (Environment.CurrentManagedThreadId == thread) Ask<object>(function, arguments);
@@ -159,7 +159,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// The same text once a second.
+    /// <summary>The same text once a second.</summary>
     internal void Complain(string text)
     {
         double at = Environment.TickCount64 / 1000.0;
@@ -222,7 +222,7 @@ public sealed partial class ScriptEngine
         return keys;
     }
 
-    /// One part of a script that waits; false when it has ended.
+    /// <summary>One part of a script that waits; false when it has ended.</summary>
     internal bool Resume(ScriptRoutine one)
     {
         if (IsClosed) return false;

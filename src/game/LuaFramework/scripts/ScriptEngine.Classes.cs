@@ -4,7 +4,7 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// Members of the game's classes, found by reflection when a script first names them.
+/// <summary>Members of the game's classes, found by reflection when a script first names them.</summary>
 public sealed partial class ScriptEngine
 {
     const BindingFlags Anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
@@ -17,7 +17,7 @@ public sealed partial class ScriptEngine
     readonly List<Class> classes = [];
     readonly Dictionary<Type, Class> classOf = [];
 
-    /// The class itself or its nearest base in the list. Without one a script can only keep it and hand it on.
+    /// <summary>The class itself or its nearest base in the list. Without one a script can only keep it and hand it on.</summary>
     Class ClassFor(Type type)
     {
         if (classOf.TryGetValue(type, out Class? known)) return known;
@@ -54,7 +54,8 @@ public sealed partial class ScriptEngine
         return number == 0 ? null : classes[number - 1].Type;
     }
 
-    /// (class, name, of the class itself) gives the kind of member and one or two functions, or a text that says what is wrong.
+    /// <summary>(class, name, of the class itself) gives the kind of member and one or two functions, or a text that says what is
+    /// wrong.</summary>
     int FindMember(nint state, int count)
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
@@ -108,7 +109,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// How a field or property is read and written. Null: it is not.
+    /// <summary>How a field or property is read and written. Null: it is not.</summary>
     sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
 
     static Access? AccessTo(MemberInfo member, Type type)
@@ -129,7 +130,7 @@ public sealed partial class ScriptEngine
         static Action<object?, object?> Setter(MethodInvoker set) => (self, value) => set.Invoke(self, value);
     }
 
-    /// Its kind, a function that reads it and one that writes it.
+    /// <summary>Its kind, a function that reads it and one that writes it.</summary>
     int PushProperty(nint state, Type type, string called, Access it)
     {
         Lua.Push(state, (double)IsProperty);
@@ -169,11 +170,11 @@ public sealed partial class ScriptEngine
         return depth;
     }
 
-    /// Nothing of object's but its text: the rest leads into .NET.
+    /// <summary>Nothing of object's but its text: the rest leads into .NET.</summary>
     static bool Open(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
         && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
 
-    /// AddRang and RemoveRang of an event Rang.
+    /// <summary>AddRang and RemoveRang of an event Rang.</summary>
     static MethodInfo? Event(Type type, string name) =>
         name.StartsWith("Add") ? type.GetEvent(name[3..], Anything)?.AddMethod
         : name.StartsWith("Remove") ? type.GetEvent(name[6..], Anything)?.RemoveMethod : null;
@@ -185,7 +186,7 @@ public sealed partial class ScriptEngine
             ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
     }
 
-    /// One of the operations that share a name.
+    /// <summary>One of the operations that share a name.</summary>
     sealed class Form
     {
         internal readonly MethodBase Method;
@@ -211,7 +212,7 @@ public sealed partial class ScriptEngine
         internal object? Run(object? self, object?[] values) =>
             maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
 
-        /// The operation for one class, as Find(Text, "title") means it.
+        /// <summary>The operation for one class, as Find(Text, "title") means it.</summary>
         internal Form? For(Type type)
         {
             closed ??= [];
@@ -228,7 +229,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// A function of the game that a script was given.
+    /// <summary>A function of the game that a script was given.</summary>
     int CallDelegate(nint state, int count)
     {
         if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is no function.");
@@ -303,7 +304,7 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// As Find(Text, "title") has it.
+    /// <summary>As Find(Text, "title") has it.</summary>
     bool TakeClass(nint state, Form form, out Form? exact, ref int at, ref string why)
     {
         Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
@@ -332,7 +333,7 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    /// The last value is a table, and stands for all that may follow.
+    /// <summary>The last value is a table, and stands for all that may follow.</summary>
     bool IsWholeList(nint state, int count, int at, Type type) => at == count && Type(state, at) == Kind.Table
         && ClassOf(state, at) == null && type != typeof(object[]);
 

@@ -2,13 +2,13 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// Scripts are files whose name is unique over all folders. One is loaded when it is first named.
+/// <summary>Scripts are files whose name is unique over all folders. One is loaded when it is first named.</summary>
 public sealed partial class ScriptEngine
 {
     readonly Func<string, (string Text, string Name)?> files;
     readonly List<string> loading = [];
 
-    /// (name): a class, a library or what the file of that name returns.
+    /// <summary>(name): a class, a library or what the file of that name returns.</summary>
     int FindGlobal(nint state, int count)
     {
         string name = Type(state, 1) == Kind.String ? Text(state, 1) : "";
@@ -75,7 +75,7 @@ public sealed partial class ScriptEngine
         finally { loading.RemoveAt(loading.Count - 1); }
     }
 
-    /// Runs one script file; one that has run before takes over its new functions.
+    /// <summary>Runs one script file; one that has run before takes over its new functions.</summary>
     public void DoFile(string name)
     {
         Usable();
@@ -102,7 +102,8 @@ public sealed partial class ScriptEngine
         finally { SetTop(state, top); }
     }
 
-    /// After a file has changed: its new functions go into the table that everybody has. With a mistake in it the old ones stay.
+    /// <summary>After a file has changed: its new functions go into the table that everybody has. With a mistake in it the old
+    /// ones stay.</summary>
     public void Reload(string name)
     {
         Usable();
@@ -122,7 +123,8 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// "Network.Login". Null when it gives nothing or is missing, which is logged. A fault in the script is thrown.
+    /// <summary>"Network.Login". Null when it gives nothing or is missing, which is logged. A fault in the script is
+    /// thrown.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments)
     {
         Usable();

@@ -3,16 +3,16 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// Scripts hold the game's objects by a number in a small block of Lua's memory. This side keeps the object as long as
+/// <summary>Scripts hold the game's objects by a number in a small block of Lua's memory. This side keeps the object as long as
 /// Lua has that block; once a tick some numbers are looked through and those that Lua has lost are freed.
-/// Values such as vectors are copied into their block.
+/// Values such as vectors are copied into their block.</summary>
 public sealed partial class ScriptEngine
 {
-    /// In front of each block of ours; blocks of other libraries lack it.
+    /// <summary>In front of each block of ours; blocks of other libraries lack it.</summary>
     static readonly long stamp = Random.Shared.NextInt64();
     const int Head = 16, ByValue = -1;
 
-    /// What a destroyed thing leaves behind.
+    /// <summary>What a destroyed thing leaves behind.</summary>
     sealed record Gone(string Name)
     {
         public override string ToString() => $"{Name} (destroyed)";
@@ -24,7 +24,7 @@ public sealed partial class ScriptEngine
     readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
     int swept;
 
-    /// How many of the game's objects scripts hold, and how many of their tables and functions the game holds.
+    /// <summary>How many of the game's objects scripts hold, and how many of their tables and functions the game holds.</summary>
     public int Handles => numbers.Count;
     public int Functions => values.Count + waiting;
 
@@ -66,7 +66,7 @@ public sealed partial class ScriptEngine
         Remove(state, -2);
     }
 
-    /// How a value is copied into a block and out of it.
+    /// <summary>How a value is copied into a block and out of it.</summary>
     abstract class Copier
     {
         internal abstract int Size { get; }
@@ -84,7 +84,7 @@ public sealed partial class ScriptEngine
     static readonly Dictionary<Type, int> copierOf = [];
     static readonly List<Copier> copiers = [];
 
-    /// False for a value that holds references: it travels as an object.
+    /// <summary>False for a value that holds references: it travels as an object.</summary>
     bool PushStruct(nint state, object value, Type type)
     {
         if (!copierOf.TryGetValue(type, out int number))
@@ -108,7 +108,7 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    /// The object or value behind a block of ours; null for what other libraries made.
+    /// <summary>The object or value behind a block of ours; null for what other libraries made.</summary>
     object? Block(nint state, int index)
     {
         if (Length(state, index) < Head) return null;
@@ -156,7 +156,8 @@ public sealed partial class ScriptEngine
         return 0;
     }
 
-    /// Frees what scripts have lost, and lets go of what is destroyed: so circles of panel, script and function vanish.
+    /// <summary>Frees what scripts have lost, and lets go of what is destroyed: so circles of panel, script and function
+    /// vanish.</summary>
     void Sweep(int most)
     {
         while (lost.TryDequeue(out int place)) Forget(place);

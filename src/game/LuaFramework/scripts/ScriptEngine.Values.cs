@@ -7,7 +7,7 @@ namespace LuaFramework;
 
 public sealed partial class ScriptEngine
 {
-    /// Whole numbers up to here are exact in a script. Longer ones travel as decimal text.
+    /// <summary>Whole numbers up to here are exact in a script. Longer ones travel as decimal text.</summary>
     const long Exact = 1L << 53;
 
     static readonly UTF8Encoding strict = new(false, true);
@@ -68,7 +68,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// What a value is by itself.
+    /// <summary>What a value is by itself.</summary>
     internal object? Read(nint state, int index)
     {
         switch (Type(state, index))
@@ -86,7 +86,8 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// As a value of that type. False, with a reason, when it does not fit. Exactly: text and number do not stand for each other.
+    /// <summary>As a value of that type. False, with a reason, when it does not fit. Exactly: text and number do not stand for
+    /// each other.</summary>
     bool TryRead(nint state, int index, Type type, bool exactly, out object? value, ref string why)
     {
         value = null;
@@ -203,7 +204,7 @@ public sealed partial class ScriptEngine
         return value != null || Not(ref why, number.ToString(CultureInfo.InvariantCulture), type);
     }
 
-    /// A table as an array, a list or a dictionary.
+    /// <summary>A table as an array, a list or a dictionary.</summary>
     bool ReadMany(nint state, int index, Type type, bool exactly, out object? value, ref string why)
     {
         value = null;
@@ -280,7 +281,7 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// A type as scripts see it.
+    /// <summary>A type as scripts see it.</summary>
     static string Plain(Type type)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) return Plain(bare);

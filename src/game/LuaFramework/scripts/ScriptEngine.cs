@@ -4,12 +4,12 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// One state of Lua with all its scripts. Belongs to the main thread.
+/// <summary>One state of Lua with all its scripts. Belongs to the main thread.
 /// This file: the state, calls into it and their limits. Values: what passes in and out. Objects: the game's things that
-/// scripts hold. Classes: members and which of several fits. Files: scripts, by name.
+/// scripts hold. Classes: members and which of several fits. Files: scripts, by name.</summary>
 public sealed partial class ScriptEngine : IDisposable
 {
-    /// How deep scripts and the game may call each other.
+    /// <summary>How deep scripts and the game may call each other.</summary>
     const int Levels = 150;
     const double Watch = 0.1;
 
@@ -29,7 +29,7 @@ public sealed partial class ScriptEngine : IDisposable
     volatile bool inScript;
     double used;
 
-    /// Seconds and megabytes that one call from outside may take.
+    /// <summary>Seconds and megabytes that one call from outside may take.</summary>
     public double Patience { get; set; } = 2;
     public int Room { get; set; } = 512;
 
@@ -87,7 +87,7 @@ public sealed partial class ScriptEngine : IDisposable
         return Ref(main, Registry);
     }
 
-    /// A function of the game as one of Lua's. All of them share one entry and differ by their number.
+    /// <summary>A function of the game as one of Lua's. All of them share one entry and differ by their number.</summary>
     void PushCall(nint state, Func<nint, int, int> call)
     {
         calls.Add(call);
@@ -95,7 +95,7 @@ public sealed partial class ScriptEngine : IDisposable
         PushClosure(state, entry, 1);
     }
 
-    /// Scripts call the game here. No error may cross this line: it is handed back as the mark and its text.
+    /// <summary>Scripts call the game here. No error may cross this line: it is handed back as the mark and its text.</summary>
     int Enter(nint state)
     {
         nint before = now;
@@ -122,7 +122,7 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// What went wrong in the game, with the game's own lines.
+    /// <summary>What went wrong in the game, with the game's own lines.</summary>
     static string Explain(Exception fault)
     {
         while (fault is System.Reflection.TargetInvocationException { InnerException: { } inner }) fault = inner;
@@ -137,7 +137,7 @@ public sealed partial class ScriptEngine : IDisposable
         return $"{fault.GetType().Name}: {fault.Message}{string.Concat(lines)}";
     }
 
-    /// Calls the function below its arguments. Its results are left in their place.
+    /// <summary>Calls the function below its arguments. Its results are left in their place.</summary>
     void Protected(nint state, int arguments, int results)
     {
         int at = Top(state) - arguments;
@@ -153,7 +153,7 @@ public sealed partial class ScriptEngine : IDisposable
         throw new ScriptException(Plain(late ? Stopped + text : text));
     }
 
-    /// Only the lines of scripts and of the game.
+    /// <summary>Only the lines of scripts and of the game.</summary>
     static string Plain(string text)
     {
         const string trace = "stack traceback:";
@@ -190,7 +190,7 @@ public sealed partial class ScriptEngine : IDisposable
         return outer;
     }
 
-    /// True when the call had to be stopped.
+    /// <summary>True when the call had to be stopped.</summary>
     bool End(bool outer)
     {
         depth--;
@@ -204,7 +204,8 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// On a thread of its own: from when a call has used up its share, each further step of any script in it is an error.
+    /// <summary>On a thread of its own: from when a call has used up its share, each further step of any script in it is an
+    /// error.</summary>
     void Look()
     {
         lock (watching)
@@ -219,7 +220,7 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// A full collection of what scripts no longer use.
+    /// <summary>A full collection of what scripts no longer use.</summary>
     public void Collect()
     {
         if (closed) return;
@@ -228,7 +229,7 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(int.MaxValue);
     }
 
-    /// Once a tick.
+    /// <summary>Once a tick.</summary>
     public void Tick()
     {
         if (closing && depth == 0) Dispose();
@@ -236,10 +237,10 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(500);
     }
 
-    /// Megabytes that scripts use.
+    /// <summary>Megabytes that scripts use.</summary>
     public double Used => closed ? 0 : Gc(main, 3, 0) / 1024.0;
 
-    /// Inside a call of a script the state is closed in the next tick.
+    /// <summary>Inside a call of a script the state is closed in the next tick.</summary>
     public void Dispose()
     {
         if (closed) return;

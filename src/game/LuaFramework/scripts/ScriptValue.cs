@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// A table or function of a script that the game keeps. It stays in Lua as long as somebody here holds it.
+/// <summary>A table or function of a script that the game keeps. It stays in Lua as long as somebody here holds it.</summary>
 public abstract class ScriptValue
 {
     internal readonly ScriptEngine Engine;
@@ -11,39 +11,41 @@ public abstract class ScriptValue
     ~ScriptValue() => Engine.Lose(Place);
 }
 
-/// A record of a script. The same table gives the same object.
+/// <summary>A record of a script. The same table gives the same object.</summary>
 public sealed class ScriptTable : ScriptValue
 {
     internal ScriptTable(ScriptEngine engine, int place) : base(engine, place) { }
 
-    /// Entries of the list in it, as # counts them.
+    /// <summary>Entries of the list in it, as # counts them.</summary>
     public int Count => Engine.CountOf(this);
 
-    /// A key is a text or a number; lists begin at 1.
+    /// <summary>A key is a text or a number; lists begin at 1.</summary>
     public object? this[object key]
     {
         get => Engine.GetField(this, key, typeof(object));
         set => Engine.SetField(this, key, value);
     }
 
-    /// The default when it is missing or of another kind.
+    /// <summary>The default when it is missing or of another kind.</summary>
     public T? Get<T>(object key) => Engine.GetField(this, key, typeof(T)) is T value ? value : default;
 
     public IReadOnlyList<object> Keys => Engine.KeysOf(this);
 
-    /// Its function of that name, with the table itself in front. Nothing happens when it is missing; a fault is thrown.
+    /// <summary>Its function of that name, with the table itself in front. Nothing happens when it is missing; a fault is
+    /// thrown.</summary>
     public object?[]? Call(string name, params object?[] arguments) =>
         Get<ScriptFunction>(name)?.Invoke([this, .. arguments]);
 }
 
-/// A function of a script. The same function gives the same delegate, so a timer that is set again starts again.
+/// <summary>A function of a script. The same function gives the same delegate, so a timer that is set again starts
+/// again.</summary>
 public sealed class ScriptFunction : ScriptValue
 {
     readonly Dictionary<Type, Delegate> delegates = [];
 
     internal ScriptFunction(ScriptEngine engine, int place) : base(engine, place) { }
 
-    /// All its results. A fault in it is thrown; the delegates log it instead.
+    /// <summary>All its results. A fault in it is thrown; the delegates log it instead.</summary>
     public object?[] Invoke(params object?[] arguments) => Engine.Invoke(this, arguments);
 
     internal Delegate As(Type type)
@@ -73,7 +75,7 @@ public sealed class ScriptFunction : ScriptValue
     R? Ask<A, B, C, D, R>(A a, B b, C c, D d) => Engine.Ask<R>(this, a, b, c, d);
 }
 
-/// A script's function that waits, as a routine of the game runs it.
+/// <summary>A script's function that waits, as a routine of the game runs it.</summary>
 sealed class ScriptRoutine(ScriptEngine engine, ScriptFunction function) : IEnumerator<Wait>
 {
     internal readonly ScriptFunction Function = function;

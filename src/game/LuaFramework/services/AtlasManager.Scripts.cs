@@ -3,10 +3,10 @@ namespace LuaFramework;
 // As scripts call it: with tables of names.
 partial class AtlasManager
 {
-    /// The bundle of each package.
+    /// <summary>The bundle of each package.</summary>
     readonly Dictionary<string, string> bundleOfPackage = [];
 
-    /// Sets of packages by the names of the sets, and the bundle of each package.
+    /// <summary>Sets of packages by the names of the sets, and the bundle of each package.</summary>
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
     {
         foreach (string package in atlasABName.Keys.OfType<string>())
@@ -16,7 +16,7 @@ partial class AtlasManager
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);
     }
 
-    /// The portraits of those who are about to play.
+    /// <summary>The portraits of those who are about to play.</summary>
     public void AddEnterBattleHeadAtlas()
     {
         foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
@@ -32,7 +32,7 @@ partial class AtlasManager
             if (names.Get<string>(i) is { } package) yield return (package, bundles.Get<string>(package) ?? package);
     }
 
-    /// The scripts hear when all of them are there.
+    /// <summary>The scripts hear when all of them are there.</summary>
     public void AddPackageAsync(ScriptTable packageNames, ScriptTable atlasABName, string panelName) =>
         Run(OnAddPackagesAsync([.. Pairs(packageNames, atlasABName)], panelName));
 

@@ -1,18 +1,19 @@
 namespace LuaFramework;
 
-/// Which packages of panels are loaded before a scene, and which are let go after it.
+/// <summary>Which packages of panels are loaded before a scene, and which are let go after it.</summary>
 public enum SceneAtlas
 {
     None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel,
     EnterBattleDel, EnterGloryDel, Stay
 }
 
-/// Keeps each package of panels in memory as long as somebody needs it: a panel that is open, or this manager for a whole scene.
+/// <summary>Keeps each package of panels in memory as long as somebody needs it: a panel that is open, or this manager for a
+/// whole scene.</summary>
 public sealed partial class AtlasManager : Manager
 {
     const string own = "AtlasManager";
 
-    /// Package and bundle, in the order in which scripts name them.
+    /// <summary>Package and bundle, in the order in which scripts name them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
     {
         public bool Has(string package) => Exists(one => one.Key == package);
@@ -32,9 +33,9 @@ public sealed partial class AtlasManager : Manager
 
     public static AtlasManager? inst { get; private set; }
 
-    /// What was to be loaded for a scene is there.
+    /// <summary>What was to be loaded for a scene is there.</summary>
     public bool AtalsLoaded { get; private set; }
-    /// Bundles with their packages, packages with those that need them.
+    /// <summary>Bundles with their packages, packages with those that need them.</summary>
     public IReadOnlyDictionary<string, HashSet<string>> AssetBundles => assetBundles;
     public IReadOnlyDictionary<string, HashSet<string>> Packages => packages;
 
@@ -45,15 +46,15 @@ public sealed partial class AtlasManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.
+    /// <summary>Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.</summary>
     internal void Name(string set, string package, string bundle) =>
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
-    /// The first of them say what is loaded, the others what is let go.
+    /// <summary>The first of them say what is loaded, the others what is let go.</summary>
     KeyValuePair<string, string>[] InSet(SceneAtlas stage, bool load) =>
         stage <= SceneAtlas.EnterBattleLoad == load && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
-    /// Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.
+    /// <summary>Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.</summary>
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
@@ -77,7 +78,7 @@ public sealed partial class AtlasManager : Manager
         else LevelManager.inst?.ExLoadResourceValue(value);
     }
 
-    /// One after another, so that no picture comes late.
+    /// <summary>One after another, so that no picture comes late.</summary>
     public void UnLoadAtlas(SceneAtlas stage) => Run(OnUnLoadAtlas(InSet(stage, false)));
 
     IEnumerator<Wait> OnUnLoadAtlas(KeyValuePair<string, string>[] set)
@@ -89,7 +90,7 @@ public sealed partial class AtlasManager : Manager
         }
     }
 
-    /// False when there is no such package.
+    /// <summary>False when there is no such package.</summary>
     public bool AddPackage(string package, string bundle, string panel)
     {
         bundle = BundleOf(package, bundle);
@@ -97,7 +98,7 @@ public sealed partial class AtlasManager : Manager
         return Own(package, bundle, panel);
     }
 
-    /// To be run by a component. IsSync: little by little, as scripts have it.
+    /// <summary>To be run by a component. IsSync: little by little, as scripts have it.</summary>
     public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
     {
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
@@ -130,7 +131,7 @@ public sealed partial class AtlasManager : Manager
         return true;
     }
 
-    /// Panel: it closes. What is to stay then stays, and belongs to this manager.
+    /// <summary>Panel: it closes. What is to stay then stays, and belongs to this manager.</summary>
     public void RemoveAltalsPackage(string package, string bundle, string owner, bool isPanelRemove)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;

@@ -3,7 +3,7 @@ namespace LuaFramework;
 // Into a match, and out of it.
 partial class LevelManager
 {
-    /// The server, and through it the rival, hears at these marks how far this machine is.
+    /// <summary>The server, and through it the rival, hears at these marks how far this machine is.</summary>
     static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
 
     void LoadBattle(EScene scene, object[] args)
@@ -43,7 +43,7 @@ partial class LevelManager
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
 
-    /// What a match needs is missing. The log says what; the player goes back to where he came from.
+    /// <summary>What a match needs is missing. The log says what; the player goes back to where he came from.</summary>
     void GiveUp()
     {
         Log.Error("The match cannot be played: its files are damaged or missing.");
@@ -52,7 +52,7 @@ partial class LevelManager
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 
-    /// A way that ends before there is a match leads nowhere, whatever went wrong on it.
+    /// <summary>A way that ends before there is a match leads nowhere, whatever went wrong on it.</summary>
     IEnumerator<Wait> TellProgress(int side, Routine way)
     {
         double since = App.Now;

@@ -3,21 +3,21 @@ namespace LuaFramework;
 // Back to the login panel, and looking for updates while the game runs.
 partial class LevelManager
 {
-    /// Seconds between two looks.
+    /// <summary>Seconds between two looks.</summary>
     const float checkVersionTime = 900;
 
-    /// There is an update, and the next sign-in fetches it.
+    /// <summary>There is an update, and the next sign-in fetches it.</summary>
     bool needHotFix;
 
     protected override void OnStart() => Every(checkVersionTime, () => CheckVersion(null));
 
-    /// From time to time, and after each match. Who has said "later" is left in peace.
+    /// <summary>From time to time, and after each match. Who has said "later" is left in peace.</summary>
     public void CheckVersion(object? param)
     {
         if (!needHotFix) CheckHotFix();
     }
 
-    /// Somebody wants to know. Nobody is disturbed in a match.
+    /// <summary>Somebody wants to know. Nobody is disturbed in a match.</summary>
     public void CheckHotFix()
     {
         if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) VersionManager?.CompareVersion(CheckVersionCallBack);
@@ -31,7 +31,7 @@ partial class LevelManager
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
     }
 
-    /// Whatever is being loaded is given up.
+    /// <summary>Whatever is being loaded is given up.</summary>
     public void ReLogin()
     {
         StopAll();
@@ -46,7 +46,7 @@ partial class LevelManager
         LoadScene(EScene.Empty);
     }
 
-    /// The empty scene stands.
+    /// <summary>The empty scene stands.</summary>
     IEnumerator<Wait> LoginAgain()
     {
         const float farewell = 0.5f;
@@ -66,7 +66,7 @@ partial class LevelManager
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// All that came out of the old files goes, and comes again out of the new ones.
+    /// <summary>All that came out of the old files goes, and comes again out of the new ones.</summary>
     IEnumerator<Wait> Renew()
     {
         UIManager?.Close(PanelId.CmWait);

@@ -1,19 +1,19 @@
 namespace LuaFramework;
 
-/// Each is a layout of that name.
+/// <summary>Each is a layout of that name.</summary>
 public enum EScene
 {
     Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial,
     SceneBattle_FirstMatch,
 }
 
-/// Leads from one scene to the next: the menus, a match, the menus again. What the old one held is let go first; the scripts'
-/// loading panel shows how far the new one is. This file: how a change goes. Battle: the way into a match.
+/// <summary>Leads from one scene to the next: the menus, a match, the menus again. What the old one held is let go first; the
+/// scripts' loading panel shows how far the new one is. This file: how a change goes. Battle: the way into a match.</summary>
 public sealed partial class LevelManager : Manager
 {
-    /// How quickly the bar follows, a second; and when it counts as full.
+    /// <summary>How quickly the bar follows, a second; and when it counts as full.</summary>
     const float follow = 10, full = 99;
-    /// The scripts ask for the club again when no answer came for so many seconds.
+    /// <summary>The scripts ask for the club again when no answer came for so many seconds.</summary>
     const float askAgain = 5;
 
     float sceneLoadValue, ExLoadValue;
@@ -23,10 +23,10 @@ public sealed partial class LevelManager : Manager
 
     public EScene CurrentScene { get; set; } = EScene.Loading;
     public EScene preScene { get; set; } = EScene.Loading;
-    /// The menus stay behind the loading panel until the club is there.
+    /// <summary>The menus stay behind the loading panel until the club is there.</summary>
     public bool waitLoginMsg { get; set; }
 
-    /// In percent, as far as the slowest of those who load.
+    /// <summary>In percent, as far as the slowest of those who load.</summary>
     float pbValue => MathF.Min(sceneLoadValue, ExLoadValue);
 
     protected override void OnCreate() => inst = this;
@@ -45,7 +45,8 @@ public sealed partial class LevelManager : Manager
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
-    /// Args: for matches the own side, the difficulty, whether the computer plays the other side, and the seed.
+    /// <summary>Args: for matches the own side, the difficulty, whether the computer plays the other side, and the
+    /// seed.</summary>
     public void LoadScene(EScene scene, params object[] args)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);
@@ -97,7 +98,7 @@ public sealed partial class LevelManager : Manager
         Util.ClearMemory();
     }
 
-    /// It comes while the menus are loaded.
+    /// <summary>It comes while the menus are loaded.</summary>
     IEnumerator<Wait> AskForClub()
     {
         while (waitLoginMsg)
@@ -114,10 +115,10 @@ public sealed partial class LevelManager : Manager
         Util.CallMethod("MatchModule", "InitMatch", 0);
     }
 
-    /// An evening of the story that waits to be told; below 0: the scripts do not know yet.
+    /// <summary>An evening of the story that waits to be told; below 0: the scripts do not know yet.</summary>
     static int Evening() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
 
-    /// Moves the scripts' bar until it is full.
+    /// <summary>Moves the scripts' bar until it is full.</summary>
     IEnumerator<Wait> ShowProgress()
     {
         Slider? bar = null;
@@ -134,13 +135,13 @@ public sealed partial class LevelManager : Manager
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
     }
 
-    /// The scripts have no loading panel, or not yet.
+    /// <summary>The scripts have no loading panel, or not yet.</summary>
     void ShowOwnPanel()
     {
         if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();
     }
 
-    /// Lets go of what a scene held. Called before the next one is loaded.
+    /// <summary>Lets go of what a scene held. Called before the next one is loaded.</summary>
     public void UnLoadScene(EScene scene, EScene nextScene)
     {
         // A way that was still being gone ends here, and no fault is found in that.

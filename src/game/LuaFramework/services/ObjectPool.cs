@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// Things that are used again instead of being made anew.
+/// <summary>Things that are used again instead of being made anew.</summary>
 public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null) where T : class, new()
 {
     readonly Stack<T> m_Stack = new();

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// All pools by their names.
+/// <summary>All pools by their names.</summary>
 public sealed class ObjectPoolManager : Manager
 {
     // Far from everything: nothing that is parked may stand in a picture.
@@ -15,13 +15,13 @@ public sealed class ObjectPoolManager : Manager
 
     Node Root(string name, bool active) => new(name, Node) { Position = aside, Active = active };
 
-    /// Mould: the address of a layout. The pool grows when more are asked for.
+    /// <summary>Mould: the address of a layout. The pool grows when more are asked for.</summary>
     public SceneNodePool CreatePool(string poolName, int initSize, string mould) =>
         m_SceneNodePools[poolName] = new(poolName, mould, initSize, PoolRootObject);
 
     public SceneNodePool? GetPool(string poolName) => m_SceneNodePools.GetValueOrDefault(poolName);
 
-    /// It still hangs below the pool: whoever takes it moves it to where it shows.
+    /// <summary>It still hangs below the pool: whoever takes it moves it to where it shows.</summary>
     public Node? Get(string poolName)
     {
         if (GetPool(poolName) is not { } pool)
@@ -52,7 +52,7 @@ public sealed class ObjectPoolManager : Manager
     public T? Get<T>() where T : class, new() => GetPool<T>()?.Get();
     public void Release<T>(T element) where T : class, new() => GetPool<T>()?.Release(element);
 
-    /// What is out of its pool at this moment stays.
+    /// <summary>What is out of its pool at this moment stays.</summary>
     public void Clear()
     {
         m_ObjectPools.Clear();

@@ -1,11 +1,11 @@
 namespace LuaFramework;
 
-/// Keeps what panels, stories and matches need in memory, by the names that scripts call it: a bundle is a folder of the game's
-/// files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.
+/// <summary>Keeps what panels, stories and matches need in memory, by the names that scripts call it: a bundle is a folder of the
+/// game's files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.</summary>
 public sealed partial class ResourceManager : Manager
 {
     const string manifestName = "StreamingAssets", storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
-    /// For reading files, in seconds of a tick.
+    /// <summary>For reading files, in seconds of a tick.</summary>
     const double share = 0.004;
 
     sealed record Line(string[] Folders, string[] Needs);
@@ -18,7 +18,7 @@ public sealed partial class ResourceManager : Manager
     public bool Initialized { get; private set; }
     public IReadOnlyDictionary<string, Bundle?> Bundles => bundles;
 
-    /// "SceneAllAB  ui/CmWait": a bundle, its folders, and after them the bundles that it needs.
+    /// <summary>"SceneAllAB  ui/CmWait": a bundle, its folders, and after them the bundles that it needs.</summary>
     public void Initialize()
     {
         if (Initialized) return;
@@ -36,14 +36,14 @@ public sealed partial class ResourceManager : Manager
         Initialized = true;
     }
 
-    /// In small letters, with the ending of a bundle.
+    /// <summary>In small letters, with the ending of a bundle.</summary>
     static string FileName(string name)
     {
         name = name.ToLowerInvariant();
         return name.EndsWith(AppConst.ExtName, StringComparison.Ordinal) ? name : name + AppConst.ExtName;
     }
 
-    /// Many packages may be said to lie in one bundle; here each has a folder of its own.
+    /// <summary>Many packages may be said to lie in one bundle; here each has a folder of its own.</summary>
     public string BundleOf(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
@@ -57,7 +57,7 @@ public sealed partial class ResourceManager : Manager
             ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
     }
 
-    /// At once, with all that it needs. Null when there is no such bundle.
+    /// <summary>At once, with all that it needs. Null when there is no such bundle.</summary>
     public Bundle? LoadAssetBundle(string name)
     {
         name = FileName(name);
@@ -68,7 +68,7 @@ public sealed partial class ResourceManager : Manager
         return made;
     }
 
-    /// Little by little; to be run by a component.
+    /// <summary>Little by little; to be run by a component.</summary>
     public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback)
     {
         name = FileName(name);
@@ -89,7 +89,7 @@ public sealed partial class ResourceManager : Manager
         callback(bundles.GetValueOrDefault(name));
     }
 
-    /// Calls back with 1 when it is there, or when it cannot be had.
+    /// <summary>Calls back with 1 when it is there, or when it cannot be had.</summary>
     public void LoadAssetBundleASync(string name, Action<float>? callback, bool loadDependencies = true, bool isStory = false) =>
         Run(LoadAll([name], _ => callback?.Invoke(1), isStory));
 
@@ -108,7 +108,7 @@ public sealed partial class ResourceManager : Manager
         done?.Invoke(all);
     }
 
-    /// "Login/LoginBg" is LoginBg of the bundle ugui_login.
+    /// <summary>"Login/LoginBg" is LoginBg of the bundle ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
     public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
@@ -121,14 +121,14 @@ public sealed partial class ResourceManager : Manager
         return LoadAssetBundle(kind + path[..end]) is { } bundle ? find(bundle, path[(end + 1)..]) : null;
     }
 
-    /// Those of them that are there, in the order of their names.
+    /// <summary>Those of them that are there, in the order of their names.</summary>
     public void LoadMould(string bundle, string[] names, Action<object[]>? callback)
     {
         Bundle? from = LoadAssetBundle(bundle);
         callback?.Invoke([.. names.Select(name => from?.Find(name)).OfType<object>()]);
     }
 
-    /// What it needed stays: others may need it as well.
+    /// <summary>What it needed stays: others may need it as well.</summary>
     public void UnloadAssetBundle(string name)
     {
         if (bundles.Remove(FileName(name), out Bundle? gone)) gone?.Close();
@@ -141,7 +141,7 @@ public sealed partial class ResourceManager : Manager
         storyBundles.Remove(FileName(name));
     }
 
-    /// Without the flag the one that all talks share stays.
+    /// <summary>Without the flag the one that all talks share stays.</summary>
     public void UnloadStoryBundle(bool all)
     {
         foreach (string name in storyBundles.Where(name => all || name != storyCommonBundles).Reverse().ToArray())

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// Reads what a match needs beside its scene before the scene opens, so that nothing comes late; hands it out by name,
-/// and lets it go with the match.
+/// <summary>Reads what a match needs beside its scene before the scene opens, so that nothing comes late; hands it out by name,
+/// and lets it go with the match.</summary>
 public sealed class SceneBattleResManager : Manager
 {
     const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
@@ -12,7 +12,7 @@ public sealed class SceneBattleResManager : Manager
     public static SceneBattleResManager? inst { get; private set; }
 
     public bool ResLoaded { get; private set; }
-    /// Something is missing: there can be no match.
+    /// <summary>Something is missing: there can be no match.</summary>
     public bool Failed { get; private set; }
 
     protected override void OnCreate() => inst = this;
@@ -23,7 +23,7 @@ public sealed class SceneBattleResManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// The loading panel runs from start to end meanwhile.
+    /// <summary>The loading panel runs from start to end meanwhile.</summary>
     public void LoadRes(int start, int end)
     {
         ResLoaded = Failed = false;
@@ -54,7 +54,7 @@ public sealed class SceneBattleResManager : Manager
         else Log.Error($"加载AssetBundle {folder} 失败!!!"); // the package could not be loaded
     }
 
-    /// Made of the layout of this name when it is first asked for; then the same one until the match is over.
+    /// <summary>Made of the layout of this name when it is first asked for; then the same one until the match is over.</summary>
     public Node? GetObj(string name)
     {
         if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
@@ -65,10 +65,10 @@ public sealed class SceneBattleResManager : Manager
 
     public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
 
-    /// The script of a lesson.
+    /// <summary>The script of a lesson.</summary>
     public string? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<string>(name);
 
-    /// What stands at the path, else what the match has by that name.
+    /// <summary>What stands at the path, else what the match has by that name.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
         ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
 

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// Effects and tips made from one layout. Those that nobody uses wait below a node that is switched off.
+/// <summary>Effects and tips made from one layout. Those that nobody uses wait below a node that is switched off.</summary>
 public sealed class SceneNodePool
 {
     readonly string poolName;
@@ -45,7 +45,7 @@ public sealed class SceneNodePool
     }
 }
 
-/// Begins everything that an effect consists of, or ends it.
+/// <summary>Begins everything that an effect consists of, or ends it.</summary>
 public sealed class ParticalMgr : Component
 {
     public void Play()

@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// How large the canvas is on this screen: 1280 x 720 or more, in one direction. Worked out anew whenever the window changes.
+/// <summary>How large the canvas is on this screen: 1280 x 720 or more, in one direction. Worked out anew whenever the window
+/// changes.</summary>
 public sealed class ScreenAdaptation : Manager
 {
     const float designRatio = (float)AppConst.DesignResolutionX / AppConst.DesignResolutionY;
@@ -34,7 +35,7 @@ public sealed class ScreenAdaptation : Manager
         Compute();
     }
 
-    /// "width|height|margin" in pixels, from a screen that hides a part of the window on both sides.
+    /// <summary>"width|height|margin" in pixels, from a screen that hides a part of the window on both sides.</summary>
     public void ReceiveScreenParam(string text)
     {
         if (text.Split('|') is not [var width, var height, var margin]

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// The music of the menus, faded from one piece to the next, and the sounds of panels.
-/// A sound that asks for it turns the music down.
+/// <summary>The music of the menus, faded from one piece to the next, and the sounds of panels.
+/// A sound that asks for it turns the music down.</summary>
 public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, dodged = 0.1f, noTarget = -1;
@@ -27,7 +27,7 @@ public sealed class SoundManager : Manager
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 
-    /// Stops at once when the player has switched the music off.
+    /// <summary>Stops at once when the player has switched the music off.</summary>
     public bool CanPlayBackSound()
     {
         bool on = IsOn("BackSound");
@@ -51,14 +51,14 @@ public sealed class SoundManager : Manager
         if (CanPlayBackSound() && audio.Sound != null) FadeOut("");
     }
 
-    /// What is still fading in goes back from where it is.
+    /// <summary>What is still fading in goes back from where it is.</summary>
     void FadeOut(string next)
     {
         if (audioChange.target == VOLUME) audioChange.during = MathF.Max(0, audioChange.time - audioChange.during);
         SetAudioChange(VOLUME, 0, next);
     }
 
-    /// Also what was about to begin.
+    /// <summary>Also what was about to begin.</summary>
     public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()
@@ -71,7 +71,7 @@ public sealed class SoundManager : Manager
     public void SetAudioChange(float from, float target, string path) =>
         (audioChange.from, audioChange.target, audioChange.willPlay) = (from, target, path);
 
-    /// How long it lasts, 0 when it is not heard.
+    /// <summary>How long it lasts, 0 when it is not heard.</summary>
     public float PlaySoundEffect(string path, bool dodge = false)
     {
         if (!CanPlaySoundEffect() || LoadAudioClip(path) is not { } clip) return 0;

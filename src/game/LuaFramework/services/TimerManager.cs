@@ -7,7 +7,7 @@ public interface ITimerBehaviour
 
 public sealed class TimerInfo(string className, ITimerBehaviour target)
 {
-    /// How often it was called.
+    /// <summary>How often it was called.</summary>
     public long tick { get; internal set; }
     public bool stop { get; internal set; }
     public bool delete { get; internal set; }
@@ -15,12 +15,12 @@ public sealed class TimerInfo(string className, ITimerBehaviour target)
     public string className { get; } = className;
 }
 
-/// Calls everybody on its list once a second.
+/// <summary>Calls everybody on its list once a second.</summary>
 public sealed class TimerManager : Manager
 {
     readonly List<TimerInfo> objects = [];
 
-    /// Seconds; the next StartTimer begins with it.
+    /// <summary>Seconds; the next StartTimer begins with it.</summary>
     public float Interval { get; set; }
 
     protected override void OnStart() => StartTimer(AppConst.TimerInterval);

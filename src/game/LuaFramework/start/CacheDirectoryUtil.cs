@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// Texts that can be had again, kept for a while: one for each kind.
+/// <summary>Texts that can be had again, kept for a while: one for each kind.</summary>
 public static class CacheDirectoryUtil
 {
     public static string PersistentRoot => Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))! + "/";
@@ -15,13 +15,13 @@ public static class CacheDirectoryUtil
 
     public static string CacheFilePath(string kind, string entry) => $"{CacheFolder(kind)}{entry}.json";
 
-    /// The folders in it stay.
+    /// <summary>The folders in it stay.</summary>
     public static bool ClearFolder(string folder) => Try(() =>
     {
         foreach (string file in Directory.EnumerateFiles(folder)) File.Delete(file);
     });
 
-    /// What was kept of this kind before is gone.
+    /// <summary>What was kept of this kind before is gone.</summary>
     public static bool WriteCache(string kind, string path, string text) =>
         ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
 

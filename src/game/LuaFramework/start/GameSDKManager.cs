@@ -3,15 +3,15 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-/// Who the player is. This computer signs in by itself, with a secret that it drew at the first start: no name, no password, and
-/// nobody but the server hears of him.
+/// <summary>Who the player is. This computer signs in by itself, with a secret that it drew at the first start: no name, no
+/// password, and nobody but the server hears of him.</summary>
 public sealed class GameSDKManager : Manager
 {
     bool onGame, isSwitch;
 
     public bool sdkInited { get; private set; }
     public bool isSDKLogin { get; private set; }
-    /// Until he has signed in for the first time: then the news comes first.
+    /// <summary>Until he has signed in for the first time: then the news comes first.</summary>
     public bool isFirstTimeShowLogin { get; private set; }
     public string PhoneInfo => "";
     public string deviceModel => "PC";
@@ -25,7 +25,7 @@ public sealed class GameSDKManager : Manager
         MainManager.Instance.Alive()?.SetSDKInited();
     }
 
-    /// While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.
+    /// <summary>While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.</summary>
     protected override void OnUpdate()
     {
         if (LoginPanelView.Instance == null || MainManager.Instance is not { LoadEnd: true }) return;
@@ -56,10 +56,10 @@ public sealed class GameSDKManager : Manager
         LevelManager?.ReLogin();
     }
 
-    /// Tells accounts apart on this machine. No server hears it.
+    /// <summary>Tells accounts apart on this machine. No server hears it.</summary>
     public string GetUid() => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(ServerTrust.SecretFor(""))))[..16];
     public string GetUsername() => "";
-    /// What the server knows him by.
+    /// <summary>What the server knows him by.</summary>
     public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
     public int GetChannelType() => 0;
     public string GetChannelName() => "";
@@ -73,11 +73,12 @@ public sealed class GameSDKManager : Manager
         onGame = true;
     }
 
-    /// Nobody outside the game counts clubs or their levels.
+    /// <summary>Nobody outside the game counts clubs or their levels.</summary>
     public void OnCreateRole(ScriptTable info) { }
     public void OnRoleLevelUp(ScriptTable info) { }
 
-    /// The key that goes back: the topmost thing closes; behind all of them the player is asked whether he leaves.
+    /// <summary>The key that goes back: the topmost thing closes; behind all of them the player is asked whether he
+    /// leaves.</summary>
     public void OnExit()
     {
         if (LoginPanelView.Instance?.TryCloseWindow() == true) return;
@@ -95,7 +96,7 @@ public sealed class GameSDKManager : Manager
 
     public void QuickSDKExit() => App.Quit();
 
-    /// Begins the program anew, with the same wishes.
+    /// <summary>Begins the program anew, with the same wishes.</summary>
     public void OnRestartAndroid()
     {
         // The new one reads them before this one has ended.

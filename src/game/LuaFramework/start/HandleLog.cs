@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// Hands errors on to whoever runs the game, each once until another comes.
+/// <summary>Hands errors on to whoever runs the game, each once until another comes.</summary>
 public sealed class HandleLog : Component
 {
     string lastErrorText = "";

@@ -2,11 +2,11 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// Short records for whoever runs the game and wants to hear how it goes: steps of guides, matches, errors. Nothing is sent
-/// until an address is configured, and then only over HTTPS.
+/// <summary>Short records for whoever runs the game and wants to hear how it goes: steps of guides, matches, errors. Nothing is
+/// sent until an address is configured, and then only over HTTPS.</summary>
 partial class MainManager
 {
-    /// "https://host" in the settings. Nobody has it unless he writes it there.
+    /// <summary>"https://host" in the settings. Nobody has it unless he writes it there.</summary>
     const string addressKey = AppConst.AppPrefix + "LogAddress", path = "/logstores/vornclient/track?APIVersion=0.6.0";
 
     readonly StringBuilder logSB = new(10000);
@@ -67,7 +67,7 @@ partial class MainManager
             logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));
     }
 
-    /// One that does not arrive is lost.
+    /// <summary>One that does not arrive is lost.</summary>
     public IEnumerator<Wait> SendData(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;

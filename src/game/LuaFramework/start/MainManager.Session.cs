@@ -4,7 +4,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// Who is signed in, what time the server has, and the way from the menus into a match and back. Scripts lead, this follows.
+/// <summary>Who is signed in, what time the server has, and the way from the menus into a match and back. Scripts lead, this
+/// follows.</summary>
 partial class MainManager
 {
     const float heartBeat = 5;
@@ -17,10 +18,10 @@ partial class MainManager
     public bool ConnectGameServerSuc { get; private set; }
     public DateTime SyncClientTime { get; private set; }
     public DateTime SyncServerTime { get; private set; }
-    /// There and back, in ms.
+    /// <summary>There and back, in ms.</summary>
     public int PingTime { get; private set; }
 
-    /// Nobody types a password here: the account is a secret of this computer, and the settings keep that.
+    /// <summary>Nobody types a password here: the account is a secret of this computer, and the settings keep that.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
         LoginSuc = suc;
@@ -79,7 +80,8 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
-    /// What the server's clock said, and what ours had said when it was asked. The answer took half of the way.
+    /// <summary>What the server's clock said, and what ours had said when it was asked. The answer took half of the
+    /// way.</summary>
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
     {
         double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
@@ -94,7 +96,7 @@ partial class MainManager
 
     // Servers
 
-    /// "Harbour（S12）" is S12 for short.
+    /// <summary>"Harbour（S12）" is S12 for short.</summary>
     [GeneratedRegex("（(?<MYSTR>\\w+)）")]
     private static partial Regex rex { get; }
 
@@ -117,7 +119,7 @@ partial class MainManager
 
     // Matches
 
-    /// Seed 0: any.
+    /// <summary>Seed 0: any.</summary>
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
         if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
@@ -134,7 +136,7 @@ partial class MainManager
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();
 
-    /// The scripts ask for the club, and bring it with DispatchTeamData.
+    /// <summary>The scripts ask for the club, and bring it with DispatchTeamData.</summary>
     public void BackToSceneMain()
     {
         SoundManager?.CloseBacksoundImmediately();

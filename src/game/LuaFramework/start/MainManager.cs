@@ -1,18 +1,19 @@
 namespace LuaFramework;
 
-/// Starts the application and stays. This file: from the first picture to the login panel. Session: who is signed in, the
-/// server's time, the way into a match and back. CloudLog: what is told to whoever runs the game, if he wants to hear it.
+/// <summary>Starts the application and stays. This file: from the first picture to the login panel. Session: who is signed in,
+/// the server's time, the way into a match and back. CloudLog: what is told to whoever runs the game, if he wants to hear
+/// it.</summary>
 public sealed partial class MainManager : Manager
 {
-    /// How long the logo stands when nobody presses a key, in seconds.
+    /// <summary>How long the logo stands when nobody presses a key, in seconds.</summary>
     const float logoTime = 4.4f;
 
     const string ground = "SceneLogin";
 
-    /// Between two looks at something that takes its time.
+    /// <summary>Between two looks at something that takes its time.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
-    /// Nothing is left to do but to show the panel.
+    /// <summary>Nothing is left to do but to show the panel.</summary>
     bool loaded;
 
     public static MainManager Instance { get; private set; } = null!;
@@ -23,18 +24,19 @@ public sealed partial class MainManager : Manager
     public string ServerName { get; set; } = "";
 
     // For who works on the game: the login panel has the first two, scripts can set all.
-    /// No evening after the start, and no guide to the menus.
+    /// <summary>No evening after the start, and no guide to the menus.</summary>
     public bool dialogSkip { get; set; }
     public bool skipGuide { get; set; }
-    /// Matches play their steps on the main thread, where a debugger shows them beside what is drawn.
+    /// <summary>Matches play their steps on the main thread, where a debugger shows them beside what is drawn.</summary>
     public bool tutorialDebug { get; set; }
-    /// Meanwhile: the row of "MatchDefine" that every match is played by, above 0, and the side that is steered.
+    /// <summary>Meanwhile: the row of "MatchDefine" that every match is played by, above 0, and the side that is
+    /// steered.</summary>
     public int recorderDefine { get; set; }
     public int debugSideID { get; set; }
-    /// In percent, above 0: how strong the others are in practice.
+    /// <summary>In percent, above 0: how strong the others are in practice.</summary>
     public int practiceDifficulty { get; set; }
 
-    /// The login panel waits for the player.
+    /// <summary>The login panel waits for the player.</summary>
     public bool LoadEnd { get; private set; }
     public Node DontDestoryRoot { get; private set; } = null!;
     public bool IsSKIP_BATTLE { get; set; }
@@ -79,7 +81,8 @@ public sealed partial class MainManager : Manager
         Run(Boot());
     }
 
-    /// Everything is loaded behind it. Any key ends it as soon as that is done, and a question to the player at once.
+    /// <summary>Everything is loaded behind it. Any key ends it as soon as that is done, and a question to the player at
+    /// once.</summary>
     IEnumerator<Wait> Logo()
     {
         LoadResource? view = LoadResource.Instance;
@@ -125,7 +128,7 @@ public sealed partial class MainManager : Manager
         OnGameStart();
     }
 
-    /// What lies between the files and the login panel. Signing in again after an update goes the same way.
+    /// <summary>What lies between the files and the login panel. Signing in again after an update goes the same way.</summary>
     internal IEnumerator<Wait> LoadAll()
     {
         Progress(45);
@@ -156,7 +159,7 @@ public sealed partial class MainManager : Manager
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
 
-    /// In this order, under names that scripts and older parts know.
+    /// <summary>In this order, under names that scripts and older parts know.</summary>
     static void RegisterManagers()
     {
         facade.AddManager<GameSDKManager>("GameSDKManager");
@@ -178,7 +181,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GuideManager>("GuideManager");
     }
 
-    /// The ground on the evening before, behind the panel.
+    /// <summary>The ground on the evening before, behind the panel.</summary>
     internal static void ShowGround()
     {
         Node shown = App.Scene.Find(ground) ?? Assets.Make(ground, App.Scene)!;

@@ -4,18 +4,19 @@ using Server;
 
 namespace LuaFramework;
 
-/// The server that every game brings along: the player's club is on it, and a second window on this computer plays against him.
+/// <summary>The server that every game brings along: the player's club is on it, and a second window on this computer plays
+/// against him.</summary>
 static class OwnServer
 {
     static GameServer? running;
 
-    /// The port is taken when another copy of the game serves already: then that one is used.
+    /// <summary>The port is taken when another copy of the game serves already: then that one is used.</summary>
     public static async Task Start()
     {
         if (await Start(IPAddress.Loopback) is { } started) running = started;
     }
 
-    /// Null: the port is taken.
+    /// <summary>Null: the port is taken.</summary>
     public static Task<GameServer?> Start(IPAddress address)
     {
         string folder = CacheDirectoryUtil.PersistentRoot;
@@ -36,7 +37,7 @@ static class OwnServer
         });
     }
 
-    /// The list of the newest files that can be had here: whoever comes with others has to fetch them first.
+    /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
     static string Content()
     {
         string files = GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
@@ -53,7 +54,7 @@ static class OwnServer
 
     public static bool Runs => running != null;
 
-    /// The copy that served until now has been closed: this one goes on, with the same clubs.
+    /// <summary>The copy that served until now has been closed: this one goes on, with the same clubs.</summary>
     public static void TakeOver()
     {
         if (!Runs) Task.Run(Try);

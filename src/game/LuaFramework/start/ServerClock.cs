@@ -1,6 +1,7 @@
 namespace LuaFramework;
 
-/// The server's time, in seconds since 1970, and when its day begins anew. Moving this machine's clock changes nothing.
+/// <summary>The server's time, in seconds since 1970, and when its day begins anew. Moving this machine's clock changes
+/// nothing.</summary>
 public static class ServerClock
 {
     const long day = 24 * 60 * 60, hour = 60 * 60;
@@ -8,12 +9,12 @@ public static class ServerClock
     static double syncRealtime;
     static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
 
-    /// From the server's zone to UTC.
+    /// <summary>From the server's zone to UTC.</summary>
     public static int zoneHours { get; set; }
-    /// For whoever needs to remember a time.
+    /// <summary>For whoever needs to remember a time.</summary>
     public static long Mark { get; set; }
 
-    /// Seconds that only run forward.
+    /// <summary>Seconds that only run forward.</summary>
     internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
 
     public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);
@@ -40,7 +41,7 @@ public static class ServerClock
         FindNextReset();
     }
 
-    /// Midnight in the server's zone.
+    /// <summary>Midnight in the server's zone.</summary>
     static void FindNextReset()
     {
         long now = Now, time = now % day, reset = (24 - zoneHours) * hour % day;

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// A server as this session knows it: its number, its name for short, and the whole one.
+/// <summary>A server as this session knows it: its number, its name for short, and the whole one.</summary>
 public sealed class ServerInfo
 {
     public int ID { get; init; }

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// `./play`: opens the window and starts the application, from the logo to the login panel and on.
+/// <summary>`./play`: opens the window and starts the application, from the logo to the login panel and on.</summary>
 static class StartCommand
 {
     sealed record Wishes(string? Server, bool Report, string[] Keys, double After, string? Picture);
@@ -45,7 +45,7 @@ static class StartCommand
         return wishes;
     }
 
-    /// With or without a window. False: it cannot be had, and the log says why.
+    /// <summary>With or without a window. False: it cannot be had, and the log says why.</summary>
     internal static bool Open(bool window)
     {
         App.Title = "Vela";
@@ -70,7 +70,8 @@ static class StartCommand
         new Node("MainManager", App.Root).Add<MainManager>();
     }
 
-    /// Presses a key at the first picture and says when the login panel stands; then presses one key after the other.
+    /// <summary>Presses a key at the first picture and says when the login panel stands; then presses one key after the
+    /// other.</summary>
     sealed class Witness : Component
     {
         const double pause = 1;

@@ -2,30 +2,30 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// What the login panel shows while the game starts.
+/// <summary>What the login panel shows while the game starts.</summary>
 public enum ResLoadStage { CheckVersion, Download, Init, None }
 
-/// How a bar follows what it shows: never back, never in jumps. All in percent.
+/// <summary>How a bar follows what it shows: never back, never in jumps. All in percent.</summary>
 public sealed class LoadProgressState
 {
-    /// A second, at the beginning and at the end.
+    /// <summary>A second, at the beginning and at the end.</summary>
     public float speed { get; set; } = 20;
     public float value { get; set; }
     public float lastRealProgress { get; set; }
-    /// The seconds after which it would take a big step in one tick.
+    /// <summary>The seconds after which it would take a big step in one tick.</summary>
     public float lerpDivisor { get; set; } = 1000;
-    /// By the game's clock: when the work began.
+    /// <summary>By the game's clock: when the work began.</summary>
     public double startTime { get; set; } = App.Now;
 }
 
 public static partial class Util
 {
-    /// "LoadResTip0" to "9": what the players do meanwhile.
+    /// <summary>"LoadResTip0" to "9": what the players do meanwhile.</summary>
     const int loadResTips = 10;
     static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
 
-    /// How far the bar is now, when the work is at real.
+    /// <summary>How far the bar is now, when the work is at real.</summary>
     public static float SetValue(LoadProgressState state, float real)
     {
         if (state.value < 10) return state.value += state.speed * App.Delta;
@@ -39,13 +39,13 @@ public static partial class Util
     public static void SetProgressValue(Slider bar, LoadProgressState state, float real) =>
         bar.Value = SetValue(state, real) / 100 * bar.Max;
 
-    /// One word after another while a bar fills. Value: 0 to 1.
+    /// <summary>One word after another while a bar fills. Value: 0 to 1.</summary>
     public static void SetProgressText(Text text, float value)
     {
         if (value is >= 0 and < 1) text.Value = LTLocalization.GetText($"LoadResTip{(int)(value * loadResTips)}");
     }
 
-    /// What is being done, in the words of a match day. Value: 0 to 100.
+    /// <summary>What is being done, in the words of a match day. Value: 0 to 100.</summary>
     public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
         text.Value = LTLocalization.GetText(loadStageTxt[stage switch
         {
@@ -55,7 +55,7 @@ public static partial class Util
             _ => value < 33 ? 2 : value < 66 ? 3 : 4,
         }]);
 
-    /// In which of its five parts a bar is; 0 again when it is full.
+    /// <summary>In which of its five parts a bar is; 0 again when it is full.</summary>
     public static int GetStage(float value) =>
         Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
 

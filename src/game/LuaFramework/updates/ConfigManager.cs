@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// Has the tables read beside the game.
+/// <summary>Has the tables read beside the game.</summary>
 public sealed class ConfigManager : Manager
 {
     string path = "";
@@ -20,7 +20,7 @@ public sealed class ConfigManager : Manager
     public Config.Table? GetTable() => ConfigMgr.Instance.Table;
 }
 
-/// The tables that everybody reads, once they are whole.
+/// <summary>The tables that everybody reads, once they are whole.</summary>
 public sealed class ConfigMgr
 {
     volatile bool initDone, failed;
@@ -28,9 +28,9 @@ public sealed class ConfigMgr
 
     public static ConfigMgr Instance { get; } = new();
 
-    /// Set last: whoever sees it sees all tables.
+    /// <summary>Set last: whoever sees it sees all tables.</summary>
     public bool Initdone => initDone;
-    /// The file is missing or damaged, so nobody need wait for it.
+    /// <summary>The file is missing or damaged, so nobody need wait for it.</summary>
     public bool Failed => failed;
     public Config.Table? Table => configTable;
 
@@ -48,7 +48,7 @@ public sealed class ConfigMgr
         initDone = true;
     }
 
-    /// What a skill, a technique or a strategy does.
+    /// <summary>What a skill, a technique or a strategy does.</summary>
     public static string? LoadConfigXML(string name) => Assets.Load<string>("configxml/" + name);
 
     public void Clear()
@@ -57,6 +57,6 @@ public sealed class ConfigMgr
         configTable = null;
     }
 
-    /// "^" begins a line in texts of the tables.
+    /// <summary>"^" begins a line in texts of the tables.</summary>
     public static string NewLineHandle(string? text) => text?.Replace('^', '\n') ?? "";
 }

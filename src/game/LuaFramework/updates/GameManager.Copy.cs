@@ -3,13 +3,15 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-/// The first start, and the first after a newer program was installed: the game's files are copied to the player's folder.
+/// <summary>The first start, and the first after a newer program was installed: the game's files are copied to the player's
+/// folder.</summary>
 partial class GameManager
 {
-    /// How long copying may hold up a tick, in seconds.
+    /// <summary>How long copying may hold up a tick, in seconds.</summary>
     const double copyTime = 0.02;
 
-    /// The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made from.
+    /// <summary>The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made
+    /// from.</summary>
     internal static bool CopyIsCurrent()
     {
         string marker = Path.Combine(GameFolders.Data, extractFinish);
@@ -71,7 +73,7 @@ partial class GameManager
         if (!file.IsAt(copy)) throw new InvalidDataException($"{file.Name} is damaged");
     }
 
-    /// What went wrong, in words.
+    /// <summary>What went wrong, in words.</summary>
     static string? Try(Action work)
     {
         try

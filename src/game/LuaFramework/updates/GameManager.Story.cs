@@ -1,15 +1,15 @@
 namespace LuaFramework;
 
-/// What an evening of the story needs is loaded behind the loading panel, and let go when the menus are left.
+/// <summary>What an evening of the story needs is loaded behind the loading panel, and let go when the menus are left.</summary>
 partial class GameManager
 {
-    /// The bar keeps so much for the moment when all are there.
+    /// <summary>The bar keeps so much for the moment when all are there.</summary>
     const int lastStep = 5;
 
     static readonly List<string> storyAssetList = [];
     int storyResLoadededCount, storyResLoadedProgress, storyProgressPer;
 
-    /// Percent of the loading bar.
+    /// <summary>Percent of the loading bar.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
         Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 

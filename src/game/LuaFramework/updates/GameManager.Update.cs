@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives beside
-/// its place, and all of them change places once the last one is there.
+/// <summary>Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives
+/// beside its place, and all of them change places once the last one is there.</summary>
 partial class GameManager
 {
     sealed record Download(string Url, string Path, PackageFile File)
@@ -55,7 +55,7 @@ partial class GameManager
         else UpdateResource();
     }
 
-    /// A server that falls silent leaves no exception behind.
+    /// <summary>A server that falls silent leaves no exception behind.</summary>
     static string? FaultOf(Task<byte[]> answer) => answer.IsCompletedSuccessfully ? null
         : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
 
@@ -105,7 +105,7 @@ partial class GameManager
         ResourceInited(true);
     }
 
-    /// All at once. If the power fails in the middle there is no whole copy, and the next start makes one.
+    /// <summary>All at once. If the power fails in the middle there is no whole copy, and the next start makes one.</summary>
     void Install()
     {
         if (newList == null) return;
@@ -136,10 +136,11 @@ partial class GameManager
             downloadFiles.Remove(file);
             failedFiles.Remove(file);
         }
-        ThreadManager!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file, most = size }, OnThreadCompleted);
+        ThreadManager!.AddEvent(
+            new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file, most = size }, OnThreadCompleted);
     }
 
-    /// On the thread of the download.
+    /// <summary>On the thread of the download.</summary>
     void OnThreadCompleted(ThreadNotifyData data)
     {
         lock (arrivals)
@@ -163,7 +164,7 @@ partial class GameManager
         lock (arrivals) return failedFiles.Contains(file);
     }
 
-    /// A server may go on offering what it does not have. Nobody is kept from his own game by that.
+    /// <summary>A server may go on offering what it does not have. Nobody is kept from his own game by that.</summary>
     bool IsUpdateGivenUp => failedTries >= 2;
 
     void OnUpdateFailed(string file, Action again)

@@ -3,16 +3,17 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// Sees to it that the player has the files that he plays with: copies them at the first start, and fetches what is newer.
+/// <summary>Sees to it that the player has the files that he plays with: copies them at the first start, and fetches what is
+/// newer.</summary>
 public sealed partial class GameManager : Manager
 {
     public const string extractFinish = "ExtractFinish.txt";
 
-    /// The files are ready.
+    /// <summary>The files are ready.</summary>
     public static bool Initialize { get; private set; }
     public static bool FontInitialize { get; private set; }
 
-    /// Whose signature counts.
+    /// <summary>Whose signature counts.</summary>
     internal static string ReleaseKey { get; set; } = ShippedKey();
 
     static string ShippedKey()
@@ -71,7 +72,7 @@ public sealed partial class GameManager : Manager
         Initialize = true;
     }
 
-    /// Something in the copy is damaged: it is made anew.
+    /// <summary>Something in the copy is damaged: it is made anew.</summary>
     internal void Renew()
     {
         Initialize = false;
@@ -91,7 +92,7 @@ public sealed partial class GameManager : Manager
         else InitFont();
     }
 
-    /// Begins anew, when the player signs in again because of an update.
+    /// <summary>Begins anew, when the player signs in again because of an update.</summary>
     public void Clear()
     {
         StopAll();
@@ -101,15 +102,15 @@ public sealed partial class GameManager : Manager
         needHotUpdateFileSize = failedTries = 0;
     }
 
-    /// A newer program: where it can be had. It installs itself nowhere.
+    /// <summary>A newer program: where it can be had. It installs itself nowhere.</summary>
     public void DownLoadApk() => LoadTipsView.Tell("BootNewGame", () =>
         Process.Start(new ProcessStartInfo(VersionManager!.GetHotUpdateAPKUrl()) { UseShellExecute = true }));
 
-    /// Nothing has to be allowed on a desktop.
+    /// <summary>Nothing has to be allowed on a desktop.</summary>
     public bool CheckApkInstallPermission() => true;
     public void SetInstallPermission() { }
 
-    /// Makes an address differ from those before, so that nobody on the way answers from memory.
+    /// <summary>Makes an address differ from those before, so that nobody on the way answers from memory.</summary>
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);

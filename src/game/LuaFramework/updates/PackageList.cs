@@ -4,10 +4,10 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// A line of "files.txt": what a file is called, how long it is and what it must contain.
+/// <summary>A line of "files.txt": what a file is called, how long it is and what it must contain.</summary>
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// Whether it lies there as it should. What cannot be read does not.
+    /// <summary>Whether it lies there as it should. What cannot be read does not.</summary>
     public bool IsAt(string path)
     {
         FileInfo file = new(path);
@@ -21,7 +21,7 @@ readonly record struct PackageFile(string Name, long Size, string MD5)
     }
 }
 
-/// The files of one version.
+/// <summary>The files of one version.</summary>
 sealed class PackageList
 {
     public const string Name = Releases.List, SignatureName = Releases.Signature, VersionName = Releases.Version;
@@ -30,7 +30,7 @@ sealed class PackageList
 
     public IReadOnlyList<PackageFile> Files => files;
 
-    /// Refuses a list that is damaged, and names that would lead out of the folder.
+    /// <summary>Refuses a list that is damaged, and names that would lead out of the folder.</summary>
     public static PackageList Parse(byte[] text)
     {
         PackageList list = new();
@@ -51,7 +51,7 @@ sealed class PackageList
         name.Length > 0 && name.IndexOfAny(['\\', ':', '\0']) < 0
             && name.Split('/').All(part => part.Trim() is not ("" or "." or ".."));
 
-    /// Whether the holder of the private key has signed exactly these bytes.
+    /// <summary>Whether the holder of the private key has signed exactly these bytes.</summary>
     public static bool IsSigned(byte[] text, byte[] signature, string publicKey)
     {
         using ECDsa key = ECDsa.Create();
@@ -59,7 +59,7 @@ sealed class PackageList
         return key.VerifyData(text, signature, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence);
     }
 
-    /// An old list, signed in its day, is no new version.
+    /// <summary>An old list, signed in its day, is no new version.</summary>
     public bool IsOf(string version) => files.Exists(file =>
         file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))));
 }

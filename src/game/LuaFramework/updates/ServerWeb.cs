@@ -2,7 +2,8 @@ using System.Collections.Concurrent;
 
 namespace LuaFramework;
 
-/// Files and texts from the server. It is known by its key, as on the line of the game: nobody else has to vouch for it.
+/// <summary>Files and texts from the server. It is known by its key, as on the line of the game: nobody else has to vouch for
+/// it.</summary>
 static class ServerWeb
 {
     static readonly ConcurrentDictionary<string, string> keys = [];
@@ -28,7 +29,7 @@ static class ServerWeb
         MaxResponseContentBufferSize = 16 << 20,
     };
 
-    /// From the main thread: what is known of the server stands in the settings.
+    /// <summary>From the main thread: what is known of the server stands in the settings.</summary>
     public static Task<byte[]> Bytes(string address)
     {
         Know(address);
@@ -41,11 +42,11 @@ static class ServerWeb
         return client.GetStringAsync(address, end);
     }
 
-    /// What the server says about rules (0) or privacy (1), in the player's language.
+    /// <summary>What the server says about rules (0) or privacy (1), in the player's language.</summary>
     public static async Task<string> Agreement(int which) =>
         LTLocalization.Half((await Text(AppConst.UserAgreementUrl[which])).Trim());
 
-    /// From any thread.
+    /// <summary>From any thread.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
         client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);
 

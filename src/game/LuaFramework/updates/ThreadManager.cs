@@ -3,18 +3,19 @@ using System.Net;
 
 namespace LuaFramework;
 
-/// Something slow that is to be done beside the game: "UpdateDownload", "UpdateExtract", "UpdateFileSize" or "ReadConfigBin".
+/// <summary>Something slow that is to be done beside the game: "UpdateDownload", "UpdateExtract", "UpdateFileSize" or
+/// "ReadConfigBin".</summary>
 public sealed class ThreadEvent
 {
     public string? key { get; set; }
-    /// An address, or the file of the tables.
+    /// <summary>An address, or the file of the tables.</summary>
     public string url { get; set; } = "";
     public string file { get; set; } = "";
-    /// Bytes; a server may send without end.
+    /// <summary>Bytes; a server may send without end.</summary>
     public long most { get; init; } = 1L << 30;
 }
 
-/// What became of it.
+/// <summary>What became of it.</summary>
 public sealed class ThreadNotifyData(string eventName, string? param, float sizeKB = 0)
 {
     public string eventName { get; } = eventName;
@@ -24,13 +25,14 @@ public sealed class ThreadNotifyData(string eventName, string? param, float size
     public Config.Table? table { get; internal init; }
 }
 
-/// One thread for what would hold up the game. Each job keeps who waits for it, and he is told on the thread that did it.
+/// <summary>One thread for what would hold up the game. Each job keeps who waits for it, and he is told on the thread that did
+/// it.</summary>
 public sealed class ThreadManager : Manager
 {
-    /// Tells that a download has ended without its file.
+    /// <summary>Tells that a download has ended without its file.</summary>
     public const string DownloadFailed = "UpdateDownloadFailed";
 
-    /// A server that says nothing for so long says nothing more.
+    /// <summary>A server that says nothing for so long says nothing more.</summary>
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20);
 
     readonly Lock m_lockObject = new();
@@ -46,7 +48,7 @@ public sealed class ThreadManager : Manager
 
     protected override void OnCreate() => new Thread(Work) { IsBackground = true, Name = "jobs" }.Start();
 
-    /// What runs is finished or given up; what waits is forgotten.
+    /// <summary>What runs is finished or given up; what waits is forgotten.</summary>
     protected override void OnDestroy() => end.Cancel();
 
     void Work()
@@ -101,7 +103,8 @@ public sealed class ThreadManager : Manager
                     await to.WriteAsync(part.AsMemory(0, count), silence.Token).ConfigureAwait(false);
                     silence.CancelAfter(patience);
                     received += count;
-                    if (received > job.most) throw new HttpIOException(HttpRequestError.Unknown, $"more than the {job.most} bytes that belong to it");
+                    if (received > job.most)
+                        throw new HttpIOException(HttpRequestError.Unknown, $"more than the {job.most} bytes that belong to it");
                     speed.sizeKB = received / 1024f;
                     speed.speedKBps = speed.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
                     tell?.Invoke(speed);
@@ -119,7 +122,7 @@ public sealed class ThreadManager : Manager
         }
     }
 
-    /// 0 when nobody says it.
+    /// <summary>0 when nobody says it.</summary>
     static long SizeOf(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
@@ -138,7 +141,7 @@ public sealed class ThreadManager : Manager
         return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
     }
 
-    /// None when the file is missing or damaged: whoever waits for the tables must hear of it.
+    /// <summary>None when the file is missing or damaged: whoever waits for the tables must hear of it.</summary>
     static Config.Table? ReadTables(string path)
     {
         try

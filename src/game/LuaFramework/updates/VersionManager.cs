@@ -5,20 +5,21 @@ namespace LuaFramework;
 
 public enum VersionDiffType { None, Same, HotVersion, BigVersion }
 
-/// Knows three versions, "1.12": the program's, that of the files it plays with, and the newest that the server has.
+/// <summary>Knows three versions, "1.12": the program's, that of the files it plays with, and the newest that the server
+/// has.</summary>
 public sealed class VersionManager : Manager
 {
     const string fileDirectory = Engine.Releases.Version, noVersion = "0.0";
-    /// Who says nothing for so long is not there.
+    /// <summary>Who says nothing for so long is not there.</summary>
     static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
 
-    /// That of the files, shown to the player.
+    /// <summary>That of the files, shown to the player.</summary>
     public string Version { get; private set; } = "";
     public int BigVersion { get; private set; }
     public string ApplicationVersion { get; private set; } = "";
     public string RemoteVersion { get; private set; } = "";
     public VersionDiffType DiffVersionType { get; private set; }
-    /// Where the newest version was found.
+    /// <summary>Where the newest version was found.</summary>
     public string Server { get; private set; } = AppConst.WebUrl;
 
     string FileVersion = noVersion;
@@ -48,7 +49,7 @@ public sealed class VersionManager : Manager
         return FileVersion;
     }
 
-    /// Calls back once the newest version is known.
+    /// <summary>Calls back once the newest version is known.</summary>
     public void CompareVersion(Action callback) => Run(Compare(callback));
 
     IEnumerator<Wait> Compare(Action callback)
@@ -85,7 +86,8 @@ public sealed class VersionManager : Manager
         }
     }
 
-    /// 1 nothing to do, 2 newer files, 3 a newer program. Only two numbers with a point between them can be compared.
+    /// <summary>1 nothing to do, 2 newer files, 3 a newer program. Only two numbers with a point between them can be
+    /// compared.</summary>
     public static int GetDiffVersionType(string? local, string? remote)
     {
         if (string.IsNullOrEmpty(local)) return (int)VersionDiffType.BigVersion;
@@ -100,7 +102,7 @@ public sealed class VersionManager : Manager
     static int Number(string text) =>
         int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0;
 
-    /// The files are those of the newest version now.
+    /// <summary>The files are those of the newest version now.</summary>
     public void UpdateVersion()
     {
         WholeFile.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// Plays the cells of a picture one after another, from the top left corner: flames, smoke.
+/// <summary>Plays the cells of a picture one after another, from the top left corner: flames, smoke.</summary>
 public sealed class AnimatedTextureUV : Component
 {
     float frameTime;
@@ -8,11 +8,11 @@ public sealed class AnimatedTextureUV : Component
     public int colCount { get; set; } = 4;
     public int rowCount { get; set; } = 4;
     public int totalCells { get; set; } = 4;
-    /// Cells a second.
+    /// <summary>Cells a second.</summary>
     public int fps { get; set; } = 10;
     public bool loop { get; set; }
     public bool playOnAwake { get; set; }
-    /// The last cell stays.
+    /// <summary>The last cell stays.</summary>
     public bool setAtEnd { get; set; }
     public int index { get; private set; }
     public bool isPlaying { get; private set; }
@@ -23,7 +23,7 @@ public sealed class AnimatedTextureUV : Component
         if (playOnAwake) Play();
     }
 
-    /// Its routine ends with it, so that it can be played again.
+    /// <summary>Its routine ends with it, so that it can be played again.</summary>
     protected override void OnDisable()
     {
         StopAll();

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// What a skill has hung on the ball. It belongs to one player and goes when somebody else touches the ball.
+/// <summary>What a skill has hung on the ball. It belongs to one player and goes when somebody else touches the ball.</summary>
 public sealed class BallView : Component
 {
     sealed record BallEffect(string Name, Node Effect, int Player, ulong EndClock);
@@ -10,7 +10,7 @@ public sealed class BallView : Component
     MatchSimulation match = null!;
     MatchScene scene = null!;
     readonly List<BallEffect> effects = [];
-    /// Who had the ball last.
+    /// <summary>Who had the ball last.</summary>
     int holder = -1;
 
     public override int Order => 40;
@@ -32,7 +32,7 @@ public sealed class BallView : Component
             effects.Add(new(name, made, player, endClock));
     }
 
-    /// A picture may come after the exact moment. Whoever catches the ball has it without a kick.
+    /// <summary>A picture may come after the exact moment. Whoever catches the ball has it without a kick.</summary>
     protected override void OnLateUpdate()
     {
         ulong now = match.GetMatchTimeMs();

@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// Outlines the part of the pitch that belongs to a player, and the same part on the other wing.
+/// <summary>Outlines the part of the pitch that belongs to a player, and the same part on the other wing.</summary>
 public sealed class DrawArea : Component
 {
-    /// Places are counted in tenths of millimetres, and drawn to the metre.
+    /// <summary>Places are counted in tenths of millimetres, and drawn to the metre.</summary>
     const long metre = 10000;
     const float lineWidth = 0.08f, low = 0.1f, high = 0.11f;
 
@@ -16,7 +16,7 @@ public sealed class DrawArea : Component
 
     public static DrawArea? Instance { get; private set; }
 
-    /// Those that are shown.
+    /// <summary>Those that are shown.</summary>
     public IEnumerable<Mark> Lines => lines.Where(static line => line.Node.Active);
 
     protected override void OnCreate()
@@ -36,7 +36,8 @@ public sealed class DrawArea : Component
         return node.Add<Mark>(mark => (mark.Shape, mark.Width, mark.Own) = (shape, width, true));
     }
 
-    /// Two corners x1, z1, x2, z2 as whoever defends the goal at -x sees them. The one who is shown stays until Hide.
+    /// <summary>Two corners x1, z1, x2, z2 as whoever defends the goal at -x sees them. The one who is shown stays until
+    /// Hide.</summary>
     public void AddLine(long[] area, MatchPlayer player)
     {
         if (shownPlayer != null && (player == null || player.GetPlayerIndex() == shownPlayer.GetPlayerIndex())) return;
@@ -61,7 +62,7 @@ public sealed class DrawArea : Component
         AddLine(points);
     }
 
-    /// A line from every second point to the one behind it.
+    /// <summary>A line from every second point to the one behind it.</summary>
     public void AddLine(IReadOnlyList<Vector3> ends)
     {
         for (int i = 0; i < ends.Count / 2; i++)

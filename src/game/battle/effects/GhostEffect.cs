@@ -1,16 +1,16 @@
 namespace Game;
 
-/// Where the ball was a moment ago: small copies of it, and one pale line along its last half second. It sits on the ball or on
-/// an effect that hangs there.
+/// <summary>Where the ball was a moment ago: small copies of it, and one pale line along its last half second. It sits on the
+/// ball or on an effect that hangs there.</summary>
 public sealed class GhostEffect : Component
 {
     readonly record struct GhostSnapshot(Matrix4x4 Matrix, double StartTime, Material Material);
 
-    /// Seconds that the line goes back, and how broad it is behind the ball.
+    /// <summary>Seconds that the line goes back, and how broad it is behind the ball.</summary>
     const float lineTime = 0.5f, lineWidth = 0.12f;
-    /// Copies are smaller than the ball, or nobody knows which one it is.
+    /// <summary>Copies are smaller than the ball, or nobody knows which one it is.</summary>
     const float copySize = 0.6f;
-    /// No ball flies so many metres from one picture to the next: it was put somewhere else.
+    /// <summary>No ball flies so many metres from one picture to the next: it was put somewhere else.</summary>
     const float leap = 3;
 
     readonly Queue<GhostSnapshot> snapshots = [];
@@ -20,14 +20,14 @@ public sealed class GhostEffect : Component
     double nextSnapshot;
     Vector3 last;
 
-    /// It is at work.
+    /// <summary>It is at work.</summary>
     public bool _OpenAfterImage { get; set; }
     public Color _AfterImageColor { get; set; } = Color.One;
     public float _SurvivalTime { get; set; } = 0.5f;
     public float _IntervalTime { get; set; } = 0.08f;
     public float _InitialAlpha { get; set; } = 0.5f;
 
-    /// Copies that are seen now.
+    /// <summary>Copies that are seen now.</summary>
     public int Count => snapshots.Count;
 
     public override int Order => 42;

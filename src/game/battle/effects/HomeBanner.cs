@@ -2,10 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// The large cloth over the home end. It is held up until the match begins, then it goes down over people's heads.
+/// <summary>The large cloth over the home end. It is held up until the match begins, then it goes down over people's
+/// heads.</summary>
 public sealed class HomeBanner : Component
 {
-    /// Seconds of play: it stays so long, and then so long until it is down.
+    /// <summary>Seconds of play: it stays so long, and then so long until it is down.</summary>
     const float stays = 2.5f, falls = 5;
 
     Model cloth = null!;

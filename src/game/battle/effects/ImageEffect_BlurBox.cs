@@ -1,7 +1,7 @@
 namespace Game;
 
-/// What the camera sees, out of focus, behind a panel. The scene is drawn an eighth as large meanwhile, which costs less than
-/// the sharp picture did.
+/// <summary>What the camera sees, out of focus, behind a panel. The scene is drawn an eighth as large meanwhile, which costs less
+/// than the sharp picture did.</summary>
 public sealed class ImageEffect_BlurBox : Component
 {
     const int smaller = 8;
@@ -10,7 +10,7 @@ public sealed class ImageEffect_BlurBox : Component
     Texture? picture;
     readonly Blur blur = new();
 
-    /// How far the samples lie apart, in points of the small picture; 0: it stays sharp.
+    /// <summary>How far the samples lie apart, in points of the small picture; 0: it stays sharp.</summary>
     public float BlurSize { get; set; } = 0.5f;
 
     protected override void OnCreate()
@@ -32,7 +32,7 @@ public sealed class ImageEffect_BlurBox : Component
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (picture, blur.Effects);
     }
 
-    /// Another panel may take the place of this one, with the sharp picture behind it.
+    /// <summary>Another panel may take the place of this one, with the sharp picture behind it.</summary>
     protected override void OnDisable()
     {
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (null, []);

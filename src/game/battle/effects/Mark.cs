@@ -2,20 +2,20 @@ namespace Game;
 
 public enum MarkShape
 {
-    /// Light on the grass, as long and broad as the mark.
+    /// <summary>Light on the grass, as long and broad as the mark.</summary>
     Light,
-    /// The same with edges and slanted stripes: a part of the pitch.
+    /// <summary>The same with edges and slanted stripes: a part of the pitch.</summary>
     Zone,
-    /// A line round the node, `Size.X` across.
+    /// <summary>A line round the node, `Size.X` across.</summary>
     Ring,
-    /// A line along x, with its middle at the node.
+    /// <summary>A line along x, with its middle at the node.</summary>
     Line,
-    /// A line that fades backwards.
+    /// <summary>A line that fades backwards.</summary>
     Wake,
 }
 
-/// Light or a thin line on the grass. Shaders work it out from metres, so it is sharp from near and from afar, and all marks of
-/// a match are drawn at once.
+/// <summary>Light or a thin line on the grass. Shaders work it out from metres, so it is sharp from near and from afar, and all
+/// marks of a match are drawn at once.</summary>
 public sealed class Mark : Component
 {
     static readonly Mesh square = new()
@@ -24,35 +24,35 @@ public sealed class Mark : Component
         Normals = [Vector3.UnitY, Vector3.UnitY, Vector3.UnitY, Vector3.UnitY],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
-    /// Around a line, so that its smooth edge is not cut off.
+    /// <summary>Around a line, so that its smooth edge is not cut off.</summary>
     const float room = 0.3f;
 
     public MarkShape Shape { get; set; }
-    /// In metres.
+    /// <summary>In metres.</summary>
     public Vector2 Size { get; set; } = Vector2.One;
     public float Width { get; set; } = 0.05f;
     public float Strength { get; set; } = 0.9f;
-    /// How much white is mixed into its colour.
+    /// <summary>How much white is mixed into its colour.</summary>
     public float White { get; set; }
-    /// A colour of its own, not that of a side.
+    /// <summary>A colour of its own, not that of a side.</summary>
     public bool Own { get; set; }
     public Color Color { get; set; } = Color.One;
-    /// Pieces of a ring, or metres from one dash of a line to the next, and the part of each that is left out.
+    /// <summary>Pieces of a ring, or metres from one dash of a line to the next, and the part of each that is left out.</summary>
     public float Gaps { get; set; }
     public float Gap { get; set; }
-    /// Rounds a second, or metres a second along a line.
+    /// <summary>Rounds a second, or metres a second along a line.</summary>
     public float Turn { get; set; }
-    /// Metres between flat arrows on a line.
+    /// <summary>Metres between flat arrows on a line.</summary>
     public float Arrows { get; set; }
-    /// Seconds that a gleam takes along a line.
+    /// <summary>Seconds that a gleam takes along a line.</summary>
     public float Gleam { get; set; }
-    /// Its size when it comes, and in the end.
+    /// <summary>Its size when it comes, and in the end.</summary>
     public Vector2 Grow { get; set; } = Vector2.One;
-    /// Seconds: it comes, stays (0: until it is stopped) and goes.
+    /// <summary>Seconds: it comes, stays (0: until it is stopped) and goes.</summary>
     public float In { get; set; } = 0.25f;
     public float Length { get; set; }
     public float Out { get; set; } = 0.5f;
-    /// Something else has its place.
+    /// <summary>Something else has its place.</summary>
     public bool Hidden { get; set; }
 
     Model model = null!;
@@ -65,7 +65,7 @@ public sealed class Mark : Component
         model.Material = Look(Shape is MarkShape.Light or MarkShape.Zone);
     }
 
-    /// Both kinds.
+    /// <summary>Both kinds.</summary>
     internal static Material[] Looks => [Look(false), Look(true)];
 
     static Material Look(bool light) =>
@@ -77,7 +77,7 @@ public sealed class Mark : Component
         Put();
     }
 
-    /// It goes as it would after its time.
+    /// <summary>It goes as it would after its time.</summary>
     public void Stop() => left = MathF.Min(left, Out);
 
     protected override void OnLateUpdate()

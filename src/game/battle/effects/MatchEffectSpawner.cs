@@ -2,12 +2,12 @@ using Simulation;
 
 namespace Game;
 
-/// Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.
+/// <summary>Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.</summary>
 public static class MatchEffectSpawner
 {
     public const string kMotionTrail = "MotionTrailEffect", kSkillUI = "SkillUI/";
     const string folder = "Effect/";
-    /// For names that only tables bring.
+    /// <summary>For names that only tables bring.</summary>
     const int few = 2;
 
     static readonly (string Name, int Count)[] always =
@@ -61,7 +61,7 @@ public static class MatchEffectSpawner
         return true;
     }
 
-    /// At the parent's place, in a side's colour. Null for "0" and for what nobody has made.
+    /// <summary>At the parent's place, in a side's colour. Null for "0" and for what nobody has made.</summary>
     public static Node? SpawnEffect(string name, Node? parent, Color colour)
     {
         if (PlayerEffectManager.IsNoEffect(name)) return null;
@@ -95,7 +95,7 @@ public static class MatchEffectSpawner
 
     public static void ClearPools() => Pools.Clear();
 
-    /// Mode 1: so many times as large; 2: so many tenths wide on the ground.
+    /// <summary>Mode 1: so many times as large; 2: so many tenths wide on the ground.</summary>
     public static void ApplyScale(Node effect, int mode, int value) => effect.Scale = mode switch
     {
         1 => effect.Scale * value,
@@ -103,7 +103,7 @@ public static class MatchEffectSpawner
         _ => effect.Scale,
     };
 
-    /// What goes on fades away; what belongs to the end begins.
+    /// <summary>What goes on fades away; what belongs to the end begins.</summary>
     public static void FinishEffect(Node? effect)
     {
         if (effect is not { IsAlive: true }) return;
@@ -121,7 +121,7 @@ public static class MatchEffectSpawner
         effect.Active = true;
     }
 
-    /// The colour of a side's lines and light: its own, as light as grass needs it.
+    /// <summary>The colour of a side's lines and light: its own, as light as grass needs it.</summary>
     public static Color ColourOf(MatchTeam team)
     {
         const float light = 0.62f;

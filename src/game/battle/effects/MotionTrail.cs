@@ -2,13 +2,13 @@ namespace Game;
 
 public enum TrailMode
 {
-    /// Copies that stay where he was.
+    /// <summary>Copies that stay where he was.</summary>
     Trail,
-    /// One that goes with him.
+    /// <summary>One that goes with him.</summary>
     Shell,
 }
 
-/// One copy of a running player, as he was a moment ago. It fades by the ticks that it has stood.
+/// <summary>One copy of a running player, as he was a moment ago. It fades by the ticks that it has stood.</summary>
 public sealed class MotionTrailRenderer : Component
 {
     const double gone = 1.1;
@@ -17,9 +17,9 @@ public sealed class MotionTrailRenderer : Component
     Model model = null!;
     bool stopRequested;
 
-    /// Whose pose is copied.
+    /// <summary>Whose pose is copied.</summary>
     public Model? skinMesh { get; set; }
-    /// The values of the shader that carry how far it has faded, and how much larger than he a shell is.
+    /// <summary>The values of the shader that carry how far it has faded, and how much larger than he a shell is.</summary>
     public string valueName { get; set; } = "";
     public string size { get; set; } = "";
     public float valueDetail { get; set; }
@@ -41,7 +41,7 @@ public sealed class MotionTrailRenderer : Component
 
     public void StopTrail() => stopRequested = true;
 
-    /// The simplest body will do.
+    /// <summary>The simplest body will do.</summary>
     bool TakeBody()
     {
         if (skinMesh is not { Mesh: { } body })
@@ -85,19 +85,19 @@ public sealed class MotionTrailRenderer : Component
     }
 }
 
-/// Leaves copies of a model behind it. The children of its node are all that there are, used in turn.
+/// <summary>Leaves copies of a model behind it. The children of its node are all that there are, used in turn.</summary>
 public class MotionTrialEx : Component
 {
     Node? target;
     MotionTrailRenderer? shellCopy;
 
-    /// Seconds between two copies.
+    /// <summary>Seconds between two copies.</summary>
     public float exportSpeedDelay { get; set; } = 0.1f;
     public bool useLifeTime { get; set; }
     public float effectLifeTime { get; set; } = 3;
     public string valueName { get; set; } = "fade";
     public string size { get; set; } = "size";
-    /// How much a copy fades in each sixtieth of a second.
+    /// <summary>How much a copy fades in each sixtieth of a second.</summary>
     public float valueDetail { get; set; } = 0.1f;
 
     public void SetTarget(Node? model) => target = model;
@@ -158,7 +158,7 @@ public class MotionTrialEx : Component
     }
 }
 
-/// One that a scene places on its own things. Copies that are shown when it stops fade by themselves.
+/// <summary>One that a scene places on its own things. Copies that are shown when it stops fade by themselves.</summary>
 public sealed class MotionTrail : MotionTrialEx
 {
     public static MotionTrail? Instance { get; private set; }

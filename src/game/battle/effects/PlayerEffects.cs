@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Shows the effects that the match says its players wear, and the chains between them. What decides anything is in the match.
+/// <summary>Shows the effects that the match says its players wear, and the chains between them. What decides anything is in the
+/// match.</summary>
 public sealed class PlayerEffects : Component
 {
     sealed class Worn
@@ -22,7 +23,7 @@ public sealed class PlayerEffects : Component
         public required Mark[] Marks;
     }
 
-    /// A chain ends so many metres before a man.
+    /// <summary>A chain ends so many metres before a man.</summary>
     const float atMan = 0.85f;
 
     MatchSimulation match = null!;
@@ -30,7 +31,7 @@ public sealed class PlayerEffects : Component
     readonly List<Worn> worn = [];
     readonly List<Chain> chains = [];
 
-    /// After the figures, before the camera.
+    /// <summary>After the figures, before the camera.</summary>
     public override int Order => 40;
 
     public int Count => worn.Count;
@@ -97,7 +98,7 @@ public sealed class PlayerEffects : Component
         return fresh;
     }
 
-    /// Also for replays. What turns with him does so by itself; copies of him stay where he was.
+    /// <summary>Also for replays. What turns with him does so by itself; copies of him stay where he was.</summary>
     internal static Node? Spawn(string name, Node? parent, SHumanoidInfo rig, Color colour)
     {
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
@@ -118,7 +119,7 @@ public sealed class PlayerEffects : Component
         MatchEffectSpawner.ReleaseEffect(name, effect);
     }
 
-    /// Whoever listens hears of it, and the replay shows it again.
+    /// <summary>Whoever listens hears of it, and the replay shows it again.</summary>
     void Tell(Worn one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
@@ -129,7 +130,7 @@ public sealed class PlayerEffects : Component
         scene.Replay?.RegisterReplayTag(item);
     }
 
-    /// Two rings round a man run together: the last one counts, and who is steered has his own.
+    /// <summary>Two rings round a man run together: the last one counts, and who is steered has his own.</summary>
     void ShowNewestRing(MatchPlayer player)
     {
         bool taken = Steered == player;
@@ -164,10 +165,10 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
-    /// Of each side, who wears its club's title.
+    /// <summary>Of each side, who wears its club's title.</summary>
     readonly MatchPlayer?[] champions = new MatchPlayer?[2];
 
-    /// It goes with the man whom its side steers, as long as the ball is in play.
+    /// <summary>It goes with the man whom its side steers, as long as the ball is in play.</summary>
     void PassTitleOn(int side)
     {
         MatchTeam team = match.GetTeam(side)!;
@@ -198,7 +199,7 @@ public sealed class PlayerEffects : Component
         foreach (Chain chain in chains) Stretch(chain);
     }
 
-    /// From man to man, wherever they run.
+    /// <summary>From man to man, wherever they run.</summary>
     void Stretch(Chain chain)
     {
         Vector3 from = Feet(chain.From), way = Feet(chain.To) - from;
@@ -213,14 +214,14 @@ public sealed class PlayerEffects : Component
         }
     }
 
-    /// Just above the grass.
+    /// <summary>Just above the grass.</summary>
     Vector3 Feet(MatchPlayer player) => scene.FeetOf(player) with { Y = 0.05f };
 }
 
-/// Turns an effect the way its man runs, in play and in replays.
+/// <summary>Turns an effect the way its man runs, in play and in replays.</summary>
 public sealed class FacesRun : Component
 {
-    /// In m/s: slower ones keep the way they had.
+    /// <summary>In m/s: slower ones keep the way they had.</summary>
     const float slowest = 0.8f;
     Vector3 last;
 

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks.
+/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks.</summary>
 public sealed class WingTrails : Component
 {
     const float seconds = 0.4f, width = 0.05f;
@@ -18,7 +18,7 @@ public sealed class WingTrails : Component
             .Add<Band>(band =>
                 (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
 
-    /// Whoever wears it now.
+    /// <summary>Whoever wears it now.</summary>
     protected override void OnEnable()
     {
         rig = null;

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// What an actor of the story can do, by name: each action has a way to hold the body and one for the head.
+/// <summary>What an actor of the story can do, by name: each action has a way to hold the body and one for the head.</summary>
 public sealed class ActorAnimatorController : Component
 {
     sealed record ActorAnimator(AnimatorController? Body, AnimatorController? Head);

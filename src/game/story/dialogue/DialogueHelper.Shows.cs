@@ -8,17 +8,17 @@ partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
     const float tipShown = 2.4f, aboveHead = 40;
-    /// The quality of talents that have a star.
+    /// <summary>The quality of talents that have a star.</summary>
     const int best = 2;
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
-    /// Lies over the talk, which waits for it.
+    /// <summary>Lies over the talk, which waits for it.</summary>
     Node? card;
     long cardClosed;
     bool skips;
 
-    /// Somebody stands on the stage under this name.
+    /// <summary>Somebody stands on the stage under this name.</summary>
     public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
 
     Node? Actor(string? name) =>
@@ -30,7 +30,7 @@ partial class DialogueHelper
             LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
     }
 
-    /// He steps into the light, or out of it.
+    /// <summary>He steps into the light, or out of it.</summary>
     public void SwitchLight(string? name, bool on)
     {
         if (Actor(name)?.Find<Image>() is not { } picture) return;
@@ -38,7 +38,7 @@ partial class DialogueHelper
         Tween.Run(picture, 0.6f, part => picture.Color = Color.Lerp(from, to, part));
     }
 
-    /// "Trust" with one to three arrows, up or down, over his head.
+    /// <summary>"Trust" with one to three arrows, up or down, over his head.</summary>
     public void ShowTips(string? actor, string? title, string? description, int value)
     {
         if (Actor(actor) is not { } person || Node.Find<Text>("tips") is not { } tips) return;
@@ -70,7 +70,7 @@ partial class DialogueHelper
             () => tips.Visible = false;
     }
 
-    /// Darkens what is behind.
+    /// <summary>Darkens what is behind.</summary>
     public void ShowBlurPanel(bool show, float time, float delay)
     {
         if (Node.Find<Widget>("blur") is not { } panel) return;
@@ -89,7 +89,7 @@ partial class DialogueHelper
 
     public void SetContinueBlock(bool allowed) => dialogue.CanContinue = allowed;
 
-    /// Fades the stage out.
+    /// <summary>Fades the stage out.</summary>
     public void DestroyStage(Node stage)
     {
         if (stage.Alive()?.Find<Widget>() is not { } panel) return;
@@ -97,7 +97,7 @@ partial class DialogueHelper
         Tween.Run(panel, 1, part => panel.Alpha = from * (1 - part)).Ended = () => stage.Alive()?.Destroy();
     }
 
-    /// A card about him; while it lies there the talk waits.
+    /// <summary>A card about him; while it lies there the talk waits.</summary>
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
         if (skips) return;
@@ -140,15 +140,15 @@ partial class DialogueHelper
     }
 }
 
-/// A card with several ways on. The script hears which was chosen.
+/// <summary>A card with several ways on. The script hears which was chosen.</summary>
 public sealed class ChoiceCardHelper : Component
 {
     public Widget? title;
     public DialogueHelper? dialogueHelper;
-    /// The place of the talk that each leads to, and who it is.
+    /// <summary>The place of the talk that each leads to, and who it is.</summary>
     public int[] storyID = [], playerID = [];
 
-    /// Seconds: the key that led here chooses nothing.
+    /// <summary>Seconds: the key that led here chooses nothing.</summary>
     const double least = 0.3;
 
     Widget[] choices = [];
@@ -191,7 +191,7 @@ public sealed class ChoiceCardHelper : Component
     public void Return() => title.Alive()?.Click();
 }
 
-/// The card of somebody of the story. It can be closed after two seconds.
+/// <summary>The card of somebody of the story. It can be closed after two seconds.</summary>
 public sealed class PlayerInfoHelper : Component
 {
     const float least = 2, counted = 5;
@@ -206,7 +206,7 @@ public sealed class PlayerInfoHelper : Component
         if (shownTime > least && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
     }
 
-    /// True when the card has no picture of its own.
+    /// <summary>True when the card has no picture of its own.</summary>
     public bool Init(int id, string storyFolder)
     {
         ScriptTable? row = Line(id, "RPNPC");

@@ -1,10 +1,10 @@
 namespace LuaFramework;
 
-/// An evening of the story on its panel: joins the script that tells it, the conversation, and the timeline that moves meanwhile.
-/// This file: script, conversation and timeline. Shows: what appears beside the words.
+/// <summary>An evening of the story on its panel: joins the script that tells it, the conversation, and the timeline that moves
+/// meanwhile. This file: script, conversation and timeline. Shows: what appears beside the words.</summary>
 public sealed partial class DialogueHelper : Component
 {
-    /// The stage's node is found by this.
+    /// <summary>The stage's node is found by this.</summary>
     public const string Tag = "DialogueRoot";
     const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
 
@@ -16,10 +16,10 @@ public sealed partial class DialogueHelper : Component
     Dialogue dialogue = null!;
     bool normalContinue = true;
 
-    /// So many of the next presses only let the timeline go on.
+    /// <summary>So many of the next presses only let the timeline go on.</summary>
     public int notSkip { get; set; }
 
-    /// Makes a panel the stage of an evening.
+    /// <summary>Makes a panel the stage of an evening.</summary>
     public static DialogueHelper On(Widget panel)
     {
         panel.Node.Tag = Tag;
@@ -54,7 +54,7 @@ public sealed partial class DialogueHelper : Component
 
     public void Close() => CallFunction("Close");
 
-    /// Up to three things go along.
+    /// <summary>Up to three things go along.</summary>
     public void CallFunction(string name, params object?[] arguments)
     {
         if (L_table?.Get<ScriptFunction>(name) is not { } function || arguments.Length > 3) return;
@@ -79,7 +79,7 @@ public sealed partial class DialogueHelper : Component
 
     // The conversation
 
-    /// Reads the talks of a story. False when there are none, or they are damaged; the log says what is wrong.
+    /// <summary>Reads the talks of a story. False when there are none, or they are damaged; the log says what is wrong.</summary>
     public bool Load(string story)
     {
         storyFolder = story;
@@ -97,7 +97,7 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// Calls `CheckClose` of the script at its end, whatever happens.
+    /// <summary>Calls `CheckClose` of the script at its end, whatever happens.</summary>
     public void StartConversation(string title)
     {
         dialogue.Ended = ConversationEnd;
@@ -110,14 +110,14 @@ public sealed partial class DialogueHelper : Component
         dialogue.End();
     }
 
-    /// A key or a click: the sentence is finished, or the next one comes.
+    /// <summary>A key or a click: the sentence is finished, or the next one comes.</summary>
     public void Next()
     {
         // The key that closed a card has done its work.
         if (cardClosed != App.Ticked) dialogue.Next();
     }
 
-    /// To the next choice, or to the end. Whoever is in a hurry is introduced to nobody.
+    /// <summary>To the next choice, or to the end. Whoever is in a hurry is introduced to nobody.</summary>
     public void Skip()
     {
         if (card.Alive()?.Find<PlayerInfoHelper>() != null) card!.Destroy();
@@ -128,7 +128,7 @@ public sealed partial class DialogueHelper : Component
 
     public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
-    /// False: a press lets the timeline go on in place of the talk.
+    /// <summary>False: a press lets the timeline go on in place of the talk.</summary>
     public void SetContinueMode(bool normal)
     {
         normalContinue = normal;
@@ -146,7 +146,7 @@ public sealed partial class DialogueHelper : Component
 
     // The timeline
 
-    /// Ready, but not started. Without a name the old one stays.
+    /// <summary>Ready, but not started. Without a name the old one stays.</summary>
     public Director InitTimeLine(string story, string name, double time = 0)
     {
         if (name == "") return playableDirector;
@@ -181,7 +181,7 @@ public sealed partial class DialogueHelper : Component
         if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
-    /// The next track of the actors is about this one.
+    /// <summary>The next track of the actors is about this one.</summary>
     public void BindingActor(Node actor)
     {
         if (actorTracks.Count == 0) return;
@@ -202,7 +202,7 @@ public sealed partial class DialogueHelper : Component
         playableDirector.Play();
     }
 
-    /// Holds it, or lets it run.
+    /// <summary>Holds it, or lets it run.</summary>
     public void SwitchTimeline(bool resume)
     {
         if (playableDirector.Playing) playableDirector.Speed = resume ? 1 : 0;
@@ -214,7 +214,7 @@ public sealed partial class DialogueHelper : Component
         if (entry != 0) dialogue.GoTo(entry);
     }
 
-    /// To the next clip of the first track of the talk.
+    /// <summary>To the next clip of the first track of the talk.</summary>
     public void SkipToNextClips()
     {
         if (SequenceCode != "")

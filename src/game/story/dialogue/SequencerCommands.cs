@@ -4,7 +4,7 @@ namespace Game;
 
 abstract class StageCommand : SequenceCommand
 {
-    /// The stage that it is said on.
+    /// <summary>The stage that it is said on.</summary>
     protected DialogueHelper? Stage => Node.Find<DialogueHelper>() ?? DialogueHelper.Current;
 }
 
@@ -43,7 +43,7 @@ sealed class SequencerCommandShowChoiceCard : StageCommand
     protected override void Do() => Stage?.ShowChoiceCard(Word(0));
 }
 
-/// 1: a talent; 2: how somebody feels now.
+/// <summary>1: a talent; 2: how somebody feels now.</summary>
 sealed class SequencerCommandShowTips : StageCommand
 {
     protected override void Do()
@@ -53,7 +53,7 @@ sealed class SequencerCommandShowTips : StageCommand
     }
 }
 
-/// true or false: lets the timeline run, or holds it. Else the name of another one.
+/// <summary>true or false: lets the timeline run, or holds it. Else the name of another one.</summary>
 sealed class SequencerCommandSwitchTimeline : StageCommand
 {
     protected override void Do()
@@ -92,7 +92,7 @@ sealed class SequencerCommandSwitchLight : StageCommand
     protected override void Do() => Stage?.SwitchLight(Word(0), Flag(1));
 }
 
-/// The words tremble for so many seconds.
+/// <summary>The words tremble for so many seconds.</summary>
 sealed class SequencerCommandShake : StageCommand
 {
     float left, amount;

@@ -3,19 +3,19 @@ using Simulation;
 
 namespace Game;
 
-/// What a lesson shows over the match, and what is clicked there.
+/// <summary>What a lesson shows over the match, and what is clicked there.</summary>
 interface ILessonPanel
 {
-    /// A sentence of the coach. With a key (Up is the stick) its last words are the order, and stand with the key over the man.
-    /// `gesture`: 0 tap, 1 and 2 hold.
+    /// <summary>A sentence of the coach. With a key (Up is the stick) its last words are the order, and stand with the key over
+    /// the man. `gesture`: 0 tap, 1 and 2 hold.</summary>
     void Say(string text, ButtonFunction? key, int gesture = 0);
-    /// Sentence, key and ring go.
+    /// <summary>Sentence, key and ring go.</summary>
     void SayNothing();
     void ShowTargetArrow(float x, float y, float z);
     void HideTargetArrow();
     float ShowGuideDialog(int id, float interval);
     void HideGuideDialog();
-    /// The picture goes to one man and says who he is.
+    /// <summary>The picture goes to one man and says who he is.</summary>
     void ShowPlayerInfo(int id);
     void HidePlayerInfo();
     void ShowTips(string tip1, string tip2, string tip3, int buttonIndex);
@@ -30,10 +30,10 @@ interface ILessonPanel
     void UpdateGuideFinish(string title, string score, string reward);
     void ShowGuideFinish(bool success, string performance);
     void ShowCtrlBtn(int btnMask, bool showSkill = false);
-    /// The picture is covered for a moment, while everybody is put somewhere else.
+    /// <summary>The picture is covered for a moment, while everybody is put somewhere else.</summary>
     void ActivateCanvasMask();
     void DeactiveGuideUI();
-    /// He has done all that the lesson asked for: no page tells him the same again.
+    /// <summary>He has done all that the lesson asked for: no page tells him the same again.</summary>
     void RememberLesson();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }
@@ -42,11 +42,11 @@ interface ILessonPanel
     Action? OnClickTrainingReward { get; set; }
 }
 
-/// What the person holds at this moment, also while the match stands and asks for nothing.
+/// <summary>What the person holds at this moment, also while the match stands and asks for nothing.</summary>
 public interface IHands : IMatchInput
 {
     int Buttons { get; }
     bool IsSteering { get; }
-    /// The last stroke, until the match has heard of it.
+    /// <summary>The last stroke, until the match has heard of it.</summary>
     SwipeDirection Swipe { get; }
 }

@@ -2,17 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// What holds whoever teaches: a lesson of several scenes, or the coach in a timeline.
+/// <summary>What holds whoever teaches: a lesson of several scenes, or the coach in a timeline.</summary>
 static class LessonRules
 {
-    /// After so many failures the next step comes all the same.
+    /// <summary>After so many failures the next step comes all the same.</summary>
     internal const int Tries = 3;
-    /// Seconds: who has touched anything is not waited for any longer.
+    /// <summary>Seconds: who has touched anything is not waited for any longer.</summary>
     internal const float Patience = 8;
-    /// In ms.
+    /// <summary>In ms.</summary>
     const ulong lostAfter = 900;
 
-    /// This side has taken the ball, and keeps it.
+    /// <summary>This side has taken the ball, and keeps it.</summary>
     internal static bool HasTakenBall(MatchSimulation match, int side)
     {
         MatchTeam team = match.GetTeam(side)!;

@@ -10,7 +10,7 @@ public enum GuideEventType
     TeamChoice, ShowSkip, Goal, CountDown,
 }
 
-/// A lesson as content/lessons has it: scenes, and in each the things that are asked one after another.
+/// <summary>A lesson as content/lessons has it: scenes, and in each the things that are asked one after another.</summary>
 sealed class LessonScript
 {
     static readonly Dictionary<string, (ButtonFunction Button, int Slot)> buttons = new()
@@ -27,7 +27,7 @@ sealed class LessonScript
 
     LessonScript(XmlElement root) => this.root = root;
 
-    /// Throws an XmlException for what is none.
+    /// <summary>Throws an XmlException for what is none.</summary>
     public static LessonScript Parse(byte[] file)
     {
         XmlDocument document = new() { XmlResolver = null };
@@ -36,7 +36,7 @@ sealed class LessonScript
         return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
     }
 
-    /// The file of a match. A moment may have several of a name: who plays in it decides.
+    /// <summary>The file of a match. A moment may have several of a name: who plays in it decides.</summary>
     public static string NameFor(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
     {
         if (process == "" || !isMoment) return process;
@@ -44,12 +44,12 @@ sealed class LessonScript
         return process + (Array.Find(groups, group => own.Any(man => group == $"{man.PlayerGroup}")) ?? groups[0]);
     }
 
-    /// A club of the tables whose men play it in place of the person's own; 0: his own.
+    /// <summary>A club of the tables whose men play it in place of the person's own; 0: his own.</summary>
     public int TeamID => LessonEvent.Number(root, "TeamID", 0);
-    /// The camera does not fly in first.
+    /// <summary>The camera does not fly in first.</summary>
     public bool SkipKickOff => root.HasAttribute("SkipKickOff");
     public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
-    /// What can be chosen from; null: the scenes are played in their order.
+    /// <summary>What can be chosen from; null: the scenes are played in their order.</summary>
     public XmlElement? Choice => root.GetElementsByTagName("Choice").OfType<XmlElement>().FirstOrDefault();
 
     IEnumerable<XmlElement> Records => root.GetElementsByTagName("Record").OfType<XmlElement>();
@@ -62,7 +62,7 @@ sealed class LessonScript
 
     public static ButtonFunction BtnToFunction(string name) =>
         buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
-    /// Where the button stands on the screen.
+    /// <summary>Where the button stands on the screen.</summary>
     public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var one) ? one.Slot : 8;
 }
 
@@ -71,17 +71,17 @@ sealed class LessonScene(XmlElement node)
     public string ID => node.GetAttribute("ID");
     public string NextID => node.GetAttribute("NextID");
     public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
-    /// Nothing is said about the minute that it begins with.
+    /// <summary>Nothing is said about the minute that it begins with.</summary>
     public bool HidesTime => node.GetAttribute("HideTime") == "1";
     public bool NoPass => node.GetAttribute("NoPass") == "1";
     public bool ShotsGoIn => node.GetAttribute("ShotsGoIn") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
-    /// They have the ball: nothing waits for the person.
+    /// <summary>They have the ball: nothing waits for the person.</summary>
     public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
     public LessonEvent[] Events { get; } =
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
 
-    /// What is said after it went well, or did not.
+    /// <summary>What is said after it went well, or did not.</summary>
     public string Performance(bool success) =>
         node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length
             ? parts[part] : "";
@@ -91,8 +91,8 @@ sealed class LessonScene(XmlElement node)
         && int.TryParse(other, CultureInfo.InvariantCulture, out int second) ? (first, second) : null;
 }
 
-/// One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they are
-/// seconds of play since the scene, or for `TimeOut` since this event, began.
+/// <summary>One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they
+/// are seconds of play since the scene, or for `TimeOut` since this event, began.</summary>
 sealed class LessonEvent(XmlElement node)
 {
     public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
@@ -107,13 +107,13 @@ sealed class LessonEvent(XmlElement node)
         GuideEventType.SwipeDown => SwipeDirection.Down,
         _ => SwipeDirection.None,
     };
-    /// Said in place of `Text` near the goal.
+    /// <summary>Said in place of `Text` near the goal.</summary>
     public string Near => node.GetAttribute("Near");
-    /// Quarters of a turn; below 0: any.
+    /// <summary>Quarters of a turn; below 0: any.</summary>
     public float Direction => Fraction("Dir", -1);
-    /// Slot of the man who is shown first, while the match stands; 0: nobody.
+    /// <summary>Slot of the man who is shown first, while the match stands; 0: nobody.</summary>
     public int Player => Number(node, "Player", 0);
-    /// Slot of the man who is meant; 0: nobody.
+    /// <summary>Slot of the man who is meant; 0: nobody.</summary>
     public int Mate => Number(node, "Mate", 0);
     public int ID => Number(node, "ID", 0);
     public int Second => Number(node, "Second", 3);
@@ -121,14 +121,15 @@ sealed class LessonEvent(XmlElement node)
     public string[] Choice => node.GetAttribute("Choice").Split('|');
     public string[] Dialog => node.GetAttribute("Dialog").Split('|');
     public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
-    /// 10000 = 1 m
+    /// <summary>10000 = 1 m</summary>
     public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
     public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(one => new LessonEvent(one))];
     public string Tip(int number) => node.GetAttribute("Text" + number);
-    /// Slot of the man at whom a tip points from then on; 0: whoever it was before.
+    /// <summary>Slot of the man at whom a tip points from then on; 0: whoever it was before.</summary>
     public int TipTarget => Number(node, "Target", 0);
 
-    /// How many ms are left until then; 0: its time has come. `since`: match time at which what it counts from began.
+    /// <summary>How many ms are left until then; 0: its time has come. `since`: match time at which what it counts from
+    /// began.</summary>
     public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
     {
         string text = node.GetAttribute(name);

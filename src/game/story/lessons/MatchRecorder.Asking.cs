@@ -5,33 +5,33 @@ namespace Game;
 // What a scene asks for. Done is what the match shows, never the key alone.
 partial class MatchRecorder
 {
-    /// With the sentence the match slows down for so many ms of its time, then it waits for the key.
+    /// <summary>With the sentence the match slows down for so many ms of its time, then it waits for the key.</summary>
     const ulong slowsFor = 300;
-    /// From here on it is time to shoot: 20 m from the goal.
+    /// <summary>From here on it is time to shoot: 20 m from the goal.</summary>
     const long nearGoal = 200000;
     const float pagePatience = 1;
-    /// In ms, for a button that is to be held.
+    /// <summary>In ms, for a button that is to be held.</summary>
     const int longPress = 500;
-    /// Seconds for which a man is shown; a key ends it sooner.
+    /// <summary>Seconds for which a man is shown; a key ends it sooner.</summary>
     const float introduction = 2.5f;
 
-    /// The sentence stands there; the match stands, too; the shot or pass has been played.
+    /// <summary>The sentence stands there; the match stands, too; the shot or pass has been played.</summary>
     bool asked, held, happened;
-    /// The time of what is asked for has come.
+    /// <summary>The time of what is asked for has come.</summary>
     bool begun;
     int goalsBefore;
-    /// Something was pressed since this scene began.
+    /// <summary>Something was pressed since this scene began.</summary>
     bool touched;
     bool saidNear;
     float heldFor;
     int dialogID;
-    /// Seconds that the line which is said now stands at least.
+    /// <summary>Seconds that the line which is said now stands at least.</summary>
     float linePatience = pagePatience;
     int heldBefore;
     bool introducing, introduced;
-    /// Nobody had touched anything when the last sentence came.
+    /// <summary>Nobody had touched anything when the last sentence came.</summary>
     bool idleBefore;
-    /// Of a slow moment: how many tips have been shown, and the slot of the man whom they are about.
+    /// <summary>Of a slow moment: how many tips have been shown, and the slot of the man whom they are about.</summary>
     int tip, pointedAt;
 
     void ForgetSentence()
@@ -49,13 +49,13 @@ partial class MatchRecorder
         (asked, held, saidNear, heldFor) = (false, false, false, 0);
     }
 
-    /// From the stand; `offset` in degrees.
+    /// <summary>From the stand; `offset` in degrees.</summary>
     static void Zoom(float speed, float offset)
     {
         if (CameraFollow.Instance.Alive() is { } camera) (camera.FOVChangeSpeed, camera.FOVOffset) = (speed, offset);
     }
 
-    /// News of the match; it rests meanwhile.
+    /// <summary>News of the match; it rests meanwhile.</summary>
     public void Show(in MatchSignal signal)
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
@@ -134,7 +134,7 @@ partial class MatchRecorder
         }
     }
 
-    /// First everybody sees whom it is about. False when it is over.
+    /// <summary>First everybody sees whom it is about. False when it is over.</summary>
     bool Introduce(int player, float delta)
     {
         if (!introducing)
@@ -186,7 +186,7 @@ partial class MatchRecorder
         else Fail();
     }
 
-    /// It has been said, and the match no longer waits for his key.
+    /// <summary>It has been said, and the match no longer waits for his key.</summary>
     bool IsHeard(LessonEvent wanted, float delta)
     {
         if (!asked) Say(wanted);
@@ -235,7 +235,7 @@ partial class MatchRecorder
 
     bool IsOurs => match.GetPossessionPlayer()?.GetTeamIndex() == Side && match.GetControlSide() != 1 - Side;
 
-    /// The key is down, or the stick moves: the match runs on.
+    /// <summary>The key is down, or the stick moves: the match runs on.</summary>
     bool IsAnswered(LessonEvent wanted)
     {
         if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
@@ -272,7 +272,7 @@ partial class MatchRecorder
         }
     }
 
-    /// Within 30 degrees.
+    /// <summary>Within 30 degrees.</summary>
     bool PointsWhereAsked(float quarters)
     {
         FixVector3 stick = match.GetInputController(0).GetJoystick();
@@ -282,7 +282,7 @@ partial class MatchRecorder
         return Math.Abs(Math.IEEERemainder(off, 2 * Math.PI)) < Math.PI / 6;
     }
 
-    /// The others keep the ball, or it is out.
+    /// <summary>The others keep the ball, or it is out.</summary>
     bool IsLost()
     {
         if (!match.IsBallInPlay()) return true;
@@ -314,7 +314,7 @@ partial class MatchRecorder
         if (left == 0) NextEvent();
     }
 
-    /// Somebody speaks, line after line, while the match stands.
+    /// <summary>Somebody speaks, line after line, while the match stands.</summary>
     void Talk(LessonEvent wanted, float delta)
     {
         if (!asked)
@@ -325,7 +325,7 @@ partial class MatchRecorder
         HearOut(delta);
     }
 
-    /// A key brings the next line; after the last one the match goes on.
+    /// <summary>A key brings the next line; after the last one the match goes on.</summary>
     void HearOut(float delta)
     {
         bool pressed = IsNewlyPressed();
@@ -361,7 +361,7 @@ partial class MatchRecorder
         linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
     }
 
-    /// What is said then depends on the answer, as the next scene does.
+    /// <summary>What is said then depends on the answer, as the next scene does.</summary>
     void AskForTeam(float delta)
     {
         if (asked)

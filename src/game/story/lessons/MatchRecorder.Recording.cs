@@ -5,7 +5,7 @@ namespace Game;
 // Hands that were recorded play the person's side through controller 1, and new ones can be recorded.
 partial class MatchRecorder
 {
-    /// Of the record that plays. Written while the match rests, read by its thread.
+    /// <summary>Of the record that plays. Written while the match rests, read by its thread.</summary>
     int frame;
     readonly FrameInput neutral = new();
     List<FrameInput>? recording;
@@ -14,7 +14,7 @@ partial class MatchRecorder
 
     public bool IsRecording => recording != null || waitsForRestart;
 
-    /// For each 30 ms of match time, on the thread that plays it.
+    /// <summary>For each 30 ms of match time, on the thread that plays it.</summary>
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);
@@ -46,7 +46,7 @@ partial class MatchRecorder
         return false;
     }
 
-    /// The person plays on from here, also after a pause.
+    /// <summary>The person plays on from here, also after a pause.</summary>
     void GiveBack()
     {
         record = null;
@@ -56,8 +56,8 @@ partial class MatchRecorder
 
     IEnumerable<MatchPlayer> Players => match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
 
-    /// From this moment on, for a scene of a lesson; when the ball is out of play, from the restart on. Needs everybody on the
-    /// pitch.
+    /// <summary>From this moment on, for a scene of a lesson; when the ball is out of play, from the restart on. Needs everybody
+    /// on the pitch.</summary>
     public bool StartRecord(MatchSimulation match)
     {
         this.match = match;

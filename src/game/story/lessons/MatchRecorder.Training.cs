@@ -12,7 +12,7 @@ partial class MatchRecorder
     int choiceMask, lastChoice = -1;
     string[] choiceTrainProcessID = [];
 
-    /// The person chooses from several drills.
+    /// <summary>The person chooses from several drills.</summary>
     bool IsChosen => match.Options.IsTraining && script.Choice != null;
 
     void ListenToPanel()
@@ -39,7 +39,7 @@ partial class MatchRecorder
         });
     }
 
-    /// A drill is over, or none has been chosen yet.
+    /// <summary>A drill is over, or none has been chosen yet.</summary>
     void UpdateTraining()
     {
         isUp = false;

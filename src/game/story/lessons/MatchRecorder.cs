@@ -3,17 +3,17 @@ using Simulation;
 
 namespace Game;
 
-/// Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the match until
-/// it has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it changes in the
-/// match waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what is asked for.
-/// Training: drills to choose from. Recording: hands that were recorded.
+/// <summary>Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the
+/// match until it has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it
+/// changes in the match waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what
+/// is asked for. Training: drills to choose from. Recording: hands that were recorded.</summary>
 sealed partial class MatchRecorder : IMatchInput
 {
     public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";
 
-    /// Seconds: from one scene to the next, and from a failure to the next try.
+    /// <summary>Seconds: from one scene to the next, and from a failure to the next try.</summary>
     const float betweenScenes = 0.4f, beforeAgain = 0.8f;
-    /// Raw units: who is to score begins so much nearer to the goal each time that he did not.
+    /// <summary>Raw units: who is to score begins so much nearer to the goal each time that he did not.</summary>
     const long nearer = 70000;
 
     readonly IMatchInput source;
@@ -29,15 +29,15 @@ sealed partial class MatchRecorder : IMatchInput
     InputRecord? record;
     string currentRecord = "", nextRecord = "";
     int eventIndex = -1, tried;
-    /// In match time.
+    /// <summary>In match time.</summary>
     ulong sceneStart, eventStart;
     float waits;
     Action? then;
-    /// The scene's people stand where they should.
+    /// <summary>The scene's people stand where they should.</summary>
     bool isUp;
     SFix defaultDifficulty;
 
-    /// `queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.
+    /// <summary>`queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.</summary>
     public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
         Func<string, byte[]?>? files = null)
     {
@@ -48,23 +48,23 @@ sealed partial class MatchRecorder : IMatchInput
     internal static byte[]? ReadFile(string name) =>
         Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null;
 
-    /// The lesson runs.
+    /// <summary>The lesson runs.</summary>
     public bool Enable { get; private set; }
     public bool SkipKickOff => script.SkipKickOff;
-    /// The match stands still until it is 3 again.
+    /// <summary>The match stands still until it is 3 again.</summary>
     public int ProcessNum { get; private set; } = 3;
     public MatchRecorderState RecorderState { get; private set; }
-    /// The scene that is played, for whoever wants to tell where it went wrong.
+    /// <summary>The scene that is played, for whoever wants to tell where it went wrong.</summary>
     public string Scene => scene?.ID ?? "";
 
-    /// Scenes that were passed over: he wanted it, or they did not work, however often they were tried.
+    /// <summary>Scenes that were passed over: he wanted it, or they did not work, however often they were tried.</summary>
     public List<string> GivenUp { get; } = [];
 
     LessonEvent? Current =>
         scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
     int Side => Math.Max(0, match.GetUserSide());
 
-    /// The match stands. False when its lesson can't be played: then it is a match like any other.
+    /// <summary>The match stands. False when its lesson can't be played: then it is a match like any other.</summary>
     public bool Init(MatchSimulation match)
     {
         this.match = match;
@@ -89,7 +89,7 @@ sealed partial class MatchRecorder : IMatchInput
         return true;
     }
 
-    /// Once in each tick, before the match moves.
+    /// <summary>Once in each tick, before the match moves.</summary>
     public void Process(float delta)
     {
         if (!Enable) return;
@@ -116,7 +116,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     void After(float seconds, Action call) => (waits, then) = (seconds, call);
 
-    /// Everybody takes his place, and the scene runs.
+    /// <summary>Everybody takes his place, and the scene runs.</summary>
     void StartPlay()
     {
         if (scene?.ID != currentRecord) tried = 0;
@@ -137,7 +137,7 @@ sealed partial class MatchRecorder : IMatchInput
         queue(match => PutUp(match, current, from, luck));
     }
 
-    /// The clock has jumped.
+    /// <summary>The clock has jumped.</summary>
     void TellMinute(ulong clock)
     {
         string half = LTLocalization.GetText(clock < match.Defines.kFirstHalfTime ? "Game3" : "Game4");
@@ -195,7 +195,7 @@ sealed partial class MatchRecorder : IMatchInput
             state == MatchRecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
     }
 
-    /// What was asked has happened.
+    /// <summary>What was asked has happened.</summary>
     void NextEvent()
     {
         ForgetSentence();
@@ -206,7 +206,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (Current == null) EndScene();
     }
 
-    /// The last thing of a scene is done, or it was tried often enough.
+    /// <summary>The last thing of a scene is done, or it was tried often enough.</summary>
     void EndScene()
     {
         isUp = false;
@@ -231,8 +231,8 @@ sealed partial class MatchRecorder : IMatchInput
         After(betweenScenes, StartPlay);
     }
 
-    /// It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who
-    /// touches nothing tries nothing.
+    /// <summary>It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who
+    /// touches nothing tries nothing.</summary>
     void Fail()
     {
         isUp = false;
@@ -242,7 +242,7 @@ sealed partial class MatchRecorder : IMatchInput
         After(beforeAgain, tried >= LessonRules.Tries ? EndScene : ShowNext);
     }
 
-    /// The lesson is over: everything is the person's own again.
+    /// <summary>The lesson is over: everything is the person's own again.</summary>
     public void DisableRecorder()
     {
         if (!Enable) return;
@@ -262,7 +262,7 @@ sealed partial class MatchRecorder : IMatchInput
         });
     }
 
-    /// From the pause, for whoever knows it already.
+    /// <summary>From the pause, for whoever knows it already.</summary>
     public void SkipScene() => commands.Add(() =>
     {
         // Between two scenes there is nothing to leave out, but one that has failed would come again.

@@ -11,7 +11,7 @@ abstract class GuideStepBehaviour : ClipBehaviour
     public override void OnStart() => Manager?.TryDoGuide(Step);
 }
 
-/// Points at a button.
+/// <summary>Points at a button.</summary>
 public sealed class ClickTrackControlAsset : ClipAsset
 {
     public int btnIndex, needFinger;
@@ -31,7 +31,7 @@ sealed class GuideMaskClipBehaviour(ClickTrackControlAsset clip) : GuideStepBeha
     };
 }
 
-/// Somebody speaks.
+/// <summary>Somebody speaks.</summary>
 public sealed class TalkTrackControlAsset : ClipAsset
 {
     public string? role, image, roleName, talkText;
@@ -50,7 +50,7 @@ sealed class GuideTalkClipBehaviour(TalkTrackControlAsset clip) : GuideStepBehav
     };
 }
 
-/// An evening is told here.
+/// <summary>An evening is told here.</summary>
 public sealed class PlotTrackControlAsset : ClipAsset
 {
     public int storyId;
@@ -63,7 +63,7 @@ sealed class GuideTriggerClipBehaviour(PlotTrackControlAsset clip) : GuideStepBe
     protected override GuideDataInfo Step => new() { GuideType = 3, StoryId = clip.storyId };
 }
 
-/// The guide waits here until the scripts let it go on.
+/// <summary>The guide waits here until the scripts let it go on.</summary>
 public sealed class PauseTrackControlAsset : ClipAsset
 {
     public bool isFinish, finishNow;
@@ -78,7 +78,7 @@ sealed class GuidePauseBehaviour(PauseTrackControlAsset clip) : ClipBehaviour
         ?.GuidePause(this, clip.isFinish, clip.node, clip.setup, clip.finishNow);
 }
 
-/// Tells the scripts two words.
+/// <summary>Tells the scripts two words.</summary>
 public sealed class LuaFunctionAsset : ClipAsset
 {
     public string? eventName, args;

@@ -1,12 +1,12 @@
 namespace LuaFramework;
 
-/// Guides of the menus: timelines whose clips tell the scripts what to show, and which stop until the scripts let them go on.
-/// One at a time.
+/// <summary>Guides of the menus: timelines whose clips tell the scripts what to show, and which stop until the scripts let them
+/// go on. One at a time.</summary>
 public sealed class GuideManager : Manager
 {
     const string folder = "guideprefab/", module = "Game";
     const string luaFunc = "guideCallBack", luaFinishFunc = "finishCallBack", luaNodeFunc = "nodeCallBack";
-    /// Behind the clip that has held it.
+    /// <summary>Behind the clip that has held it.</summary>
     const double pastThePause = 0.5;
 
     string guideIndex = "", curGuideName = "";
@@ -16,7 +16,7 @@ public sealed class GuideManager : Manager
 
     public string GuideIndex => guideIndex;
 
-    /// False when there is no such guide.
+    /// <summary>False when there is no such guide.</summary>
     public bool StartTimeLineByName(string name, double startTime = 0)
     {
         if (GetGuide(name) is not { } guide) return false;
@@ -27,7 +27,7 @@ public sealed class GuideManager : Manager
         return true;
     }
 
-    /// Whatever ran before is gone.
+    /// <summary>Whatever ran before is gone.</summary>
     public Director? GetGuide(string name)
     {
         if (name == curGuideName && curGuide.Alive() is { } known) return known;
@@ -67,7 +67,7 @@ public sealed class GuideManager : Manager
         Util.CallMethod(module, luaNodeFunc, node, step);
     }
 
-    /// False when nothing waits.
+    /// <summary>False when nothing waits.</summary>
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;
@@ -105,7 +105,7 @@ public sealed class GuideManager : Manager
     }
 }
 
-/// A step of a guide, for the scripts: 1 a button, 3 an evening of the story, 4 somebody speaks.
+/// <summary>A step of a guide, for the scripts: 1 a button, 3 an evening of the story, 4 somebody speaks.</summary>
 public sealed class GuideDataInfo
 {
     public int GuideType { get; set; }

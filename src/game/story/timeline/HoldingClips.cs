@@ -2,7 +2,7 @@ namespace Game;
 
 // What holds a timeline, and what lets it go on.
 
-/// Holds the timeline that it names, unless that may pass once.
+/// <summary>Holds the timeline that it names, unless that may pass once.</summary>
 public sealed class PauseControlAsset : ClipAsset
 {
     public string pd = ".";
@@ -18,7 +18,7 @@ sealed class DirectorControlClipBehaviour(Director? pd) : ClipBehaviour
     }
 }
 
-/// Beside the timeline of a lesson: its pauses may be passed. It rests with the match.
+/// <summary>Beside the timeline of a lesson: its pauses may be passed. It rests with the match.</summary>
 public sealed class TutorialTimeline : Component
 {
     public static TutorialTimeline? Instance { get; private set; }
@@ -32,7 +32,7 @@ public sealed class TutorialTimeline : Component
         if (Node.Find<Director>() is { } director) director.Enabled = Launch.Instance is not { IsPaused: true };
     }
 
-    /// The scripts end it, and remember that he knows it.
+    /// <summary>The scripts end it, and remember that he knows it.</summary>
     public void Skip() => Util.CallMethod("Game", "EventBrocast", "Learnt", Node.Name);
 
     protected override void OnDestroy()
@@ -41,7 +41,7 @@ public sealed class TutorialTimeline : Component
     }
 }
 
-/// Holds its timeline whenever it is switched on.
+/// <summary>Holds its timeline whenever it is switched on.</summary>
 public sealed class PauseTimeline : Component
 {
     public Director? pd;
@@ -52,11 +52,11 @@ public sealed class PauseTimeline : Component
     }
 }
 
-/// Lets its timeline go on as soon as somebody steps onto its place.
+/// <summary>Lets its timeline go on as soon as somebody steps onto its place.</summary>
 public sealed class ResumeTimeline : Component
 {
     public Director? pd;
-    /// Who is waited for, and how near he has to come, in metres.
+    /// <summary>Who is waited for, and how near he has to come, in metres.</summary>
     public Node? who;
     public float reach = 1;
     bool inside;
@@ -76,7 +76,7 @@ public sealed class ResumeTimeline : Component
     }
 }
 
-/// Plays the timeline of its own node.
+/// <summary>Plays the timeline of its own node.</summary>
 public sealed class PlayTimeline : Component
 {
     public void Play() => Node.Find<Director>()?.Play();

@@ -4,14 +4,14 @@ namespace Game;
 
 // Clips of timelines that run beside a match.
 
-/// An exercise: what the man with the ball does lets the timeline run on, or puts everybody back. `frame`: where it then begins
-/// again, sixty a second; -1 holds the situation, -2 watches nothing.
+/// <summary>An exercise: what the man with the ball does lets the timeline run on, or puts everybody back. `frame`: where it then
+/// begins again, sixty a second; -1 holds the situation, -2 watches nothing.</summary>
 public sealed class ResetPosControlAsset : ClipAsset
 {
     public Vector3 pos;
     public int frame;
     public TutorialCheckType checkType;
-    /// Its own timeline, unless they name others.
+    /// <summary>Its own timeline, unless they name others.</summary>
     public string fadeTrans = ".", pd = ".";
 
     public override ClipBehaviour Create(Director director)
@@ -92,11 +92,11 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         fader.StartFade(director, clip.frame, clip.checkType);
     }
 
-    /// The others have taken the ball, or it is out. What they do with it is no answer of his.
+    /// <summary>The others have taken the ball, or it is out. What they do with it is no answer of his.</summary>
     static bool IsLost(MatchSimulation match) =>
         !match.IsBallInPlay() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
-    /// Null: he has not acted yet. Stopping the ball and going for it is no answer.
+    /// <summary>Null: he has not acted yet. Stopping the ball and going for it is no answer.</summary>
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
     {
         PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap
@@ -118,12 +118,12 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     }
 }
 
-/// Puts everybody back for the step of a lesson that did not work, after a moment.
+/// <summary>Puts everybody back for the step of a lesson that did not work, after a moment.</summary>
 public sealed class MatchFade : Component
 {
     const float resumeDelay = 1.5f;
 
-    /// Who pauses in that moment fails again when he comes back: everybody is put back once all the same.
+    /// <summary>Who pauses in that moment fails again when he comes back: everybody is put back once all the same.</summary>
     public void StartFade(Director director, int frame, TutorialCheckType step)
     {
         StopAll();
@@ -141,11 +141,12 @@ public sealed class MatchFade : Component
     }
 }
 
-/// The coach asks for something, with its key over the man. Match and timeline wait until he does anything but run.
+/// <summary>The coach asks for something, with its key over the man. Match and timeline wait until he does anything but
+/// run.</summary>
 public sealed class AskControlAsset : ClipAsset
 {
     public string text = "";
-    /// As lessons name them; none: he is to run.
+    /// <summary>As lessons name them; none: he is to run.</summary>
     public string button = "";
 
     public override ClipBehaviour Create(Director director) => new AskControlBehaviour(this);
@@ -189,7 +190,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     }
 }
 
-/// The match is left, and the scripts hear by how many goals it was won.
+/// <summary>The match is left, and the scripts hear by how many goals it was won.</summary>
 public sealed class ExitControlAsset : ClipAsset
 {
     public override ClipBehaviour Create(Director director) => new LuaTimelineBehaviour();

@@ -2,7 +2,7 @@ namespace Game;
 
 // Clips that show something. Whoever they name may be missing: then that step is left out.
 
-/// Brings a part of a panel in front of the others, with a mask behind it and a tip beside it.
+/// <summary>Brings a part of a panel in front of the others, with a mask behind it and a tip beside it.</summary>
 public sealed class FocusControlAsset : ClipAsset
 {
     public string focus = "", mask = "", transparentMask = "", tips = "", tipsString = "", tipsRoot = "", anim = "", pd = "";
@@ -66,7 +66,7 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
     }
 }
 
-/// A click on it moves a timeline to another picture of it, sixty a second, and lets it run.
+/// <summary>A click on it moves a timeline to another picture of it, sixty a second, and lets it run.</summary>
 public sealed class ClickToSkip : Component
 {
     public int skipTo;
@@ -88,12 +88,12 @@ public sealed class ClickToSkip : Component
 
 public enum FadeType { FadeIn, FadeOut }
 
-/// Fades a picture in or out.
+/// <summary>Fades a picture in or out.</summary>
 public sealed class FadeControlAsset : ClipAsset
 {
     public string mask = "";
     public FadeType fadeType;
-    /// 0 to 255
+    /// <summary>0 to 255</summary>
     public int targetAlpha;
 
     public override ClipBehaviour Create(Director director) => new FadeClipBehaviour(this, director.Resolve<Image>(mask));
@@ -110,7 +110,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
         picture.Color = picture.Color with { W = from };
     }
 
-    /// At the end it has what it was to get, however many pictures a second there are.
+    /// <summary>At the end it has what it was to get, however many pictures a second there are.</summary>
     public override void OnFrame()
     {
         if (image.Alive() is not { } picture) return;
@@ -124,7 +124,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     }
 }
 
-/// Says how somebody runs; nobody reads it.
+/// <summary>Says how somebody runs; nobody reads it.</summary>
 public sealed class StateControlAsset : ClipAsset
 {
     public Vector3 direction;
@@ -135,7 +135,7 @@ public sealed class StateControlAsset : ClipAsset
 
 sealed class StateControlBehaviour : ClipBehaviour;
 
-/// Moves the camera of an evening.
+/// <summary>Moves the camera of an evening.</summary>
 public sealed class CameraAsset : ClipAsset
 {
     public Vector3 from, to, turn, turnTo;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// One of the floating texts over a player, lent from a pool.
+/// <summary>One of the floating texts over a player, lent from a pool.</summary>
 public class AnimationTextItem(Node node)
 {
     public Node itemTransform { get; } = node;
@@ -13,29 +13,29 @@ public class AnimationTextItem(Node node)
     }
 }
 
-/// Words that come up and go again.
+/// <summary>Words that come up and go again.</summary>
 public class AnimatedTip(Node node) : AnimationTextItem(node)
 {
-    /// Anew, also when they are on their way.
+    /// <summary>Anew, also when they are on their way.</summary>
     public void Play() => itemTransform.Play("in");
 }
 
-/// A text of a move, with a number.
+/// <summary>A text of a move, with a number.</summary>
 public sealed class TextTip(Node node) : AnimatedTip(node)
 {
     public Text powerText { get; } = node.Need<Text>("Bg/Power");
 }
 
-/// The name of a skill, above the time that it has left.
+/// <summary>The name of a skill, above the time that it has left.</summary>
 public sealed class SkillTip(Node node) : AnimatedTip(node)
 {
     readonly Widget time = node.Need<Widget>("time");
     readonly Image bar = node.Need<Image>("time/bar");
 
-    /// How rare it is.
+    /// <summary>How rare it is.</summary>
     public Color Colour { set => bar.Color = value; }
 
-    /// 0: it has none.
+    /// <summary>0: it has none.</summary>
     public void ShowTime(float left)
     {
         time.Visible = left > 0;
@@ -43,7 +43,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     }
 }
 
-/// What a player gains or loses; own ones stand out.
+/// <summary>What a player gains or loses; own ones stand out.</summary>
 public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
     readonly Text self = node.Need<Text>("Self"), enemy = node.Need<Text>("Enemy");
@@ -57,7 +57,7 @@ public sealed class ValueTip(Node node) : AnimatedTip(node)
     }
 }
 
-/// Mark, legs, name and key over a head.
+/// <summary>Mark, legs, name and key over a head.</summary>
 public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
 {
     public Widget Root { get; } = node.Need<Widget>();

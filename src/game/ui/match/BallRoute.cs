@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// One line for the person who plays: where his pass goes, whom his man presses, or where a corner comes down.
+/// <summary>One line for the person who plays: where his pass goes, whom his man presses, or where a corner comes down.</summary>
 public sealed class BallRoute : Component
 {
     enum RouteMode { Player, Position }
 
     const int curveSegments = 50;
-    /// Metres left free at the ball and at the man, and the height of the point that pulls a flight up.
+    /// <summary>Metres left free at the ball and at the man, and the height of the point that pulls a flight up.</summary>
     const float atBall = 0.6f, atMan = 0.95f, pull = 8;
-    /// Seconds.
+    /// <summary>Seconds.</summary>
     const float grows = 0.12f, shortStays = 0.5f, highStays = 1;
     const float dash = 1.1f, landing = 1.5f;
 
@@ -29,10 +29,10 @@ public sealed class BallRoute : Component
     bool show, hideRequested;
     float shownFor, hidesIn;
 
-    /// What the grass shows now.
+    /// <summary>What the grass shows now.</summary>
     public bool IsShown => show;
 
-    /// In two steps: what lies on the grass first, what flies above it last.
+    /// <summary>In two steps: what lies on the grass first, what flies above it last.</summary>
     internal static BallRoute Make(MatchScene scene, Chalk chalk)
     {
         Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
@@ -58,7 +58,7 @@ public sealed class BallRoute : Component
         if (Instance == this) Instance = null;
     }
 
-    /// None: whom he presses.
+    /// <summary>None: whom he presses.</summary>
     public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind)
     {
         if (to == null) return;
@@ -73,7 +73,7 @@ public sealed class BallRoute : Component
         (fromPoint, toPoint, mode, show, hideRequested) = (from, to, RouteMode.Position, true, false);
     }
 
-    /// The line of somebody who presses goes at once, a pass can still be followed.
+    /// <summary>The line of somebody who presses goes at once, a pass can still be followed.</summary>
     public void Hide()
     {
         if (mode != RouteMode.Player || !show || hideRequested) return;
@@ -87,7 +87,7 @@ public sealed class BallRoute : Component
         fromPlayer = toPlayer = null;
     }
 
-    /// Every picture of live play. What is seen follows from what is wanted now, also after a replay.
+    /// <summary>Every picture of live play. What is seen follows from what is wanted now, also after a replay.</summary>
     public void Put2D()
     {
         if (hideRequested && (hidesIn -= App.Delta) <= 0) Reset();
@@ -148,7 +148,7 @@ public sealed class BallRoute : Component
         PutDestination(to with { Y = 0 }, radius);
     }
 
-    /// A ball kicked high: pulled up two fifths of the way.
+    /// <summary>A ball kicked high: pulled up two fifths of the way.</summary>
     internal static void Curve(Vector3 from, Vector3 to, Vector3[] points)
     {
         Vector3 control = from + (to - from) * 0.4f + new Vector3(0, pull, 0);
@@ -159,7 +159,7 @@ public sealed class BallRoute : Component
         }
     }
 
-    /// Shortened at both ends; false when nothing is left.
+    /// <summary>Shortened at both ends; false when nothing is left.</summary>
     static bool Between(ref Vector3 from, ref Vector3 to, float first, float last)
     {
         Vector3 way = to - from;

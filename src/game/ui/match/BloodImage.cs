@@ -1,6 +1,6 @@
 namespace Game;
 
-/// The picture that fills a bar: it is cut off where the bar ends, not squeezed.
+/// <summary>The picture that fills a bar: it is cut off where the bar ends, not squeezed.</summary>
 public sealed class BloodImage : Component
 {
     Slider? slider;

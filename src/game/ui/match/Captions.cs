@@ -1,12 +1,12 @@
 namespace Game;
 
-/// What a caption is about; the first matters most.
+/// <summary>What a caption is about; the first matters most.</summary>
 public enum CaptionRank { TimeOut, Goal, Lesson, Move, Rest }
 
-/// Large words at the lower left, one caption at a time. A new one waits until the old one has been read.
+/// <summary>Large words at the lower left, one caption at a time. A new one waits until the old one has been read.</summary>
 public sealed class Captions
 {
-    /// Seconds.
+    /// <summary>Seconds.</summary>
     const float least = 1.2f, patience = 6, shadeComes = 6;
 
     sealed record Entry(CaptionRank Rank, Widget Widget, float Seconds, Action? Fill)
@@ -16,7 +16,7 @@ public sealed class Captions
 
     const float usual = 64;
 
-    /// Holds all captions, the dark corner behind them, and what takes its place elsewhere.
+    /// <summary>Holds all captions, the dark corner behind them, and what takes its place elsewhere.</summary>
     readonly Widget place, shade, plate;
     readonly List<Entry> waiting = [];
     Entry? current;
@@ -28,12 +28,12 @@ public sealed class Captions
         if (shade.Texture != null) shade.Texture.Repeats = false;
     }
 
-    /// Something is to be read.
+    /// <summary>Something is to be read.</summary>
     public bool IsShown => current != null;
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
 
-    /// `fill` writes the words when its turn has come. Without end it stays until `Hide`.
+    /// <summary>`fill` writes the words when its turn has come. Without end it stays until `Hide`.</summary>
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
     {
         waiting.RemoveAll(one => one.Widget == widget && one.Rank == rank);
@@ -48,7 +48,7 @@ public sealed class Captions
         if (current?.Widget == widget) End();
     }
 
-    /// In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.
+    /// <summary>In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.</summary>
     public void Place(bool right)
     {
         const float words = 480, radar = 92;
@@ -64,14 +64,14 @@ public sealed class Captions
 
     bool onRight, lifted;
 
-    /// Back to where they were.
+    /// <summary>Back to where they were.</summary>
     public void Lower()
     {
         if (lifted) Place(onRight);
         Raise(0);
     }
 
-    /// To the middle above, while thumbs lie on the lower corners.
+    /// <summary>To the middle above, while thumbs lie on the lower corners.</summary>
     public void Lift()
     {
         lifted = true;
@@ -80,7 +80,7 @@ public sealed class Captions
         Raise(place.Size.Y - bottom - below);
     }
 
-    /// Above a bar at the lower edge.
+    /// <summary>Above a bar at the lower edge.</summary>
     public void Raise(float pixels) => place.At = place.At with { Y = -pixels };
 
     public void Clear()
@@ -110,7 +110,7 @@ public sealed class Captions
         PutPlate();
     }
 
-    /// As large as the words.
+    /// <summary>As large as the words.</summary>
     void PutPlate()
     {
         plate.Visible = place.At.X > 0 && shade.Visible && current != null;

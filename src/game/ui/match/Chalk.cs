@@ -1,21 +1,22 @@
 namespace Game;
 
-/// What lines on the grass are drawn with: pictures that lie across a band, white or white with the club's colour at its edges.
+/// <summary>What lines on the grass are drawn with: pictures that lie across a band, white or white with the club's colour at its
+/// edges.</summary>
 public sealed class Chalk
 {
-    /// Parts of half the band: a white core, its colour, then a dark seam that lifts it off the grass.
+    /// <summary>Parts of half the band: a white core, its colour, then a dark seam that lifts it off the grass.</summary>
     const float core = 0.2f, edge = 0.64f, seam = 0.3f;
-    /// Thin lines stay sharp from afar.
+    /// <summary>Thin lines stay sharp from afar.</summary>
     const float sharpness = -0.6f;
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
-    /// For clubs whose own colour is lost on grass or among the white lines.
+    /// <summary>For clubs whose own colour is lost on grass or among the white lines.</summary>
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
 
-    /// Of plain marks and plates, which have no white core.
+    /// <summary>Of plain marks and plates, which have no white core.</summary>
     public Color Colour { get; }
     public Texture White { get; } = Paint(Color.One);
     public Texture Club { get; }
-    /// Soft light, to be tinted.
+    /// <summary>Soft light, to be tinted.</summary>
     public Texture Glow { get; } = Make(far => new(1, 1, 1, MathF.Pow(1 - far, 2)));
 
     public Chalk(Color club)
@@ -38,7 +39,7 @@ public sealed class Chalk
         return ink with { W = seam * (1 - (far - edge) / (1 - edge)) };
     });
 
-    /// `far`: 0 in the middle, 1 at the edges.
+    /// <summary>`far`: 0 in the middle, 1 at the edges.</summary>
     static Texture Make(Func<float, Color> paint)
     {
         const int width = 4, height = 64;

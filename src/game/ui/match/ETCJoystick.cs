@@ -2,29 +2,29 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
-/// A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts from
-/// where it went down. What it says is read as an axis in the next tick.
+/// <summary>A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts
+/// from where it went down. What it says is read as an axis in the next tick.</summary>
 public sealed class ETCJoystick : Component
 {
     const int none = -1;
-    /// The stick is pushed as far as it goes.
+    /// <summary>The stick is pushed as far as it goes.</summary>
     const float full = 0.9f;
 
     public JoystickType joystickType { get; set; }
     public Widget? thumb { get; set; }
-    /// Points where the stick is pushed.
+    /// <summary>Points where the stick is pushed.</summary>
     public Widget? arrow { get; set; }
-    /// The names of its axes.
+    /// <summary>The names of its axes.</summary>
     public string horizontal { get; set; } = "Horizontal";
     public string vertical { get; set; } = "Vertical";
-    /// Of its width.
+    /// <summary>Of its width.</summary>
     public float inputRadius { get; set; } = 0.4f;
-    /// How far a dynamic thumb goes, in radii of the stick.
+    /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
     public float dragRadius { get; set; } = 1.8f;
 
     public Action? onTouchStart { get; set; }
     public Action? onTouchUp { get; set; }
-    /// Right and up positive, 1 is full.
+    /// <summary>Right and up positive, 1 is full.</summary>
     public Action<Vector2>? onMove { get; set; }
 
     Widget own = null!;
@@ -33,7 +33,7 @@ public sealed class ETCJoystick : Component
     float stickValue;
     bool published;
 
-    /// From its centre, y up, in design pixels.
+    /// <summary>From its centre, y up, in design pixels.</summary>
     public Vector2 thumbPosition { get; private set; }
     public float stickState => Math.Clamp(stickValue, 0, 1);
     public bool IsHeld => pointerId != none;
@@ -58,7 +58,7 @@ public sealed class ETCJoystick : Component
         if (type == JoystickType.Static) own.At = orgPosition;
     }
 
-    /// What the player has chosen.
+    /// <summary>What the player has chosen.</summary>
     public void UpdateSetting()
     {
         GameSettings settings = GameSettings.Instance;
@@ -141,7 +141,7 @@ public sealed class ETCJoystick : Component
         if (axis != default) onMove?.Invoke(axis);
     }
 
-    /// A stick that rests leaves the axes to keys and pad.
+    /// <summary>A stick that rests leaves the axes to keys and pad.</summary>
     void Publish(Vector2 axis)
     {
         if (axis == default && !published) return;
@@ -151,7 +151,7 @@ public sealed class ETCJoystick : Component
     }
 }
 
-/// A button for fingers: its control is held as long as the finger, wherever it slides.
+/// <summary>A button for fingers: its control is held as long as the finger, wherever it slides.</summary>
 public sealed class TouchButton : Component
 {
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
@@ -181,7 +181,7 @@ public sealed class TouchButton : Component
     }
 }
 
-/// Hands touches of a part on to the button above it.
+/// <summary>Hands touches of a part on to the button above it.</summary>
 public sealed class ETCBtnExtend : Component
 {
     TouchButton? button;

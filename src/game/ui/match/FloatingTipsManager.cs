@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// Everything that may stand over players' heads, made while the match loads and lent again and again.
+/// <summary>Everything that may stand over players' heads, made while the match loads and lent again and again.</summary>
 public sealed class FloatingTipsManager
 {
     static readonly (TipKind Kind, string Template, int Count)[] kinds =
@@ -13,7 +13,7 @@ public sealed class FloatingTipsManager
         (TipKind.UIStrategy, "UI_TypeText", 2),
     ];
     static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1), loss = new(1, 0.57f, 0.47f, 1);
-    /// What opponents do stands back behind what the own side does.
+    /// <summary>What opponents do stands back behind what the own side does.</summary>
     internal static readonly Color Opponents = new(0.87f, 0.9f, 0.93f, 0.92f);
 
     readonly Dictionary<TipKind, Stack<AnimationTextItem>> pools = [];
@@ -21,7 +21,7 @@ public sealed class FloatingTipsManager
     readonly PooledList<HeadBarTextItem> texts = new();
     Node? holder;
 
-    /// How many there are, lent ones included.
+    /// <summary>How many there are, lent ones included.</summary>
     public int Count => all.Count;
 
     public void InitPools(Node parent)
@@ -35,7 +35,7 @@ public sealed class FloatingTipsManager
         }
     }
 
-    /// Nothing is left behind for the next match, lent ones included.
+    /// <summary>Nothing is left behind for the next match, lent ones included.</summary>
     public void ClearPools()
     {
         foreach (AnimationTextItem one in all) one.itemTransform.Destroy();
@@ -62,7 +62,7 @@ public sealed class FloatingTipsManager
         return made;
     }
 
-    /// The one that came back last. An empty pool grows by one.
+    /// <summary>The one that came back last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
         if (!pools[kind].TryPop(out AnimationTextItem? tip))
@@ -109,7 +109,7 @@ public sealed class FloatingTipsManager
         tip.Play();
     }
 
-    /// The text's record is free again, too.
+    /// <summary>The text's record is free again, too.</summary>
     public void ReturnTextTip(HeadBarTextItem item)
     {
         if (item.tip != null) ReturnTip(item.tip, item.tipKind);

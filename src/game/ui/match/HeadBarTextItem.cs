@@ -4,7 +4,7 @@ namespace Game;
 
 public enum TipKind { None, HeadBar, HeadBarTips, PerfectTips, UISkillText, UITechText, UIMiniText, UIStrategy }
 
-/// One floating text: it waits, stands over his head, and is free again. Times are ms of the match.
+/// <summary>One floating text: it waits, stands over his head, and is free again. Times are ms of the match.</summary>
 public sealed class HeadBarTextItem : ResettableItem
 {
     public int value;

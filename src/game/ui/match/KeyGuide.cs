@@ -3,7 +3,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// Which key or part of the pad does what: in a row that follows play, and all together in the pause.
+/// <summary>Which key or part of the pad does what: in a row that follows play, and all together in the pause.</summary>
 public sealed class KeyGuide
 {
     const float gap = 18, space = 8;
@@ -25,10 +25,10 @@ public sealed class KeyGuide
     // Buttons that no controller has one for all of.
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
-    /// The buttons lie on the screen, and their words stand on them.
+    /// <summary>The buttons lie on the screen, and their words stand on them.</summary>
     public bool ForFingers { get; set; }
 
-    /// Whatever happens on the pitch.
+    /// <summary>Whatever happens on the pitch.</summary>
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
         (pause, "Pause")];
 
@@ -36,7 +36,7 @@ public sealed class KeyGuide
     readonly DeviceInputController pad = new();
     readonly Widget row;
 
-    /// Of the row.
+    /// <summary>Of the row.</summary>
     public float Width { get; private set; }
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
@@ -44,7 +44,7 @@ public sealed class KeyGuide
 
     public KeyGuide(Widget row) => this.row = row;
 
-    /// What a person needs in this situation.
+    /// <summary>What a person needs in this situation.</summary>
     public static (ButtonFunction Button, string Text)[] For(ControlMode mode, MatchSimulation match) => mode switch
     {
         ControlMode.Attack => attack,
@@ -79,7 +79,7 @@ public sealed class KeyGuide
         throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
         penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
-    /// The same keys, whatever they are called.
+    /// <summary>The same keys, whatever they are called.</summary>
     internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
         shownForPad == Input.UsesPad && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
@@ -87,7 +87,7 @@ public sealed class KeyGuide
     static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
         EqualityComparer<(ButtonFunction Button, string Text)>.Create((a, b) => a.Button == b.Button);
 
-    /// Lays the row out anew when it has to say something else.
+    /// <summary>Lays the row out anew when it has to say something else.</summary>
     public void Show((ButtonFunction Button, string Text)[] keys)
     {
         if (keys == shown && shownForPad == Input.UsesPad) return;
@@ -103,7 +103,7 @@ public sealed class KeyGuide
         Width = -x - gap;
     }
 
-    /// His skill is ready.
+    /// <summary>His skill is ready.</summary>
     public void ShowSkill(string name, Color colour)
     {
         if (shownSkill == name && shownForPad == Input.UsesPad) return;
@@ -117,7 +117,7 @@ public sealed class KeyGuide
         key.Need<Widget>().At = new(-key.Need<Widget>().Size.X - space - Measure(label), 0);
     }
 
-    /// One key alone, with its word in this size.
+    /// <summary>One key alone, with its word in this size.</summary>
     public float Put(Node parent, ButtonFunction button, string text, float size = 16)
     {
         Widget made = Make(parent, TipFor(button), text, out float width);
@@ -128,14 +128,14 @@ public sealed class KeyGuide
         return width + Measure(label) - before;
     }
 
-    /// A key that belongs to no button of the match. Fingers touch the word.
+    /// <summary>A key that belongs to no button of the match. Fingers touch the word.</summary>
     public float PutKey(Node parent, string key, string text)
     {
         Make(parent, ForFingers ? "" : key, text, out float width).At = default;
         return width;
     }
 
-    /// Everything, in three columns.
+    /// <summary>Everything, in three columns.</summary>
     public void ShowAll(Widget panel)
     {
         Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
@@ -155,7 +155,7 @@ public sealed class KeyGuide
         }
     }
 
-    /// What is written on the key or on the part of the pad.
+    /// <summary>What is written on the key or on the part of the pad.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
         sideways => Input.UsesPad ? "L" : "← →",
@@ -164,7 +164,7 @@ public sealed class KeyGuide
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
-    /// The same beside a word that tells somebody what to do now: nothing where the word alone says it.
+    /// <summary>The same beside a word that tells somebody what to do now: nothing where the word alone says it.</summary>
     public string TipFor(ButtonFunction button) => !ForFingers ? KeyFor(button)
         // No button of its own: the thumb that sprints is pushed to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
@@ -182,7 +182,7 @@ public sealed class KeyGuide
         return made;
     }
 
-    /// Its words on one line, whatever room it has now.
+    /// <summary>Its words on one line, whatever room it has now.</summary>
     internal static float Measure(Text text)
     {
         Vector2 room = text.Size;

@@ -20,33 +20,34 @@ public sealed partial class MatchPanelView
         else if (Input.Pressed("Pause")) PauseOrAsk();
     }
 
-    /// Back as in all menus; out of a question first.
+    /// <summary>Back as in all menus; out of a question first.</summary>
     void ReadMenuKeys()
     {
         bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
         if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
     }
 
-    /// Online the first press asks for a time-out, the next one opens the menu.
+    /// <summary>Online the first press asks for a time-out, the next one opens the menu.</summary>
     void PauseOrAsk()
     {
         if (IsReady && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
         else Pause();
     }
 
-    /// Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the menu.
+    /// <summary>Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the
+    /// menu.</summary>
     bool GoesOnWithoutHim => launch.Online is { IsAlone: false };
 
     public bool IsMenuOpen => pausePanel != null;
 
     double menuClosedAt = -1;
 
-    /// Keys are meant for the menu, also the one that has just closed it.
+    /// <summary>Keys are meant for the menu, also the one that has just closed it.</summary>
     bool MenuHasKeys => IsMenuOpen || menuClosedAt == App.Now;
 
     double readFrom;
 
-    /// Something stands over the match: for a moment keys are still meant for the ball.
+    /// <summary>Something stands over the match: for a moment keys are still meant for the ball.</summary>
     void ComesUp() => readFrom = App.Now + LuaFramework.CmWaitView.Unread;
 
     Action OnceRead(Action? call) => () =>
@@ -54,7 +55,7 @@ public sealed partial class MatchPanelView
         if (App.Now >= readFrom) call?.Invoke();
     };
 
-    /// What stands over the match is confirmed, with the key that confirms everywhere.
+    /// <summary>What stands over the match is confirmed, with the key that confirms everywhere.</summary>
     bool IsConfirmed => (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !MenuHasKeys && App.Now >= readFrom;
 
     public void Pause()
@@ -86,7 +87,7 @@ public sealed partial class MatchPanelView
         PutRows(list);
     }
 
-    /// Below each other, whichever there are.
+    /// <summary>Below each other, whichever there are.</summary>
     static void PutRows(Node list)
     {
         const float gap = 6;
@@ -99,7 +100,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// The others play the rest, or he hears when they would.
+    /// <summary>The others play the rest, or he hears when they would.</summary>
     void SkipRest()
     {
         if (MatchSkipState == 2) MatchEnd(MatchEndType.MatchEnd);
@@ -110,7 +111,7 @@ public sealed partial class MatchPanelView
 
     bool settingsOpen;
 
-    /// They stand beside the match as it is now. Behind them comes the pause again.
+    /// <summary>They stand beside the match as it is now. Behind them comes the pause again.</summary>
     void OpenSettings()
     {
         settingsOpen = true;
@@ -118,7 +119,7 @@ public sealed partial class MatchPanelView
         Util.CallMethod("Settings", "InMatch");
     }
 
-    /// Brings the pause back when he has closed them. The key that did it does not lead on.
+    /// <summary>Brings the pause back when he has closed them. The key that did it does not lead on.</summary>
     bool IsInSettings()
     {
         if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
@@ -143,7 +144,7 @@ public sealed partial class MatchPanelView
         };
     }
 
-    /// It never says "Paused" while play goes on.
+    /// <summary>It never says "Paused" while play goes on.</summary>
     void TitlePause()
     {
         if (pausePanel == null) return;
@@ -163,17 +164,17 @@ public sealed partial class MatchPanelView
         if (launch.Online == null && pauseType == 0) launch.Queue(match => match.ContinueAfterPause());
     }
 
-    /// All that stands over the pitch while somebody plays.
+    /// <summary>All that stands over the pitch while somebody plays.</summary>
     void ShowMatch(bool visible)
     {
         main.Visible = visible;
         if (guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
-    /// The scripts have sent us here, and hear how it ended.
+    /// <summary>The scripts have sent us here, and hear how it ended.</summary>
     static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
 
-    /// So far behind in the league nobody has to play on: the result stays as it is.
+    /// <summary>So far behind in the league nobody has to play on: the result stays as it is.</summary>
     internal static bool MayGiveUp(MatchSimulation match)
     {
         if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
@@ -182,7 +183,7 @@ public sealed partial class MatchPanelView
         return behind >= int.Parse(row.Value, CultureInfo.InvariantCulture);
     }
 
-    /// Back to the menus it is a match given up.
+    /// <summary>Back to the menus it is a match given up.</summary>
     void Leave()
     {
         if (!IsFromMenus)
@@ -250,7 +251,7 @@ public sealed partial class MatchPanelView
         Offer(finishPanel, ("PlayAgain", OnceRead(Restart)), ("Quit", App.Quit));
     }
 
-    /// The first one is what most want.
+    /// <summary>The first one is what most want.</summary>
     static void Offer(Node panel, params (string Name, Action Call)[] choices)
     {
         foreach (var (name, call) in choices) panel.Need<Widget>("list/" + name).Clicked = call;

@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class MatchPanelView
 {
     const float radarFade = 2.5f, quickFade = 5, keysShownFor = 25;
-    /// Play behind the radar shines through it.
+    /// <summary>Play behind the radar shines through it.</summary>
     const float radarThin = 0.35f;
     const float largeWriting = 1.25f;
     const float unseen = 0.003f;
@@ -94,7 +94,7 @@ public sealed partial class MatchPanelView
 
     ControlMode toldMode;
 
-    /// Into their list, when there is one.
+    /// <summary>Into their list, when there is one.</summary>
     void TellDevelopers()
     {
         if (FGUIEmoji.Instance is not { } lines || match!.GetUserSide() < 0) return;
@@ -107,7 +107,7 @@ public sealed partial class MatchPanelView
                 lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
-    /// For who plays with keys and wants to stop with the mouse.
+    /// <summary>For who plays with keys and wants to stop with the mouse.</summary>
     void PutPauseSign()
     {
         const float stays = 2;
@@ -171,7 +171,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// The ball, the man whom the person steers, or whoever is near enough to play the ball next.
+    /// <summary>The ball, the man whom the person steers, or whoever is near enough to play the ball next.</summary>
     bool IsBehindRadar()
     {
         const float near = 12;
@@ -197,7 +197,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// Who has run off the pitch stands at its edge.
+    /// <summary>Who has run off the pitch stands at its edge.</summary>
     Vector2 OnRadar(FixVector3 position)
     {
         const float edge = 2;
@@ -207,7 +207,8 @@ public sealed partial class MatchPanelView
             2 * radarMiddle - new Vector2(edge));
     }
 
-    /// At the beginning, whenever the person has a restart to take, and while he learns what his men are good at.
+    /// <summary>At the beginning, whenever the person has a restart to take, and while he learns what his men are good
+    /// at.</summary>
     void PutKeys(bool live)
     {
         if (match!.GetUserSide() < 0) return;
@@ -239,7 +240,7 @@ public sealed partial class MatchPanelView
     ControlMode keyMode, comingMode;
     float comingFor;
 
-    /// In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.
+    /// <summary>In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.</summary>
     void SettleKeys()
     {
         const float settles = 0.4f;
@@ -249,7 +250,7 @@ public sealed partial class MatchPanelView
         if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
     }
 
-    /// Without the ball.
+    /// <summary>Without the ball.</summary>
     bool Defends => keyMode is ControlMode.Defence or ControlMode.OpponentKickOff;
 
     static float Approach(float value, float goal, float speed) =>

@@ -19,25 +19,26 @@ public sealed partial class MatchPanelView
     Node? guideDesc;
     (string Key, string Word)? guideKey;
     Vector3? guideTarget;
-    /// What the ring on the grass marks.
+    /// <summary>What the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
     Ring? guideRing;
     int guideCDNum, guideBtnType;
 
-    /// What was chosen, 0 or 1; also of the two clubs.
+    /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
     public Action<int>? OnChoice { get; set; }
     public Action<int>? OnChoiceTeam { get; set; }
     public Action? CompleteTraining { get; set; }
     public Action? SkipRecord { get; set; }
     public Action? OnClickTrainingReward { get; set; }
 
-    /// Made when it is first needed.
+    /// <summary>Made when it is first needed.</summary>
     Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
 
     // Keys and places
 
-    /// Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a ControlButtonSlot, -1
-    /// none; `direction`: where to push the stick, in quarters of a turn from the right, below 0 nowhere.
+    /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
+    /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
+    /// nowhere.</summary>
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
     {
         guideBtnType = btnType;
@@ -53,7 +54,7 @@ public sealed partial class MatchPanelView
     public void HideGuideJoystick() => guideKey = null;
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
-    /// A man from near, with who he is.
+    /// <summary>A man from near, with who he is.</summary>
     public void ShowPlayerInfo(int id)
     {
         if (match!.FindPlayerById(id) is not { } man) return;
@@ -70,10 +71,10 @@ public sealed partial class MatchPanelView
         HideGuideDialog();
     }
 
-    /// The place of a button among the gestures.
+    /// <summary>The place of a button among the gestures.</summary>
     public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
 
-    /// A ring on the grass; when it is out of the picture, an arrow at the edge.
+    /// <summary>A ring on the grass; when it is out of the picture, an arrow at the edge.</summary>
     public void ShowTargetArrow(float x, float y, float z)
     {
         guideTarget = new(x, 0, z);
@@ -110,7 +111,7 @@ public sealed partial class MatchPanelView
 
     // Words
 
-    /// Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.
+    /// <summary>Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.</summary>
     public float ShowGuideDialog(int id, float interval)
     {
         if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
@@ -125,7 +126,7 @@ public sealed partial class MatchPanelView
 
     public void HideGuideDialog() => captions.Hide(caption);
 
-    /// A sentence alone, above the middle.
+    /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
     {
         Widget info = Guide.Need<Widget>("GuideInfo");
@@ -138,7 +139,7 @@ public sealed partial class MatchPanelView
         if (guideDesc != null) Guide.Need<Widget>("GuideInfo").Visible = false;
     }
 
-    /// What it is about, what the stick does, and what the button does.
+    /// <summary>What it is about, what the stick does, and what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
         ShowGuideTips(tip1);
@@ -152,7 +153,7 @@ public sealed partial class MatchPanelView
         guideKey = null;
     }
 
-    /// Counts down; then the match runs.
+    /// <summary>Counts down; then the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
         guideCDNum = seconds;
@@ -193,7 +194,7 @@ public sealed partial class MatchPanelView
         if (guideDesc != null) Guide.Need<Widget>("UIBg").Visible = false;
     }
 
-    /// Two things to choose from; what belongs to each stands below.
+    /// <summary>Two things to choose from; what belongs to each stands below.</summary>
     public void InitGuideChoice(XmlNodeList choices)
     {
         Node panel = Guide.Need<Node>("GuideChoice");
@@ -208,7 +209,7 @@ public sealed partial class MatchPanelView
         panel.Need<Text>("info").Value = string.Join("   ", info);
     }
 
-    /// Bits 0 and 1: done already. With both done the list can be closed.
+    /// <summary>Bits 0 and 1: done already. With both done the list can be closed.</summary>
     public void ShowGuideChoice(int choiceMask, int lastFinishIndex)
     {
         ShowUIBg();
@@ -231,7 +232,7 @@ public sealed partial class MatchPanelView
         HideUIBg();
     }
 
-    /// For which of the two clubs.
+    /// <summary>For which of the two clubs.</summary>
     public void ShowTeamChoice()
     {
         Node panel = Guide.Need<Node>("GuideChoice");
@@ -310,7 +311,7 @@ public sealed partial class MatchPanelView
         if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
-    /// Everything of a lesson goes.
+    /// <summary>Everything of a lesson goes.</summary>
     public void DeactiveGuideUI()
     {
         Cancel(CountDown);
@@ -321,13 +322,13 @@ public sealed partial class MatchPanelView
         captions.Hide(caption);
     }
 
-    /// Bit i: the touch layer shows that button; -1 all, 0 none.
+    /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
 
-    /// Stick and buttons for fingers, as if one had touched the screen.
+    /// <summary>Stick and buttons for fingers, as if one had touched the screen.</summary>
     public void ShowTouchLayer() => touchLayer?.Show();
 
-    /// The address of a skill's picture.
+    /// <summary>The address of a skill's picture.</summary>
     public static string GetSkillIcon(string name) =>
         Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
 }

@@ -41,7 +41,7 @@ public sealed partial class MatchPanelView
 
     static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
 
-    /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
+    /// <summary>At set pieces seen from behind the ball and in close-ups nobody has anything over his head.</summary>
     bool IsCloseUp =>
         CameraFollow.Instance is { } camera
             && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false
@@ -90,10 +90,10 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// Where lines stand that matter more than those that come after them.
+    /// <summary>Where lines stand that matter more than those that come after them.</summary>
     readonly List<Vector2> headPlaces = [], namePlaces = [];
 
-    /// The key that brings the next man; after some times his mark alone says it.
+    /// <summary>The key that brings the next man; after some times his mark alone says it.</summary>
     string NextManKey(MatchPlayer? next)
     {
         ulong now = match!.GetMatchClock();

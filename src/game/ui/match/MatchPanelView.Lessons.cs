@@ -7,10 +7,10 @@ public sealed partial class MatchPanelView : ILessonPanel
 {
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
-    /// Then only what the lesson is about stands over the pitch.
+    /// <summary>Then only what the lesson is about stands over the pitch.</summary>
     bool IsLesson => launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
 
-    /// Its match is being played.
+    /// <summary>Its match is being played.</summary>
     internal bool IsReady { get; private set; }
 
     void ILessonPanel.Say(string text, ButtonFunction? key, int gesture)

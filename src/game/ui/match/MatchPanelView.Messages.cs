@@ -27,7 +27,7 @@ public sealed partial class MatchPanelView
         lock (messageBuffer) messageBuffer.Enqueue((message.Name, message.Body));
     }
 
-    /// What comes meanwhile waits for the next picture.
+    /// <summary>What comes meanwhile waits for the next picture.</summary>
     void DispatchMessages()
     {
         int count;
@@ -45,7 +45,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// The same from the match that is shown.
+    /// <summary>The same from the match that is shown.</summary>
     void Dispatch(MatchSignal signal)
     {
         if (match == null) return;
@@ -97,13 +97,13 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// A list of C# or of a script.
+    /// <summary>A list of C# or of a script.</summary>
     static object?[]? Parts(object? body) => body is IEnumerable list and not string ? [.. list.Cast<object?>()] : null;
 
     static bool Truth(object? value) => Number(value) == 1;
     static double Number(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
 
-    /// 2: the row of the pause that ends the match can be chosen; else it says why not.
+    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
     public int MatchSkipState { get; private set; }
 
     void ShowAdvantage(float seconds)
@@ -135,7 +135,7 @@ public sealed partial class MatchPanelView
             chalk.Colour, 40, null);
     }
 
-    /// So often a scene of the story is played; then the story goes on without it.
+    /// <summary>So often a scene of the story is played; then the story goes on without it.</summary>
     const int mostScenes = 3;
     int scenes;
 

@@ -6,10 +6,10 @@ namespace Game;
 public sealed partial class MatchPanelView
 {
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
-    /// So high an event waits above the score board, which hides it.
+    /// <summary>So high an event waits above the score board, which hides it.</summary>
     const float waiting = -62, stripSpeed = 9;
     const float boardTime = 3, boardWidth = 272, plusWidth = 34;
-    /// So long the crests lie on the grass at most.
+    /// <summary>So long the crests lie on the grass at most.</summary>
     const float logoTime = 8;
 
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
@@ -110,7 +110,7 @@ public sealed partial class MatchPanelView
         Tween.Run(widget, 0.25f, t => widget.Alpha = 1 - t).Ended = () => widget.Visible = false;
     }
 
-    /// Plays "in", and "out" after some seconds.
+    /// <summary>Plays "in", and "out" after some seconds.</summary>
     void ShowFor(Widget widget, float seconds)
     {
         widget.Visible = true;
@@ -119,7 +119,7 @@ public sealed partial class MatchPanelView
         widget.Node.Play("out", 1, seconds).Ended = () => widget.Visible = false;
     }
 
-    /// How long the other machine takes to answer, in ms: two dots behind the clock, when it is slow.
+    /// <summary>How long the other machine takes to answer, in ms: two dots behind the clock, when it is slow.</summary>
     public void ShowPing(int time)
     {
         Widget ping = scoreboard.Node.Need<Widget>("Ping");
@@ -206,7 +206,7 @@ public sealed partial class MatchPanelView
 
     // Captions
 
-    /// A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.
+    /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null) =>
         captions.Show(rank, caption, seconds, () => FillCaption(head, big, line, colour, size, crest));
@@ -235,7 +235,7 @@ public sealed partial class MatchPanelView
         captions.Place(replay == null && LowerLeftIsBusy());
     }
 
-    /// His man or the ball is where captions stand.
+    /// <summary>His man or the ball is where captions stand.</summary>
     bool LowerLeftIsBusy()
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
@@ -270,7 +270,8 @@ public sealed partial class MatchPanelView
         After(seconds, ShowSmallBoard);
     }
 
-    /// It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for them.
+    /// <summary>It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for
+    /// them.</summary>
     internal void RehearseBigBoard()
     {
         captions.Show(CaptionRank.Goal, scoreboardBig, boardTime, () => FillBigBoard(""));
@@ -296,14 +297,14 @@ public sealed partial class MatchPanelView
         captions.Place(false);
     }
 
-    /// What the menus know about this match; without them the usual words.
+    /// <summary>What the menus know about this match; without them the usual words.</summary>
     static string Told(string function, string usual, params object[] about) =>
         IsFromMenus && LuaFramework.Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
             ? text : LTLocalization.GetText(usual);
 
     void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
-    /// A band in the colours of the side that has scored, or of the home side, covers the cut.
+    /// <summary>A band in the colours of the side that has scored, or of the home side, covers the cut.</summary>
     void Sweep(bool alreadyCovered)
     {
         Node band = matchMask.Node.Need<Node>("SceneNode");

@@ -5,9 +5,10 @@ namespace Game;
 // A goal that is shown again: who it was, and a bar when somebody wants to look closer.
 public sealed partial class MatchPanelView
 {
-    /// Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through them.
+    /// <summary>Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through
+    /// them.</summary>
     const float barStays = 3, barRaises = 52, runsThrough = 1;
-    /// Usually the other one has seen it in the same moment: nobody needs to be told that.
+    /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
@@ -15,15 +16,15 @@ public sealed partial class MatchPanelView
     Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
-    /// When the last passes and shots were, in ms of the match.
+    /// <summary>When the last passes and shots were, in ms of the match.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
     float barShownFor, barAlpha;
     Vector2 lastPointer;
-    /// How long it is, is known with the first picture only.
+    /// <summary>How long it is, is known with the first picture only.</summary>
     bool marksWanted;
     bool isBtnPause, isPause, stickHasRested;
-    /// Online the picture goes on until the other one has seen it, too.
+    /// <summary>Online the picture goes on until the other one has seen it, too.</summary>
     bool waitsForRival;
 
     void InitReplayPanel()
@@ -43,7 +44,7 @@ public sealed partial class MatchPanelView
         replayKeys["n4"].Clicked = ReplayPauseBtn;
     }
 
-    /// The keys in a row, the last one at the right edge.
+    /// <summary>The keys in a row, the last one at the right edge.</summary>
     void PutReplayKeys()
     {
         bool pad = Input.UsesPad;
@@ -121,7 +122,7 @@ public sealed partial class MatchPanelView
         replay = null;
     }
 
-    /// The last ones before a goal.
+    /// <summary>The last ones before a goal.</summary>
     void RememberKick(MatchSignal signal, string text)
     {
         const int most = 12;
@@ -149,7 +150,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// Which way he wants to run through it.
+    /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()
     {
         if (IsConfirmed) SkipBtn();
@@ -162,7 +163,7 @@ public sealed partial class MatchPanelView
         return stickHasRested ? way : 0;
     }
 
-    /// Only when somebody reaches for it.
+    /// <summary>Only when somebody reaches for it.</summary>
     void PutReplayBar(bool used)
     {
         Pointer mouse = Input.Pointers[0];
@@ -181,7 +182,7 @@ public sealed partial class MatchPanelView
         WaitForRival(0);
     }
 
-    /// The picture stands until he has seen it, too.
+    /// <summary>The picture stands until he has seen it, too.</summary>
     void WaitForRival(float seconds)
     {
         if (!GoesOnWithoutHim || waitsForRival) return;

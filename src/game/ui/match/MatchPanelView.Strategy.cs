@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class MatchPanelView
 {
     const float moveShown = 2, dotGap = 17, pageWaits = 0.5f;
-    /// Seconds: at the start, when one is done, and before the end.
+    /// <summary>Seconds: at the start, when one is done, and before the end.</summary>
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
     static readonly Color gold = new(1, 0.8f, 0.3f, 1);
 
@@ -26,7 +26,7 @@ public sealed partial class MatchPanelView
         for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
     }
 
-    /// Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.
+    /// <summary>Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.</summary>
     void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
     {
         tacticLines[side].BuildLines(steps, canActiveType);
@@ -45,7 +45,7 @@ public sealed partial class MatchPanelView
         keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
     }
 
-    /// What a person presses to finish a move of this type.
+    /// <summary>What a person presses to finish a move of this type.</summary>
     static (ButtonFunction Button, string Text)? FinishOf(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
@@ -61,7 +61,7 @@ public sealed partial class MatchPanelView
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
-    /// A trained move has come off.
+    /// <summary>A trained move has come off.</summary>
     void ShowRoutine(TacticRoutineInfo move)
     {
         tacticLines[move.teamId].Fire(move.playerIds);
@@ -81,7 +81,7 @@ public sealed partial class MatchPanelView
 
     // The strip
 
-    /// The match may use its record again at once: what is shown later is kept.
+    /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
     void StrategyEvent(StrategyEventMessage? message)
     {
         if (match == null || message == null || message.kind == StrategyEventKind.StrategyEnd) return;
@@ -156,7 +156,7 @@ public sealed partial class MatchPanelView
         for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
     }
 
-    /// The tasks can no longer be done.
+    /// <summary>The tasks can no longer be done.</summary>
     public void ShowRolePlayFail(bool show)
     {
         if (show) Caption(CaptionRank.Goal, moveShown, "", LTLocalization.GetText("NotThisTime"), "", chalk.Colour);

@@ -5,7 +5,7 @@ namespace Game;
 // Time-outs: whose, how long, and his captain in the picture.
 public sealed partial class MatchPanelView
 {
-    /// What the match says when a granted time-out begins.
+    /// <summary>What the match says when a granted time-out begins.</summary>
     const int timeOut = 3, timeOutSeconds = 60;
 
     int pauseType, pauseLeftTime;
@@ -19,7 +19,7 @@ public sealed partial class MatchPanelView
         else Pause();
     }
 
-    /// The match stands by itself; pictures go on.
+    /// <summary>The match stands by itself; pictures go on.</summary>
     void BeginTimeOut()
     {
         (pauseType, pauseLeftTime, timeOutAsked) = (timeOut, timeOutSeconds, false);
@@ -52,7 +52,7 @@ public sealed partial class MatchPanelView
         if (pauseLeftTime == 0) ReadyToPlay();
     }
 
-    /// From the hips up, a little from the side. When he has been sent off somebody else speaks for them.
+    /// <summary>From the hips up, a little from the side. When he has been sent off somebody else speaks for them.</summary>
     void ShowCaptain(int side)
     {
         MatchTeam team = match!.GetTeam(side)!;
@@ -79,7 +79,7 @@ public sealed partial class MatchPanelView
         if (IsConfirmed && pauseLeftTime < timeOutSeconds) ReadyToPlay();
     }
 
-    /// Alone play goes on at once; online when the other side is ready, too.
+    /// <summary>Alone play goes on at once; online when the other side is ready, too.</summary>
     void ReadyToPlay()
     {
         readyKey?.Node.Destroy();
@@ -115,7 +115,7 @@ public sealed partial class MatchPanelView
 
     // Asking for one
 
-    /// Since the last one.
+    /// <summary>Since the last one.</summary>
     bool timeOutAsked;
 
     bool MayAskForTimeOut => pauseType == 0 && !timeOutAsked && match!.GetLocalTeam().GetTeamData().GetPauseApplyType() == 1;
@@ -127,7 +127,7 @@ public sealed partial class MatchPanelView
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
-    /// A script grants one: the match stops at the next chance after that time.
+    /// <summary>A script grants one: the match stops at the next chance after that time.</summary>
     void MatchPauseApplySuc(int side, ulong time, int type)
     {
         pauseAskedBy = side;
@@ -140,7 +140,7 @@ public sealed partial class MatchPanelView
         else MatchEventNotify(LTLocalization.GetText(result == 0 ? "TimeOut3" : "TimeOut4"), 1, 2);
     }
 
-    /// A dot beside the side that has asked; below 0 none.
+    /// <summary>A dot beside the side that has asked; below 0 none.</summary>
     void ShowTimeOutMarks(int side)
     {
         for (int i = 0; i < 2; i++)

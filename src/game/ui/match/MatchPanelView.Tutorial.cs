@@ -13,10 +13,10 @@ public sealed partial class MatchPanelView
 
     enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
 
-    /// Between two tips, between two pages, and how long a page stands at least before a key closes it.
+    /// <summary>Between two tips, between two pages, and how long a page stands at least before a key closes it.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
-    /// Raw units: 10000 are a metre.
+    /// <summary>Raw units: 10000 are a metre.</summary>
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
     const int nearOpponent = 80000;
@@ -31,7 +31,7 @@ public sealed partial class MatchPanelView
     ulong timeInv, lastShowPageSec;
     float pageShownFor, directionFor;
 
-    /// The first matches of a club, played alone: nobody else waits for a page. A lesson comes before them.
+    /// <summary>The first matches of a club, played alone: nobody else waits for a page. A lesson comes before them.</summary>
     bool IsTutorial => match!.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
     void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
@@ -41,7 +41,7 @@ public sealed partial class MatchPanelView
         if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
     }
 
-    /// What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.
+    /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
     internal (string Key, string Word)? GetTip()
     {
         if (guideKey is { } asked) return asked;
@@ -164,7 +164,7 @@ public sealed partial class MatchPanelView
         };
     }
 
-    /// Nobody stands in the way that he runs.
+    /// <summary>Nobody stands in the way that he runs.</summary>
     bool IsFreeAhead(MatchPlayer player)
     {
         const float cone = 0.866f;
@@ -223,7 +223,7 @@ public sealed partial class MatchPanelView
     static TutorialLayers LayerOf(TutorialTip tip) =>
         tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
 
-    /// Which way to play, when he runs back with the ball.
+    /// <summary>Which way to play, when he runs back with the ball.</summary>
     bool DirectionTip()
     {
         MatchTeam team = match!.GetLocalTeam();
@@ -258,7 +258,7 @@ public sealed partial class MatchPanelView
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
-    /// He has just seen his bar go down.
+    /// <summary>He has just seen his bar go down.</summary>
     void TellOfTiredLegs()
     {
         if (match!.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
@@ -286,7 +286,7 @@ public sealed partial class MatchPanelView
         return true;
     }
 
-    /// `button`: another one than that of the table.
+    /// <summary>`button`: another one than that of the table.</summary>
     bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button)
     {
         int id = pageRows[(int)page];
@@ -308,7 +308,7 @@ public sealed partial class MatchPanelView
         return true;
     }
 
-    /// The light goes down but for him and for what it is about.
+    /// <summary>The light goes down but for him and for what it is about.</summary>
     void OpenPage(string key, string title, string head, string text, Vector3 about)
     {
         guidePage?.Node.Destroy();
@@ -341,7 +341,8 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// A small picture, stretched over the window: soft by itself. Ellipses of light are left in it, in design pixels.
+    /// <summary>A small picture, stretched over the window: soft by itself. Ellipses of light are left in it, in design
+    /// pixels.</summary>
     static Texture Darkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
     {
         const int scale = 10;

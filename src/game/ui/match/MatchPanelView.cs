@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Everything over the pitch: score and clock, radar, lines over heads and on the grass, captions, help, the bar of a replay,
-/// pause and result.
+/// <summary>Everything over the pitch: score and clock, radar, lines over heads and on the grass, captions, help, the bar of a
+/// replay, pause and result.</summary>
 public sealed partial class MatchPanelView : LuaFramework.View
 {
     static readonly Vector2 radarMiddle = new(107, 67.5f);
@@ -28,7 +28,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
     PlayerHubMgr? playerHubMgr;
     TouchLayer? touchLayer;
 
-    /// After the camera: names stand over the heads of this picture.
+    /// <summary>After the camera: names stand over the heads of this picture.</summary>
     public override int Order => 55;
 
     public static MatchPanelView Make()
@@ -71,7 +71,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
         if (Instance == this) Instance = null;
     }
 
-    /// The match stands and its players are on the pitch. Play begins later, in a picture that should not have to wait for this.
+    /// <summary>The match stands and its players are on the pitch. Play begins later, in a picture that should not have to wait
+    /// for this.</summary>
     internal void Init(MatchSimulation match)
     {
         this.match = match;
@@ -84,7 +85,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         if (match.GetMatchTimeMs() > 0) ScoreBoardController.Name = "small";
     }
 
-    /// League matches begin with nothing each, whatever somebody has left in the counters.
+    /// <summary>League matches begin with nothing each, whatever somebody has left in the counters.</summary>
     void CheckOpeningScore()
     {
         MatchStatistics score = match!.GetStatistics();
@@ -96,7 +97,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         score.SetGoalCount(1, 0);
     }
 
-    /// What lies on the grass is drawn in the order in which it is made; what flies above it comes last.
+    /// <summary>What lies on the grass is drawn in the order in which it is made; what flies above it comes last.</summary>
     void InitGrass(MatchSimulation match)
     {
         MatchScene scene = launch.Scene!;
@@ -127,7 +128,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         PutScore();
     }
 
-    /// A layout as large as the window: what hangs at its edges moves there at once.
+    /// <summary>A layout as large as the window: what hangs at its edges moves there at once.</summary>
     internal static Widget Over(string layout, Node parent)
     {
         Widget made = Assets.Make(layout, parent)!.Need<Widget>();

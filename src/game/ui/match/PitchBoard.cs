@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Written on the grass before a kick-off: both crests, from the second half on with the score, and which way we play.
+/// <summary>Written on the grass before a kick-off: both crests, from the second half on with the score, and which way we
+/// play.</summary>
 public sealed class PitchBoard : Component
 {
     const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f, after = 0.3f;
@@ -26,7 +27,7 @@ public sealed class PitchBoard : Component
         arrows = [way.Need<Image>("a1"), way.Need<Image>("a2"), way.Need<Image>("a3")];
     }
 
-    /// Gone when the ball rolls.
+    /// <summary>Gone when the ball rolls.</summary>
     public void ShowTeamLogo(bool show)
     {
         shows = show;
@@ -41,7 +42,7 @@ public sealed class PitchBoard : Component
         }
     }
 
-    /// Towards the goal that this side attacks.
+    /// <summary>Towards the goal that this side attacks.</summary>
     public void ShowWay(int side, Color colour)
     {
         way.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
@@ -59,7 +60,8 @@ public sealed class PitchBoard : Component
 
     float scoreYaw;
 
-    /// The figures lie below the crests for whoever looks now. The picture cuts to another place, it never turns far.
+    /// <summary>The figures lie below the crests for whoever looks now. The picture cuts to another place, it never turns
+    /// far.</summary>
     void TurnScores()
     {
         const float below = 12.5f, far = 0.4f;
@@ -74,7 +76,7 @@ public sealed class PitchBoard : Component
         }
     }
 
-    /// After the camera.
+    /// <summary>After the camera.</summary>
     public override int Order => 56;
 
     protected override void OnLateUpdate()

@@ -2,20 +2,20 @@ using Simulation;
 
 namespace Game;
 
-/// What stands over a player's head: his mark, one line of words, never two, and under it his legs.
+/// <summary>What stands over a player's head: his mark, one line of words, never two, and under it his legs.</summary>
 public sealed class PlayerHeadBar
 {
-    /// Metres above the neck.
+    /// <summary>Metres above the neck.</summary>
     const float aboveNeck = 0.46f;
-    /// Ms of the match.
+    /// <summary>Ms of the match.</summary>
     const ulong nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500, textStays = 1000;
-    /// So long a text waits for its turn at most, and a number makes way for the next one at the earliest.
+    /// <summary>So long a text waits for its turn at most, and a number makes way for the next one at the earliest.</summary>
     const ulong textWaits = 3000, numberStands = 200;
     const float tired = 0.75f, spent = 0.3f;
-    /// Of the whole bar in a second: how quickly the pale part follows a loss.
+    /// <summary>Of the whole bar in a second: how quickly the pale part follows a loss.</summary>
     const float slow = 0.35f;
     const float comes = 10, goes = 3.3f;
-    /// Pixels that the mark keeps from the edges when he is out of the picture.
+    /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
     const float edge = 64, above = 120, below = 170;
     static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
@@ -25,16 +25,16 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
-    /// The story is about him: his name always stands there.
+    /// <summary>The story is about him: his name always stands there.</summary>
     readonly bool isTold;
     readonly string name;
-    /// Oldest first; the first one is shown.
+    /// <summary>Oldest first; the first one is shown.</summary>
     readonly List<HeadBarTextItem> texts = [];
 
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
-    /// `room`: 0 when somebody more important is right beside him.
+    /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
     bool wasMarked, wasHolder, atEdge;
     string shownKey = "", shownWord = "";
@@ -49,17 +49,17 @@ public sealed class PlayerHeadBar
     }
 
     public MatchPlayer Player => player;
-    /// A key and what it does, for the man who is steered.
+    /// <summary>A key and what it does, for the man who is steered.</summary>
     public (string Key, string Word)? Tip { get; set; }
-    /// How the key is asked for: 0 tapped, above that held, below 0 not at all.
+    /// <summary>How the key is asked for: 0 tapped, above that held, below 0 not at all.</summary>
     public int TipMotion { get; set; } = -1;
-    /// Where his line stands, in design pixels; only while he has one.
+    /// <summary>Where his line stands, in design pixels; only while he has one.</summary>
     public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
-    /// There is a skill or a number to read, not only his name.
+    /// <summary>There is a skill or a number to read, not only his name.</summary>
     public bool Tells => shown != null;
 
-    /// Something to read over his head.
+    /// <summary>Something to read over his head.</summary>
     public void AddText(HeadBarTextType type, string text, int value)
     {
         bool number = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
@@ -72,7 +72,7 @@ public sealed class PlayerHeadBar
         else texts.Insert(0, item);
     }
 
-    /// His legs have changed by a skill or a tackle; strong ones are shown with everybody.
+    /// <summary>His legs have changed by a skill or a tackle; strong ones are shown with everybody.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
     {
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
@@ -87,7 +87,7 @@ public sealed class PlayerHeadBar
         changeUntil = nameUntil = 0;
     }
 
-    /// Something else stood there too long: nobody knows any more what they are about.
+    /// <summary>Something else stood there too long: nobody knows any more what they are about.</summary>
     void ForgetOldTexts(ulong now)
     {
         for (int i = texts.Count - 1; i >= 0; i--)
@@ -104,7 +104,7 @@ public sealed class PlayerHeadBar
         shown = null;
     }
 
-    /// Nobody has anything over his head: a replay, a close-up, a pause.
+    /// <summary>Nobody has anything over his head: a replay, a close-up, a pause.</summary>
     public void Hide2D()
     {
         ReturnWidgets();
@@ -121,8 +121,8 @@ public sealed class PlayerHeadBar
         (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownKey, shownWord) = (null, 0, 0, 0, 0, "", "");
     }
 
-    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines of more
-    /// important men stand.
+    /// <summary>Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines
+    /// of more important men stand.</summary>
     internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
@@ -160,7 +160,7 @@ public sealed class PlayerHeadBar
 
     static float Ease(ref float shows, bool wanted) => shows = Math.Clamp(shows + (wanted ? comes : -goes) * App.Delta, 0, 1);
 
-    /// Two lines side by side are read as one: the less important one fades.
+    /// <summary>Two lines side by side are read as one: the less important one fades.</summary>
     void MakeRoom(List<Vector2> taken)
     {
         // Once away it comes back a little later, so that it does not tremble.
@@ -171,7 +171,7 @@ public sealed class PlayerHeadBar
         room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
     }
 
-    /// Over his head, or at the edge of the picture when he is beyond it.
+    /// <summary>Over his head, or at the edge of the picture when he is beyond it.</summary>
     bool Place2D(bool steered)
     {
         if (Camera.Main is not { } camera) return false;
@@ -218,7 +218,7 @@ public sealed class PlayerHeadBar
         return top - height - 2;
     }
 
-    /// First of: a tip, what he does, a number, his name.
+    /// <summary>First of: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
         (string Key, string Word)? tip = steered ? Tip : next is { Length: > 0 } ? (next, "") : null;

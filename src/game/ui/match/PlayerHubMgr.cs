@@ -2,18 +2,18 @@ using Simulation;
 
 namespace Game;
 
-/// What lies on the grass around the player whom the person steers: his ring, which tells when his skill is back, the way he
-/// runs, the power of the kick, and at corners and free kicks the aim.
+/// <summary>What lies on the grass around the player whom the person steers: his ring, which tells when his skill is back, the
+/// way he runs, the power of the kick, and at corners and free kicks the aim.</summary>
 public sealed class PlayerHubMgr : Component
 {
     const float fullCharge = 800, fullTilt = 13, tooMuch = 0.85f;
-    /// Metres that a full stick and the longest press reach at a corner.
+    /// <summary>Metres that a full stick and the longest press reach at a corner.</summary>
     const float cornerReach = 80;
-    /// Without the ball the ring has gaps.
+    /// <summary>Without the ball the ring has gaps.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
     const float beat = 0.35f;
-    /// Free kicks from farther away are no shots.
+    /// <summary>Free kicks from farther away are no shots.</summary>
     const float longestShot = 40;
     static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
@@ -35,11 +35,11 @@ public sealed class PlayerHubMgr : Component
     float readyFor;
     int shownDistance = -1;
 
-    /// 800 is a full bar.
+    /// <summary>800 is a full bar.</summary>
     public int ChargeValue { get; private set; }
-    /// Off: only the aim of set pieces is drawn.
+    /// <summary>Off: only the aim of set pieces is drawn.</summary>
     public bool ShowsRing { get; set; } = true;
-    /// His side does not have the ball: the ring has gaps.
+    /// <summary>His side does not have the ball: the ring has gaps.</summary>
     public bool Defends { get; set; }
 
     internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
@@ -79,11 +79,11 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    /// Whom the person steers, or would if he took over from the computer.
+    /// <summary>Whom the person steers, or would if he took over from the computer.</summary>
     public static MatchPlayer Steered(MatchSimulation match) => Steered(match.GetLocalTeam());
     public static MatchPlayer Steered(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
-    /// What the key for skills fires: his own skill, else the technique that is back first.
+    /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
         if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
@@ -157,13 +157,13 @@ public sealed class PlayerHubMgr : Component
         public bool Fades;
     }
 
-    /// ms in which one fades away.
+    /// <summary>ms in which one fades away.</summary>
     const ulong skillTipFades = 500;
 
     readonly List<SkillTipMark> activeSkillTips = [];
     Node skillTipsRoot = null!;
 
-    /// One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.
+    /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
@@ -234,7 +234,7 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// White; it fills with the club's colour while his skill comes back, and beats once when it is there.
+    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there.</summary>
     void UpdateRing(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());
@@ -255,7 +255,7 @@ public sealed class PlayerHubMgr : Component
         coolDownReady.Radius = disc.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
     }
 
-    /// Closes from behind him to the front.
+    /// <summary>Closes from behind him to the front.</summary>
     void UpdateCharge()
     {
         if (ChargeValue == 0)
@@ -296,7 +296,8 @@ public sealed class PlayerHubMgr : Component
         PutDistance(side, yaw);
     }
 
-    /// Written on the grass beside the ball, to be read from where the camera stands: behind it, or at the side.
+    /// <summary>Written on the grass beside the ball, to be read from where the camera stands: behind it, or at the
+    /// side.</summary>
     void PutDistance(int defendedSide, float aim)
     {
         const float goalLine = 52.5f, quarter = MathF.PI / 2, aside = 0.2f;

@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Light on the part of the pitch where something can be done: a zone, two that mirror each other, or a circle round a player.
+/// <summary>Light on the part of the pitch where something can be done: a zone, two that mirror each other, or a circle round a
+/// player.</summary>
 public sealed class SkillAreaTips : Component
 {
     const float markerSize = 9.6f, comesAfter = 1;
@@ -34,7 +35,7 @@ public sealed class SkillAreaTips : Component
         if (Instance == this) Instance = null;
     }
 
-    /// Whoever is shown stays, unless the call may replace him.
+    /// <summary>Whoever is shown stays, unless the call may replace him.</summary>
     bool Takes(MatchPlayer? next, bool replace)
     {
         if (next == null || player != null && (!replace || next == player)) return false;
@@ -42,7 +43,7 @@ public sealed class SkillAreaTips : Component
         return true;
     }
 
-    /// Two corners x1, z1, x2, z2 in metres, x towards the attacked goal.
+    /// <summary>Two corners x1, z1, x2, z2 in metres, x towards the attacked goal.</summary>
     public void ShowStaticArea(int[] zone, MatchPlayer? player, bool replace)
     {
         followed = null;

@@ -1,10 +1,10 @@
 namespace Game;
 
-/// The sprint stick: who holds it sprints, and pushes it up, down, right or left to play through, pass, cross or shoot, so that
-/// one thumb does both.
+/// <summary>The sprint stick: who holds it sprints, and pushes it up, down, right or left to play through, pass, cross or shoot,
+/// so that one thumb does both.</summary>
 public sealed class SprintJoyMgr : Component
 {
-    /// A push counts from here on, and until the stick is drawn back as far as this.
+    /// <summary>A push counts from here on, and until the stick is drawn back as far as this.</summary>
     const float chosen = 0.6f, released = 0.4f;
 
     public static SprintJoyMgr? Instance { get; private set; }

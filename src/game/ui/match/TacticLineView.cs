@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// A trained move while it grows: lines on the grass between those who had part in it. Those of the opponent only flash when the
-/// move comes off.
+/// <summary>A trained move while it grows: lines on the grass between those who had part in it. Those of the opponent only flash
+/// when the move comes off.</summary>
 public sealed class TacticLineView : Component
 {
     const int TacticLinkCount = 5;
-    /// A line ends before a man. Faint while the move grows, full when the next action can finish it.
+    /// <summary>A line ends before a man. Faint while the move grows, full when the next action can finish it.</summary>
     const float atMan = 1, growing = 0.45f, comes = 4, goes = 2.5f;
-    /// Seconds: the light runs along, then the lines stay a moment.
+    /// <summary>Seconds: the light runs along, then the lines stay a moment.</summary>
     const float runs = 0.3f, stays = 1.5f;
     const float soft = 0.26f;
 
@@ -35,12 +35,12 @@ public sealed class TacticLineView : Component
     MatchTeam team = null!;
     Chalk chalk = null!;
     readonly List<TacticLineSegment> segments = [];
-    /// Who had part, oldest first; the last one has the ball or has finished the move.
+    /// <summary>Who had part, oldest first; the last one has the ball or has finished the move.</summary>
     readonly List<MatchPlayer> men = [];
     int stage;
     float firedFor = -1;
 
-    /// What the next action would finish; 0: nothing yet.
+    /// <summary>What the next action would finish; 0: nothing yet.</summary>
     public int Stage => stage;
     public int Count => men.Count;
 
@@ -53,7 +53,7 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, chalk));
     }
 
-    /// The chain has changed.
+    /// <summary>The chain has changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
         if (firedFor >= 0 && steps.Count == 0) return;
@@ -69,7 +69,7 @@ public sealed class TacticLineView : Component
             men.Add(player);
     }
 
-    /// It has come off, through these men.
+    /// <summary>It has come off, through these men.</summary>
     public void Fire(IReadOnlyList<int> playerIds)
     {
         men.Clear();

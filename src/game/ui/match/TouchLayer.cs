@@ -3,12 +3,13 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// Stick and buttons for who plays with fingers. It comes with the first touch, and goes at once with a key or the pad.
+/// <summary>Stick and buttons for who plays with fingers. It comes with the first touch, and goes at once with a key or the
+/// pad.</summary>
 public sealed class TouchLayer
 {
     const float stays = 4, comes = 8;
 
-    /// In the order of ControlButtonSlot.
+    /// <summary>In the order of ControlButtonSlot.</summary>
     static readonly (string Name, ButtonFunction Function)[] slots =
     [
         ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass),
@@ -16,7 +17,7 @@ public sealed class TouchLayer
         ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
         ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
     ];
-    /// All that one plays with on keyboard and pad, sticks too.
+    /// <summary>All that one plays with on keyboard and pad, sticks too.</summary>
     readonly string[] keys =
     [
         .. Input.Names.SelectMany(name => Input.Sources(name).Split(' ')).Select(source => source.TrimStart('-'))
@@ -58,13 +59,13 @@ public sealed class TouchLayer
     }
 
     public bool IsShown => root.Visible;
-    /// A finger has played since the last key.
+    /// <summary>A finger has played since the last key.</summary>
     public bool IsUsed => sinceTouch < float.MaxValue;
 
-    /// By ControlButtonSlot; lessons leave out what is not asked for.
+    /// <summary>By ControlButtonSlot; lessons leave out what is not asked for.</summary>
     public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);
 
-    /// Only what the situation has a use for, by the words that stand beside the keys.
+    /// <summary>Only what the situation has a use for, by the words that stand beside the keys.</summary>
     void Label((ButtonFunction Button, string Text)[] keys, bool manual)
     {
         if (asked == keys && wasManual == manual) return;
@@ -83,7 +84,7 @@ public sealed class TouchLayer
         }
     }
 
-    /// What is asked of the computer while it plays: a text of two lines.
+    /// <summary>What is asked of the computer while it plays: a text of two lines.</summary>
     static string? Wish(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
@@ -120,7 +121,7 @@ public sealed class TouchLayer
 
     internal void Hide() => (root.Visible, root.Alpha) = (false, 0);
 
-    /// At once, for tests and for screens that say nothing of fingers.
+    /// <summary>At once, for tests and for screens that say nothing of fingers.</summary>
     internal void Show() => sinceTouch = 0;
 
     bool UsesKeys()

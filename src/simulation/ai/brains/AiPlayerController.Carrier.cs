@@ -3,9 +3,9 @@ namespace Simulation;
 // He has the ball, or will have it in a moment: pass, clear, shoot or run on.
 public sealed partial class AiPlayerController
 {
-    /// Higher than this a ball is not played along the ground.
+    /// <summary>Higher than this a ball is not played along the ground.</summary>
     const long kHighBall = 15000;
-    /// From here a header goes at the goal.
+    /// <summary>From here a header goes at the goal.</summary>
     const long headerRange = 150000;
 
     // Lists and lines to work with
@@ -13,7 +13,7 @@ public sealed partial class AiPlayerController
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
     [Scratch] readonly FixSegment lane = new();
 
-    /// How much each part of a player's situation counts.
+    /// <summary>How much each part of a player's situation counts.</summary>
     readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
     {
         public SFix Sum => ahead + around + goal;
@@ -24,26 +24,26 @@ public sealed partial class AiPlayerController
 
     bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
 
-    /// What he makes of his situation before he looks at each team-mate.
+    /// <summary>What he makes of his situation before he looks at each team-mate.</summary>
     struct Outlook
     {
         public SituationWeights weights;
-        /// The longer he has the ball, the more he wants to be rid of it: from 0 to 1.
+        /// <summary>The longer he has the ball, the more he wants to be rid of it: from 0 to 1.</summary>
         public SFix urge;
-        /// A ball that he has not tamed yet spoils passes.
+        /// <summary>A ball that he has not tamed yet spoils passes.</summary>
         public SFix risk;
         public SFix ownRating;
-        /// How much better off than he a team-mate has to be.
+        /// <summary>How much better off than he a team-mate has to be.</summary>
         public SFix keepMargin;
         // What the best pass has to reach
         public SFix leastSafety;
         public SFix leastScore;
-        /// 0: out of range.
+        /// <summary>0: out of range.</summary>
         public SFix shotChance;
     }
 
-    /// Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`:
-    /// the ball comes to his head.
+    /// <summary>Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`:
+    /// the ball comes to his head.</summary>
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
@@ -117,7 +117,8 @@ public sealed partial class AiPlayerController
         return isInOwnHalf && !isInBox ? risk * 3 : risk;
     }
 
-    /// Whether he is near enough to shoot, and how much he would rather keep the ball than pass it. A person's wishes count.
+    /// <summary>Whether he is near enough to shoot, and how much he would rather keep the ball than pass it. A person's wishes
+    /// count.</summary>
     void JudgeShot(ref Outlook outlook, PlayerSituationFactors situation, SFix attack)
     {
         const long spotDepth = 70000;
@@ -135,7 +136,7 @@ public sealed partial class AiPlayerController
         outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
     }
 
-    /// It is played on at once, or headed at the goal.
+    /// <summary>It is played on at once, or headed at the goal.</summary>
     void JudgeHighBall(ref Outlook outlook, bool isInBox)
     {
         const long near = 20000;
@@ -153,7 +154,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// A defender near his goal does not wait until he loses the ball.
+    /// <summary>A defender near his goal does not wait until he loses the ball.</summary>
     void ReleaseUnderThreat(PlayerCommandList commands, bool hasPass, SFix safety)
     {
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
@@ -167,7 +168,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// In his own third and near a touch line, with an opponent upon him.
+    /// <summary>In his own third and near a touch line, with an opponent upon him.</summary>
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
         const long upon = 30000;
@@ -175,7 +176,7 @@ public sealed partial class AiPlayerController
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
     }
 
-    /// He looks at his own goal line with an opponent upon him: better a corner than that.
+    /// <summary>He looks at his own goal line with an opponent upon him: better a corner than that.</summary>
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
         const long near = 140000, upon = 30000, besidePost = 15000;
@@ -190,7 +191,7 @@ public sealed partial class AiPlayerController
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
-    /// A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.
+    /// <summary>A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.</summary>
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;

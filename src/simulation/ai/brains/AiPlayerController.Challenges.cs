@@ -4,7 +4,7 @@ namespace Simulation;
 // is an expert.
 public sealed partial class AiPlayerController
 {
-    /// The opponent who has the ball near him, and since when.
+    /// <summary>The opponent who has the ball near him, and since when.</summary>
     MatchPlayer? rival;
     ulong rivalSince;
 
@@ -31,12 +31,13 @@ public sealed partial class AiPlayerController
     bool MayChallenge() =>
         !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)match.Difficulty.HumanReaction;
 
-    /// Nor does he take a ball that lies at somebody's feet.
+    /// <summary>Nor does he take a ball that lies at somebody's feet.</summary>
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
 
     bool IsHeldOff() => IsHeldOff((int)Me.Reach.Time);
 
-    /// A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from now.
+    /// <summary>A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from
+    /// now.</summary>
     public bool IsHeldOff(int time)
     {
         const long high = 10000;

@@ -3,7 +3,7 @@ namespace Simulation;
 // What the moment asks of him: live play, a restart, or nothing at all.
 public sealed partial class AiPlayerController
 {
-    /// True when the orders of this step are complete.
+    /// <summary>True when the orders of this step are complete.</summary>
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsBallInPlay();
@@ -43,9 +43,9 @@ public sealed partial class AiPlayerController
     }
 
     bool IsPossessionPlayer => match.IsClockRunning() && match.GetPossessionPlayer() == owner;
-    /// It lies there for him to play, or he has it in his hands.
+    /// <summary>It lies there for him to play, or he has it in his hands.</summary>
     bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
-    /// Nobody has the ball, and he is the one of his side who goes for it.
+    /// <summary>Nobody has the ball, and he is the one of his side who goes for it.</summary>
     bool IsNextToBall => match.GetControlSide() == -1 && Team.GetControlledPlayer() == owner;
     bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsNextToBall;
 
@@ -108,7 +108,7 @@ public sealed partial class AiPlayerController
         WaitForRestart(commands);
     }
 
-    /// He runs out, and turns to where play will go on.
+    /// <summary>He runs out, and turns to where play will go on.</summary>
     void MoveDuringStoppage(PlayerCommandList commands)
     {
         var position = Me.GetPosition();

@@ -3,7 +3,7 @@ namespace Simulation;
 // Kicks that a skill has granted him: he has fired it for that, so they go before all others.
 public sealed partial class AiPlayerController
 {
-    /// Once the team-mates who may get the ball are listed.
+    /// <summary>Once the team-mates who may get the ball are listed.</summary>
     void PlayGrantedKick(PlayerCommandList commands, FixVector3 goal, long speed, bool headerChance)
     {
         var move = Me.Skills.GetTimedMoveCommand();
@@ -47,7 +47,7 @@ public sealed partial class AiPlayerController
         if (receiver != null || ScorePassToPlayer(kick.receiver, along) > safe) command.isFree = false;
     }
 
-    /// What a person has who holds the key for as long.
+    /// <summary>What a person has who holds the key for as long.</summary>
     SFix GetGrantedPower()
     {
         const int full = 800;
@@ -55,7 +55,7 @@ public sealed partial class AiPlayerController
         return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
     }
 
-    /// Who is ahead of him, onside and can be reached between the opponents.
+    /// <summary>Who is ahead of him, onside and can be reached between the opponents.</summary>
     MatchPlayer? FindRunner(FixVector3 position)
     {
         const long least = 40000, farthest = 350000, whole = 400000;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What clips call these, as `specialvar1`.
+/// <summary>What clips call these, as `specialvar1`.</summary>
 public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
 
 // After a goal: the picture that everybody remembers.
@@ -13,7 +13,8 @@ public sealed partial class AiPlayerController
         else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
-    /// Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake hands.
+    /// <summary>Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake
+    /// hands.</summary>
     void MoveAfterEnd(PlayerCommandList commands)
     {
         MatchStatistics score = match.GetStatistics();
@@ -28,8 +29,8 @@ public sealed partial class AiPlayerController
         else Join(commands, hero, Joy.Hug);
     }
 
-    /// Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands where the
-    /// others rejoice; a keeper goes to get the ball out of his net.
+    /// <summary>Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands
+    /// where the others rejoice; a keeper goes to get the ball out of his net.</summary>
     void Regret(PlayerCommandList commands)
     {
         const long amongThem = 90000, atGoal = 40000;
@@ -43,8 +44,8 @@ public sealed partial class AiPlayerController
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
-    /// The scorer turns away to the touch line with his arms wide and ends on his knees or with a fist in the air. His team-mates
-    /// cut him off and take him in their arms.
+    /// <summary>The scorer turns away to the touch line with his arms wide and ends on his knees or with a fist in the air. His
+    /// team-mates cut him off and take him in their arms.</summary>
     void Rejoice(PlayerCommandList commands, MatchPlayer scorer)
     {
         const ulong run = 1200;
@@ -89,11 +90,12 @@ public sealed partial class AiPlayerController
             AddMovement(commands, way.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
     }
 
-    /// Between the scorer's face and those who want to see it.
+    /// <summary>Between the scorer's face and those who want to see it.</summary>
     bool IsBefore(MatchPlayer scorer) =>
         SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetRunDirection())) < SFix.kOne;
 
-    /// To his place in the ring that stands around the scorer: on either side the nearest beside him, the next behind that one.
+    /// <summary>To his place in the ring that stands around the scorer: on either side the nearest beside him, the next behind
+    /// that one.</summary>
     FixVector3 WayToRing(MatchPlayer scorer)
     {
         const long radius = 10500;
@@ -110,7 +112,7 @@ public sealed partial class AiPlayerController
         return look.RotateXY(left ? angle : -angle).NormalizedTo(radius) - from;
     }
 
-    /// On the way to the scorer somebody else is so near.
+    /// <summary>On the way to the scorer somebody else is so near.</summary>
     bool IsBehindMate(FixVector3 way, MatchPlayer scorer, long room)
     {
         SFix width = new SFix(7, 10);
@@ -136,7 +138,7 @@ public sealed partial class AiPlayerController
     static void Show(PlayerCommandList commands, Joy joy, FixVector3 direction, SFix speed) =>
         Show(commands, (int)joy, direction, speed);
 
-    /// Only where a clip fits his pace; else he does what comes after it.
+    /// <summary>Only where a clip fits his pace; else he does what comes after it.</summary>
     static void Show(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();

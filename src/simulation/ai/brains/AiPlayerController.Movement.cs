@@ -37,7 +37,7 @@ public sealed partial class AiPlayerController
         BuildMovementCommand(commands, sprint, press, false);
     }
 
-    /// The one nearest to the opponent on the ball steps between him and the goal.
+    /// <summary>The one nearest to the opponent on the ball steps between him and the goal.</summary>
     void CutTowardsGoal(MatchPlayer opponent)
     {
         const long high = 14999;
@@ -53,7 +53,7 @@ public sealed partial class AiPlayerController
         moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
-    /// In metres: fresh defenders press from further away.
+    /// <summary>In metres: fresh defenders press from further away.</summary>
     SFix GetPressDistance()
     {
         SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
@@ -71,7 +71,7 @@ public sealed partial class AiPlayerController
         return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
 
-    /// The one whom his side has put on the ball goes for it, the sooner the more aggressive he is.
+    /// <summary>The one whom his side has put on the ball goes for it, the sooner the more aggressive he is.</summary>
     bool ShouldPressControlled()
     {
         if (Team.GetControlledPlayer() != owner) return false;

@@ -6,8 +6,8 @@ public sealed partial class AiPlayerController
     [Scratch] readonly List<InfluenceSource> influences = new(30);
     [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11);
 
-    /// Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way, in touch
-    /// with the team-mate on the ball, onside.
+    /// <summary>Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way,
+    /// in touch with the team-mate on the ball, onside.</summary>
     public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 place, OffBallRunKind run)
     {
         const long onside = 10000;
@@ -42,8 +42,8 @@ public sealed partial class AiPlayerController
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
     }
 
-    /// Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he only goes as
-    /// far as both balance, or he would run to and fro.
+    /// <summary>Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he
+    /// only goes as far as both balance, or he would run to and fro.</summary>
     FixVector3 FindWayToBalance(FixVector3 from)
     {
         const long pullFadesWithin = 70000, look = 30000;
@@ -54,7 +54,7 @@ public sealed partial class AiPlayerController
         return back > 0 ? part * on / (on + back) : way;
     }
 
-    /// His place, moved forward: for the helper of the one on the ball, and for attackers on the far wing.
+    /// <summary>His place, moved forward: for the helper of the one on the ball, and for attackers on the far wing.</summary>
     void AddFormationAttractor(FixVector3 place, FixVector3 controlledPoint, FixVector3 ownPoint)
     {
         const long farWing = 80000;
@@ -81,7 +81,8 @@ public sealed partial class AiPlayerController
         influences.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
     }
 
-    /// Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them less.
+    /// <summary>Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them
+    /// less.</summary>
     void AddOpponentRepellers(MatchThreadedEvaluator evaluator, FixVector3 controlledPoint, FixVector3 ownPoint, bool isRunning)
     {
         SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
@@ -97,7 +98,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// Defenders keep away from opponents most.
+    /// <summary>Defenders keep away from opponents most.</summary>
     static SFix ScaleByRole(SFix value, PlayerRole role) => value * role switch
     {
         PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
@@ -124,14 +125,15 @@ public sealed partial class AiPlayerController
                 InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
     }
 
-    /// In a tenth of a second, as he sees it.
+    /// <summary>In a tenth of a second, as he sees it.</summary>
     static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;
     }
 
-    /// What he makes of a speed that his place asks for: far from the ball he spares himself, the more the more tired he is.
+    /// <summary>What he makes of a speed that his place asks for: far from the ball he spares himself, the more the more tired he
+    /// is.</summary>
     public long ChooseRunSpeed(long wanted)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;

@@ -4,15 +4,15 @@ namespace Simulation;
 // second. The further away the ball, the calmer he is.
 public sealed partial class AiPlayerController
 {
-    /// Nobody runs more slowly.
+    /// <summary>Nobody runs more slowly.</summary>
     const long kJogWay = 10000;
 
-    /// Where he last wanted to be.
+    /// <summary>Where he last wanted to be.</summary>
     FixVector3 runPlace;
-    /// He has just stopped.
+    /// <summary>He has just stopped.</summary>
     ulong restUntil;
 
-    /// The way to a place, and how much of it is worth a run.
+    /// <summary>The way to a place, and how much of it is worth a run.</summary>
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
         const long longestWait = 40000;
@@ -52,7 +52,7 @@ public sealed partial class AiPlayerController
         return PassHolder(way);
     }
 
-    /// Nobody brushes past a keeper who has the ball in his hands: the way leads around him.
+    /// <summary>Nobody brushes past a keeper who has the ball in his hands: the way leads around him.</summary>
     FixVector3 PassHolder(FixVector3 way)
     {
         const long room = 45000;
@@ -63,7 +63,8 @@ public sealed partial class AiPlayerController
         return way - towards * Math.Max(FixVector3.Dot(way, towards), 0) / 10000;
     }
 
-    /// Two whose places fall together do not run in each other's shadow, and a marker does not stick to his man.
+    /// <summary>Two whose places fall together do not run in each other's shadow, and a marker does not stick to his
+    /// man.</summary>
     FixVector3 StepAside(FixVector3 position)
     {
         const long room = 30000, armsLength = 17000;
@@ -76,7 +77,7 @@ public sealed partial class AiPlayerController
             apart.SqrMagnitude() < distance * distance ? apart.NormalizedOr(default) * room / 10000 : default;
     }
 
-    /// A little more or less of a hurry is no reason to change the gait.
+    /// <summary>A little more or less of a hurry is no reason to change the gait.</summary>
     public long KeepPace(long speed)
     {
         var (slowest, fastest) = Me.GetMoveState() switch

@@ -3,7 +3,7 @@ namespace Simulation;
 // To whom he passes and how, and who could stop a ball on its way.
 public sealed partial class AiPlayerController
 {
-    /// The team-mate who gains most by the ball and gets it most safely.
+    /// <summary>The team-mate who gains most by the ball and gets it most safely.</summary>
     (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
@@ -92,7 +92,8 @@ public sealed partial class AiPlayerController
         return ScoreKickToPoint(target, kind, 1);
     }
 
-    /// How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their threat.
+    /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their
+    /// threat.</summary>
     SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;
@@ -119,7 +120,7 @@ public sealed partial class AiPlayerController
         return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
     }
 
-    /// In between, a high ball flies over everybody.
+    /// <summary>In between, a high ball flies over everybody.</summary>
     static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
         t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
         && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));

@@ -23,7 +23,7 @@ public sealed partial class AiPlayerController
         AddMovement(commands, run, speed, lookAt);
     }
 
-    /// He picks his corner before he runs.
+    /// <summary>He picks his corner before he runs.</summary>
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The foot pulls the ball back towards the middle: into a corner he has to aim far beyond its post.
@@ -70,7 +70,7 @@ public sealed partial class AiPlayerController
         return kick.kickDirection;
     }
 
-    /// Not to the man where he stands, but to where he will be.
+    /// <summary>Not to the man where he stands, but to where he will be.</summary>
     void AimAtPlace(PlayerPairMotion kick)
     {
         const int fullPower = 60;
@@ -80,7 +80,8 @@ public sealed partial class AiPlayerController
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
-    /// Once chosen, a kick stays the same until it is taken; only a kick-off is always chosen anew. False: he waits.
+    /// <summary>Once chosen, a kick stays the same until it is taken; only a kick-off is always chosen anew. False: he
+    /// waits.</summary>
     bool ChooseRestartKick(SetPieceType kind, out MatchPlayer? receiver)
     {
         receiver = null;
@@ -141,7 +142,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// Mostly to the posts, now and then to the middle or short.
+    /// <summary>Mostly to the posts, now and then to the middle or short.</summary>
     void ChooseCorner()
     {
         const int scatter = 3;
@@ -155,21 +156,21 @@ public sealed partial class AiPlayerController
         if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
     }
 
-    /// Near enough and not too far to the side for a free kick at the goal.
+    /// <summary>Near enough and not too far to the side for a free kick at the goal.</summary>
     bool IsShootingDistance(FixVector3 ball)
     {
         const long farthest = 300000, widest = 150000;
         return FixVector3.Distance(ball, Team.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
     }
 
-    /// The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.
+    /// <summary>The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.</summary>
     SFix GetFreeKickPower()
     {
         const long softest = 120000, hardest = 320000;
         return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, Team.AttackedGoal), softest, hardest);
     }
 
-    /// Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.
+    /// <summary>Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.</summary>
     bool IsFreeForKeeper(MatchPlayer receiver)
     {
         const long tooClose = 120000;
@@ -184,6 +185,6 @@ public sealed partial class AiPlayerController
 
     SFix DrawShare() => match.Random.Random(SFix.kZero, SFix.kOne);
     long DrawBetween(long min, long max) => match.Random.RandomLong(min, max);
-    /// So many metres to either side.
+    /// <summary>So many metres to either side.</summary>
     long DrawMetres(int most) => (long)(match.Random.RandomFixRange(-most, most) * 10000);
 }

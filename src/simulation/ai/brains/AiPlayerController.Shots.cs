@@ -3,7 +3,7 @@ namespace Simulation;
 // Whether he shoots, where and how hard.
 public sealed partial class AiPlayerController
 {
-    /// 20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.
+    /// <summary>20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 300000;
@@ -13,7 +13,7 @@ public sealed partial class AiPlayerController
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
-    /// Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.
+    /// <summary>Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.</summary>
     void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
     {
         const long behindLine = 10000, insidePost = 1000, farOut = 200000;
@@ -35,7 +35,7 @@ public sealed partial class AiPlayerController
         IssueShot(commands, goal, y, speed);
     }
 
-    /// y: where between the posts he aims.
+    /// <summary>y: where between the posts he aims.</summary>
     void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed,
         SpecialMoveCommand move = SpecialMoveCommand.None)
     {
@@ -61,7 +61,8 @@ public sealed partial class AiPlayerController
         command.isFree = false;
     }
 
-    /// The further away, the harder. Some are hit too hard and fly over the bar, most of all from outside the box.
+    /// <summary>The further away, the harder. Some are hit too hard and fly over the bar, most of all from outside the
+    /// box.</summary>
     SFix GetShotPower(long distance)
     {
         // On a small pitch all that is hit harder flies over the low bar.

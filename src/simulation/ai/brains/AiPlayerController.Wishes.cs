@@ -9,10 +9,10 @@ public sealed partial class AiPlayerController
         kGreenEffect = "Fx_body_buff5_green";
 
     UserCommandMode userCommandMode;
-    /// For how long the wish's button has been up.
+    /// <summary>For how long the wish's button has been up.</summary>
     int userCommandReleaseMs;
     ButtonFunction userCommandButton;
-    /// Made while the button was held.
+    /// <summary>Made while the button was held.</summary>
     SwipeDirection userSwipeDirection;
     bool shortPassCommanded;
     bool longPassCommanded;
@@ -38,7 +38,8 @@ public sealed partial class AiPlayerController
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
 
-    /// Whether buttons mean passes and shots or tackles: the race for the ball decides unless he has it, or the button tells.
+    /// <summary>Whether buttons mean passes and shots or tackles: the race for the ball decides unless he has it, or the button
+    /// tells.</summary>
     bool IsAttacking()
     {
         const long aboveHead = 15000;
@@ -73,7 +74,7 @@ public sealed partial class AiPlayerController
         else ReadDefence();
     }
 
-    /// A skill stands in for the button that it belongs to.
+    /// <summary>A skill stands in for the button that it belongs to.</summary>
     void ReadSkillButton()
     {
         var button = Me.Skills.GetReadyButton();
@@ -101,7 +102,7 @@ public sealed partial class AiPlayerController
             BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
     }
 
-    /// The last of several buttons pressed at once counts.
+    /// <summary>The last of several buttons pressed at once counts.</summary>
     void ReadAttack()
     {
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
@@ -153,7 +154,7 @@ public sealed partial class AiPlayerController
     void ClearWishes() =>
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = pressureHeld = slidingCommanded = false;
 
-    /// The player lights up: he has understood.
+    /// <summary>The player lights up: he has understood.</summary>
     void ShowWish(string effect) =>
         Me.Skills.Hub?.Effects.AddEffect(effect, 1000);
 

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// The run that an off-ball target may include.
+/// <summary>The run that an off-ball target may include.</summary>
 public enum OffBallRunKind { None, ForwardRun, CrossRun }
 
-/// Plays a footballer for the computer, and for a person who lets it play: then his buttons are wishes.
+/// <summary>Plays a footballer for the computer, and for a person who lets it play: then his buttons are wishes.
 /// The order of work, and with it of the draws from the match's chances, is part of the result.
-/// Lengths: 10000 = 1 m, speeds likewise. Times: ms.
+/// Lengths: 10000 = 1 m, speeds likewise. Times: ms.</summary>
 public sealed partial class AiPlayerController : PlayerController
 {
-    /// Sooner than this he is at the ball and thinks about what to do with it.
+    /// <summary>Sooner than this he is at the ball and thinks about what to do with it.</summary>
     const uint kNearBallMs = 999;
 
     // They keep nothing from one decision to the next.
@@ -17,14 +17,14 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] RoleBrain? forwardBrain;
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
-    /// The last order to move: its direction, one long, and how fast.
+    /// <summary>The last order to move: its direction, one long, and how fast.</summary>
     FixVector3 lastMoveDirection;
     long lastMoveSpeed;
-    /// What he has chosen to do with the ball at a restart, and where it aims.
+    /// <summary>What he has chosen to do with the ball at a restart, and where it aims.</summary>
     PlayerActionType lastActionType;
     FixVector3 lastActionTarget;
 
-    /// What one step decides. A keeper's brain may decide about his run apart from what he does with the ball.
+    /// <summary>What one step decides. A keeper's brain may decide about his run apart from what he does with the ball.</summary>
     struct Decision
     {
         public FixVector3 direction;
@@ -36,14 +36,14 @@ public sealed partial class AiPlayerController : PlayerController
 
     public AiPlayerController(MatchSimulation match) : base(match) { }
 
-    /// The person who lets the computer play. Set anew in every step.
+    /// <summary>The person who lets the computer play. Set anew in every step.</summary>
     [Scratch] public InputController? InputController { get; set; }
 
     MatchTeam Opponents => Team.GetOpponent();
     bool IsKeeper => Me.IsGoalkeeper();
     SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
 
-    /// Once he has a player.
+    /// <summary>Once he has a player.</summary>
     public void CreateBrains()
     {
         defenderBrain = new DefenderBrain(this);
@@ -113,7 +113,7 @@ public sealed partial class AiPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.Defence) userCommandMode = UserCommandMode.None;
     }
 
-    /// Weak sides miss chances to act: each offer is a draw of its own.
+    /// <summary>Weak sides miss chances to act: each offer is a draw of its own.</summary>
     void OfferBallActions(PlayerCommandList commands)
     {
         if (IsHeldOff()) return;
@@ -130,7 +130,7 @@ public sealed partial class AiPlayerController : PlayerController
 
     bool Reacts() => GameplayTuning.RollActionChance(Me);
 
-    /// His side has sent him to close down the opponent who is first to the ball.
+    /// <summary>His side has sent him to close down the opponent who is first to the ball.</summary>
     bool IsDesignatedMarker()
     {
         var positioning = Team.GetPositioning();
@@ -138,7 +138,8 @@ public sealed partial class AiPlayerController : PlayerController
             && match.GetPossessionPlayer() != owner && !IsKeeper;
     }
 
-    /// He has just lost the ball and is still near it. Tired players and weak sides only go after it while nobody has it.
+    /// <summary>He has just lost the ball and is still near it. Tired players and weak sides only go after it while nobody has
+    /// it.</summary>
     bool ShouldSprintBack()
     {
         const int recently = 2000;
@@ -148,7 +149,7 @@ public sealed partial class AiPlayerController : PlayerController
             && (Me.GetFatigueScaledAiLevel() >= SFix.kDotEight || !opponentCanPlayBall);
     }
 
-    /// A defender about to lose a high ball near his goal plays it away first.
+    /// <summary>A defender about to lose a high ball near his goal plays it away first.</summary>
     void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
@@ -157,7 +158,7 @@ public sealed partial class AiPlayerController : PlayerController
         if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }
 
-    /// 1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.
+    /// <summary>1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.</summary>
     SFix GetDangerNearGoal(SFix attack, long safeDistance)
     {
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), Team.OwnGoal), 20000, safeDistance);

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// Defenders hold the line, keep out of each other's way and stay between opponent and goal.
+/// <summary>Defenders hold the line, keep out of each other's way and stay between opponent and goal.</summary>
 public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default defense")
 {
     static readonly SFix kMostMarking = new(19, 10);
-    /// So near a team-mate would stand in the way, and so far the defender steps aside.
+    /// <summary>So near a team-mate would stand in the way, and so far the defender steps aside.</summary>
     const long kTeamMateNear = 29999;
     const long kSideStep = 30000;
 

@@ -10,12 +10,12 @@ public static partial class DribbleEvaluator
         new(3, 4), SFix.kOne, SFix.kOne, SFix.kOne, SFix.kOne,
     ];
 
-    /// How much a role is about attacking: 0 at the back, 1 up front.
+    /// <summary>How much a role is about attacking: 0 at the back, 1 up front.</summary>
     public static SFix GetRoleAttackWeight(PlayerRole role) =>
         (uint)role < (uint)attackWeights.Length ? attackWeights[(int)role] : SFix.kHalf;
 
-    /// Where a field of influences moves somebody who stands at `point`: up to 8 m, the full way when all agree. Within
-    /// `attractRange` of a source its pull fades.
+    /// <summary>Where a field of influences moves somebody who stands at `point`: up to 8 m, the full way when all agree. Within
+    /// `attractRange` of a source its pull fades.</summary>
     public static FixVector3 SumInfluenceVectors(List<InfluenceSource> sources, FixVector3 point, long attractRange)
     {
         const int fullLength = 8;
@@ -44,8 +44,8 @@ public static partial class DribbleEvaluator
         return sum / total * fullLength;
     }
 
-    /// Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away
-    /// from opponents and lines.
+    /// <summary>Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away
+    /// from opponents and lines.</summary>
     public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator,
         out FixVector3 direction, out long speed, TeamExtraData tactics)
     {

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// The best time found so far for meeting the ball. Times in ms; -10: none yet.
+/// <summary>The best time found so far for meeting the ball. Times in ms; -10: none yet.</summary>
 struct DribbleBestOption()
 {
     public SFix score = -10000;
-    /// When the runner can be there.
+    /// <summary>When the runner can be there.</summary>
     public int reachTime = -10;
-    /// When the ball is.
+    /// <summary>When the ball is.</summary>
     public int ballTime = -10;
     public long ballHeight = 10000;
 }
@@ -17,8 +17,8 @@ public static partial class DribbleEvaluator
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
-    /// Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight` above 0:
-    /// the earliest meeting wins, from 1 on also one with the head. Gives the ms until then.
+    /// <summary>Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight`
+    /// above 0: the earliest meeting wins, from 1 on also one with the head. Gives the ms until then.</summary>
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
         SFix aimWeight)
@@ -61,7 +61,7 @@ public static partial class DribbleEvaluator
     static bool LeavesPitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.x) > match.Defines.pitchHalfWL - 2000 || Math.Abs(point.y) > match.Defines.pitchHalfHL - 2000;
 
-    /// Walks along the ball's way, in large steps while the runner is far behind it.
+    /// <summary>Walks along the ball's way, in large steps while the runner is far behind it.</summary>
     static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         uint start, FixVector3 wanted, FixVector3 aim, SFix aimWeight)
     {
@@ -117,7 +117,7 @@ public static partial class DribbleEvaluator
         }
     }
 
-    /// One of 16 directions, counted from the ball's way.
+    /// <summary>One of 16 directions, counted from the ball's way.</summary>
     static FixVector3 SnapDirectionToBallPath(FixVector3 direction, MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var path = evaluator.GetPredictedPosition(0, player).FlattenZ() - evaluator.GetPredictedPosition(1000, player).FlattenZ();
@@ -127,7 +127,7 @@ public static partial class DribbleEvaluator
         return FixVector3.UnitX.RotateXY(snapped).NormalizedOr(local).RotateXY(heading);
     }
 
-    /// The point of the ball's next second, prolonged both ways, that lies nearest.
+    /// <summary>The point of the ball's next second, prolonged both ways, that lies nearest.</summary>
     static FixVector3 ProjectOntoPredictedPath(MatchThreadedEvaluator evaluator, FixVector3 point, MatchPlayer player)
     {
         var path = player.GetMatch().Scratch.ballPath;
@@ -138,7 +138,7 @@ public static partial class DribbleEvaluator
         return from + (to - from) * path.ProjectionParameter(point);
     }
 
-    /// The plain way to the ball: to where it will be in a third of a second.
+    /// <summary>The plain way to the ball: to where it will be in a third of a second.</summary>
     public static uint EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint,
         out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
     {

@@ -3,8 +3,8 @@ namespace Simulation;
 // How a pass leaves the foot: what a kind of kick adds to the way the ball is to go.
 public static partial class DribbleEvaluator
 {
-    /// `loft` rises for each metre forward; `fullDistance`, in metres, takes full power, which shorter passes
-    /// approach with `exponent`.
+    /// <summary>`loft` rises for each metre forward; `fullDistance`, in metres, takes full power, which shorter passes
+    /// approach with `exponent`.</summary>
     readonly record struct KickProfile(SFix loft, SFix powerFactor, SFix exponent, int fullDistance);
 
     static readonly SFix thirteenTenths = new(13, 10);
@@ -13,8 +13,8 @@ public static partial class DribbleEvaluator
     static readonly KickProfile diagonalHighPass = new(new(35, 100), SFix.kDotSix, SFix.kDotEight, 70);
     static readonly KickProfile groundCross = new(SFix.kDotOne, SFix.kDotNine, SFix.kDotSeven, 30);
 
-    /// `pass` leads from the ball to the point where it should come down. The direction is one long, the
-    /// power from 0 to about 1.5.
+    /// <summary>`pass` leads from the ball to the point where it should come down. The direction is one long, the
+    /// power from 0 to about 1.5.</summary>
     public static void ComputeKick(PlayerActionType action, SpecialMoveCommand command, FixVector3 pass,
         out FixVector3 kickDirection, out SFix kickPower)
     {

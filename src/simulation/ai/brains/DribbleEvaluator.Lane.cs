@@ -6,8 +6,9 @@ public static partial class DribbleEvaluator
     static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.y) > match.Defines.pitchHalfHL || Math.Abs(point.x) > match.Defines.pitchHalfWL;
 
-    /// How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`, comes too
-    /// late. `margin`: head start in metres that he is given over opponents at the end; below 0 the ball also counts as slower.
+    /// <summary>How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`,
+    /// comes too late. `margin`: head start in metres that he is given over opponents at the end; below 0 the ball also counts as
+    /// slower.</summary>
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
         List<PlayerImage> opponents, SFix margin)
     {
@@ -57,11 +58,12 @@ public static partial class DribbleEvaluator
         return SFix.kOne - SFixMath.InverseLerp(risk, SFix.kZero, SFix.kHalf);
     }
 
-    /// High balls can only be reached near their end.
+    /// <summary>High balls can only be reached near their end.</summary>
     static bool IsInterceptWindow(PlayerActionType action, SFix t) =>
         t >= SFix.kDotOne && t <= new SFix(12, 10) && (action != PlayerActionType.HighPass || t > new SFix(3, 4));
 
-    /// How far towards the goal a ball may be played ahead of `target`: as far as it stays about as safe as the plain pass.
+    /// <summary>How far towards the goal a ball may be played ahead of `target`: as far as it stays about as safe as the plain
+    /// pass.</summary>
     static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
     {
         const long metre = 10000;

@@ -3,9 +3,9 @@ namespace Simulation;
 // Whom a pass is meant for, and where it goes.
 public static partial class DribbleEvaluator
 {
-    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction,
-    /// power and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and
-    /// gives the point aimed at.
+    /// <summary>Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes
+    /// direction, power and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the
+    /// receiver and gives the point aimed at.</summary>
     public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly)
     {
@@ -66,10 +66,11 @@ public static partial class DribbleEvaluator
         return origin + pass;
     }
 
-    /// Crosses, too, carry further than they are meant to.
+    /// <summary>Crosses, too, carry further than they are meant to.</summary>
     static readonly SFix crossShare = new(76, 100);
 
-    /// A person's cross goes to where the runners are: the longer he presses, from the near post over the middle to the far post.
+    /// <summary>A person's cross goes to where the runners are: the longer he presses, from the near post over the middle to the
+    /// far post.</summary>
     static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 60000, furtherInMiddle = 40000, besideMiddle = 50000;
@@ -84,7 +85,8 @@ public static partial class DribbleEvaluator
         action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
         || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass;
 
-    /// From what was aimed at to the receiver: as far as the two weights say, in direction and in `length`, in metres.
+    /// <summary>From what was aimed at to the receiver: as far as the two weights say, in direction and in `length`, in
+    /// metres.</summary>
     static FixVector3 BendTowardsReceiver(MatchPlayer passer, FixVector3 aimed, FixVector3 toReceiver, SFix autoDirection,
         SFix autoPower, out SFix length)
     {
@@ -97,21 +99,21 @@ public static partial class DribbleEvaluator
         return direction.Normalized() * length;
     }
 
-    /// High balls carry further than they are meant to, the shorter the more; `length` in metres.
+    /// <summary>High balls carry further than they are meant to, the shorter the more; `length` in metres.</summary>
     static SFix GetLobShare(SFix length, bool isPersons) =>
         isPersons ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
-    /// Where the ball will be kicked.
+    /// <summary>Where the ball will be kicked.</summary>
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
     {
         if (passer.HasPlannedTouch()) return passer.GetCurrentActionVector().FlattenZ();
         return receiverIsFixed ? passer.GetPosition() : passer.GetPosition() + passer.GetVelocity().NormalizedOr(default) / 5;
     }
 
-    /// As much as 45 degrees off the aim.
+    /// <summary>As much as 45 degrees off the aim.</summary>
     static readonly SFix blockedLane = SFix.kDotThree;
 
-    /// Metres at full power.
+    /// <summary>Metres at full power.</summary>
     static int GetReach(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
@@ -120,8 +122,8 @@ public static partial class DribbleEvaluator
         _ => 30,
     };
 
-    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
-    /// first wins among equals. The last man of a side has nobody: he plays it where he aims.
+    /// <summary>The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
+    /// first wins among equals. The last man of a side has nobody: he plays it where he aims.</summary>
     static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
@@ -155,7 +157,7 @@ public static partial class DribbleEvaluator
         return best;
     }
 
-    /// A diagonal pass looks for the far corner, a counter-attack for the goal.
+    /// <summary>A diagonal pass looks for the far corner, a counter-attack for the goal.</summary>
     static bool GetSkillSpot(MatchPlayer passer, SpecialMoveCommand command, FixVector3 origin, out FixVector3 spot)
     {
         var defines = passer.GetMatch().Defines;
@@ -165,7 +167,7 @@ public static partial class DribbleEvaluator
         return isDiagonal || command == SpecialMoveCommand.HighPassCounterAttack;
     }
 
-    /// The less, the better: how far from the point aimed at, and how far off its direction.
+    /// <summary>The less, the better: how far from the point aimed at, and how far off its direction.</summary>
     static SFix ScoreReceiverCandidate(bool humanPasser, SpecialMoveCommand command, PlayerActionType action, FixVector3 point,
         FixVector3 origin, FixVector3 aim, FixVector3 aimDirection)
     {
@@ -200,7 +202,7 @@ public static partial class DribbleEvaluator
         };
     }
 
-    /// Where a certain receiver will meet the ball, from how he runs and how long it flies.
+    /// <summary>Where a certain receiver will meet the ball, from how he runs and how long it flies.</summary>
     static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
     {
         const long fastest = 60000;
@@ -231,14 +233,16 @@ public static partial class DribbleEvaluator
         return passer.GetPosition() + (target - passer.GetPosition()) * pull;
     }
 
-    /// Where he will be when a high ball comes down; he does not run on as he does now for as long as it flies.
+    /// <summary>Where he will be when a high ball comes down; he does not run on as he does now for as long as it
+    /// flies.</summary>
     static FixVector3 LeadUnderLob(MatchPlayer receiver, FixVector3 origin)
     {
         SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;
         return receiver.GetPosition() + receiver.GetVelocity() * (flight * SFix.kDotSeven);
     }
 
-    /// The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close by.
+    /// <summary>The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close
+    /// by.</summary>
     static void AdjustAimBlends(ref SFix autoDirection, ref SFix autoPower, MatchPlayer? forcedReceiver, FixVector3 toReceiver,
         FixVector3 aimed, PlayerActionType action, SpecialMoveCommand command)
     {

@@ -3,8 +3,9 @@ namespace Simulation;
 // Where a player's place in the formation lies on the pitch, and where a shot goes.
 public static partial class DribbleEvaluator
 {
-    /// Spreads the formation over the band from min to max, then lets the ball and a reference point draw the player out of it.
-    /// `endPush`: 0 sends the middle of the formation to its back end, 1 to its front, as far as `endWeight` says.
+    /// <summary>Spreads the formation over the band from min to max, then lets the ball and a reference point draw the player out
+    /// of it. `endPush`: 0 sends the middle of the formation to its back end, 1 to its front, as far as `endWeight`
+    /// says.</summary>
     public static FixVector3 ComputeZoneTargetPosition(MatchSimulation match, MatchPlayer player, long xMin, long xMax, long yMin,
         long yMax, long ballX, SFix xPull, long ballY, SFix yPull, FixVector3 reference, SFix referenceWeight, SFix endPush,
         SFix endWeight, bool useAssignedEntry)
@@ -56,8 +57,8 @@ public static partial class DribbleEvaluator
             (long)(SFix.FromInt(from) * (SFix.kOne - weight) + SFix.FromInt(to) * weight);
     }
 
-    /// Where a shot goes, one long: from the aim towards a point of the goal that the shooter's skill makes of it, as far as the
-    /// command's weight of help says.
+    /// <summary>Where a shot goes, one long: from the aim towards a point of the goal that the shooter's skill makes of it, as
+    /// far as the command's weight of help says.</summary>
     public static FixVector3 ComputeShotDirection(MatchPlayer player, PlayerCommand command)
     {
         var match = player.GetMatch();

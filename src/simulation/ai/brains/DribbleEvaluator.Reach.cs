@@ -1,13 +1,14 @@
 namespace Simulation;
 
-/// How long a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.
+/// <summary>How long a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
 public readonly record struct ReachTimes(int contact, int arrival);
 
-/// A runner as he is now, with what his times to all points have in common. `topSpeed` per second.
+/// <summary>A runner as he is now, with what his times to all points have in common. `topSpeed` per second.</summary>
 public readonly struct Runner
 {
     public readonly FixVector3 start, velocity;
-    /// From where he stands to where he already is: a foot's length ahead, and 10 ms of his run. A slow one has no such lead.
+    /// <summary>From where he stands to where he already is: a foot's length ahead, and 10 ms of his run. A slow one has no such
+    /// lead.</summary>
     public readonly FixVector3 lead;
     public readonly long topSpeed, speed;
 
@@ -20,7 +21,8 @@ public readonly struct Runner
         if (!IsSlow) lead = velocity * 10000 / speed / 10 + velocity / 100;
     }
 
-    /// Farther away than this he can neither touch nor reach anything within so many ms, whatever way he runs now.
+    /// <summary>Farther away than this he can neither touch nor reach anything within so many ms, whatever way he runs
+    /// now.</summary>
     public long FarthestIn(int ms) =>
         10100 + topSpeed / 5 + speed / 5 + speed * Math.Min(ms, 700) / 1000 + topSpeed * 85 / 100 * (ms + 1) / 1000;
 
@@ -30,16 +32,16 @@ public readonly struct Runner
 // How soon a runner gets somewhere. A step asks this thousands of times: whole numbers only, nothing is allocated.
 public static partial class DribbleEvaluator
 {
-    /// Nearer than this he has arrived, or can touch the ball.
+    /// <summary>Nearer than this he has arrived, or can touch the ball.</summary>
     const long kArrivalRadius = 2800, kContactRadius = 8999;
-    /// So many ms it takes until the old motion is gone and the new run is at full speed.
+    /// <summary>So many ms it takes until the old motion is gone and the new run is at full speed.</summary>
     const int kTurnMs = 700;
     const long kFarthestRun = 100000000;
 
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
         bool wide, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
 
-    /// `wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.
+    /// <summary>`wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.</summary>
     public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool wide, int limit)
     {
         var toTarget = target - runner.start;
@@ -95,8 +97,8 @@ public static partial class DribbleEvaluator
         return limit != -1 && time > limit ? ArriveLate(runner, target, limit, touchesEarly ? early : -1) : times;
     }
 
-    /// From `time` on in steps of 10 ms: his old motion fades, and he gets further the way he wants. `early`: when he touches
-    /// the ball, if that is known; else -1.
+    /// <summary>From `time` on in steps of 10 ms: his old motion fades, and he gets further the way he wants. `early`: when he
+    /// touches the ball, if that is known; else -1.</summary>
     static ReachTimes RunWhileTurning(in Runner runner, FixVector3 from, FixVector3 target, ref int time, int limit, int early)
     {
         var velocity = runner.velocity;
@@ -123,8 +125,8 @@ public static partial class DribbleEvaluator
         }
     }
 
-    /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball
-    /// either. Asked first, as this takes neither a root nor a division; where it is close, the answer is no.
+    /// <summary>Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch
+    /// the ball either. Asked first, as this takes neither a root nor a division; where it is close, the answer is no.</summary>
     public static bool IsSurelyLate(in Runner runner, in FixVector3 target, bool wide, int ms, bool touchCounts)
     {
         // Squares of squares must find room: in sixteenths.
@@ -170,24 +172,25 @@ public static partial class DribbleEvaluator
         return left > 0 && left * left > reached * reached * squared;
     }
 
-    /// He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.
+    /// <summary>He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.</summary>
     static ReachTimes ArriveLate(in Runner runner, FixVector3 target, int limit, int contact)
     {
         int late = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
         return new(contact == -1 ? late : contact, late);
     }
 
-    /// Runs longer than this are only estimated.
+    /// <summary>Runs longer than this are only estimated.</summary>
     static long GetFullRange(bool wide) => wide ? 480001 : 160001;
 
-    /// From where he will be in 200 ms, at three quarters of his top speed.
+    /// <summary>From where he will be in 200 ms, at three quarters of his top speed.</summary>
     static int EstimateQuickly(in Runner runner, FixVector3 target) =>
         (int)SFixMath.Div((target - (runner.start + runner.velocity / 5)).Magnitude() * 1333, runner.topSpeed);
 
     static int RunTime(long distance, long speed) =>
         (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);
 
-    /// The same, but -1 where it must be later than `limit`: most runners get nowhere in time, and that takes no root.
+    /// <summary>The same, but -1 where it must be later than `limit`: most runners get nowhere in time, and that takes no
+    /// root.</summary>
     static int SolveWithin(long a, long b, long c, int limit)
     {
         // Roots are cut off, so a little later is asked for.
@@ -195,7 +198,7 @@ public static partial class DribbleEvaluator
         return a != 0 && c < 0 && (a * later + b) * later + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
     }
 
-    /// The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.
+    /// <summary>The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.</summary>
     internal static int SolveSmallestRoot(long a, long b, long c)
     {
         long discriminant = b * b - 4 * a * c;
@@ -207,7 +210,7 @@ public static partial class DribbleEvaluator
         return (int)(second < 1 ? first : Math.Min(first, second));
     }
 
-    /// Slows a pass that would run past a receiver who cannot be there in time.
+    /// <summary>Slows a pass that would run past a receiver who cannot be there in time.</summary>
     public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer,
         MatchPlayer receiver)
     {

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// The geometry that everybody asks about: who is near, who is free, where a pass should go, when a run meets the ball.
+/// <summary>The geometry that everybody asks about: who is near, who is free, where a pass should go, when a run meets the ball.
 /// Answers depend on the arguments and the match alone; working lists are the match's scratch.
-/// Lengths: 10000 = 1 m, velocities per second.
+/// Lengths: 10000 = 1 m, velocities per second.</summary>
 public static partial class DribbleEvaluator
 {
-    /// So many opponents right at a point make it as crowded as it gets.
+    /// <summary>So many opponents right at a point make it as crowded as it gets.</summary>
     static readonly SFix crowd = new(5, 2);
 
     // Who is near
 
-    /// The first in the line-up wins among equals.
+    /// <summary>The first in the line-up wins among equals.</summary>
     public static MatchPlayer? FindNearestTeamPlayer(MatchTeam team, FixVector3 point, bool skipControlled, MatchPlayer? excluded)
     {
         MatchPlayer? nearest = null;
@@ -26,7 +26,7 @@ public static partial class DribbleEvaluator
         return nearest;
     }
 
-    /// Adds up to `count` players, the nearest first. Range 0: however far; `skipRole` Count: every role.
+    /// <summary>Adds up to `count` players, the nearest first. Range 0: however far; `skipRole` Count: every role.</summary>
     public static void CollectNearestTeamPlayers(MatchTeam team, FixVector3 point, bool skipControlled, List<MatchPlayer> list,
         int count, long range = 0, PlayerRole skipRole = PlayerRole.Count)
     {
@@ -47,7 +47,7 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < count && i < candidates.Count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// Adds everybody at most so far away. Ranges below 1000 are metres; 0: however far.
+    /// <summary>Adds everybody at most so far away. Ranges below 1000 are metres; 0: however far.</summary>
     public static void CollectTeamPlayersInRange(List<MatchPlayer> list, MatchTeam team, FixVector3 point, long range)
     {
         if (range < 1000) range *= 10000;
@@ -56,7 +56,8 @@ public static partial class DribbleEvaluator
                 list.Add(player);
     }
 
-    /// Fills the list up to `count` with those who stand furthest towards a line across the pitch; `lineX` in whole metres.
+    /// <summary>Fills the list up to `count` with those who stand furthest towards a line across the pitch; `lineX` in whole
+    /// metres.</summary>
     public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled,
         List<MatchPlayer> list, int count)
     {
@@ -75,7 +76,8 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < candidates.Count && list.Count < count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// The only outfield player between the ball and his own goal; none when there are more, or while his side has the ball.
+    /// <summary>The only outfield player between the ball and his own goal; none when there are more, or while his side has the
+    /// ball.</summary>
     public static MatchPlayer? FindLastGoalSideDefender(MatchTeam team, Ball ball)
     {
         if (team.IsAttacking()) return null;
@@ -92,7 +94,8 @@ public static partial class DribbleEvaluator
 
     // Lines and zones
 
-    /// The second deepest player of a side in `lookAheadMs`, or the ball if it is deeper; never beyond the halfway line.
+    /// <summary>The second deepest player of a side in `lookAheadMs`, or the ball if it is deeper; never beyond the halfway
+    /// line.</summary>
     public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
     {
         long side = match.GetTeam(team)!.GetDefendedSide();
@@ -118,8 +121,8 @@ public static partial class DribbleEvaluator
         return side * SFixMath.ClampLong(line, -end, end);
     }
 
-    /// Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's
-    /// configuration, 0 is neither.
+    /// <summary>Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's
+    /// configuration, 0 is neither.</summary>
     public static int UpdateCrossZone(MatchTeam team)
     {
         var position = team.GetControlledPlayer().GetPosition();
@@ -138,7 +141,7 @@ public static partial class DribbleEvaluator
             value > Math.Min(a, b) * 10000 && value < Math.Max(a, b) * 10000;
     }
 
-    /// Whether a straight way from a to b goes into the goal at an end of the pitch (-1 or 1).
+    /// <summary>Whether a straight way from a to b goes into the goal at an end of the pitch (-1 or 1).</summary>
     public static bool PathCrossesGoalMouth(MatchSimulation match, FixVector3 a, FixVector3 b, int side)
     {
         var defines = match.Defines;
@@ -155,8 +158,8 @@ public static partial class DribbleEvaluator
 
     // Room
 
-    /// How free a point is of a side's opponents, if each runs straight at it for `time` seconds: 1 when none gets within
-    /// `radius` metres.
+    /// <summary>How free a point is of a side's opponents, if each runs straight at it for `time` seconds: 1 when none gets
+    /// within `radius` metres.</summary>
     public static SFix ComputeOpenness(MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
         SFix time, bool includeKeeper)
     {
@@ -184,7 +187,7 @@ public static partial class DribbleEvaluator
         return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, crowd);
     }
 
-    /// The ball lies at his feet and moves about as he does.
+    /// <summary>The ball lies at his feet and moves about as he does.</summary>
     public static bool IsBallWithinTouch(Ball ball, MatchPlayer player)
     {
         const long farAway = 50000, kneeHigh = 5000, fastestDifference = 60001;
@@ -200,7 +203,7 @@ public static partial class DribbleEvaluator
         return FixVector3.Distance(ballVelocity, velocity) < fastestDifference;
     }
 
-    /// Whom a side sends to help: the better it stands, the further ahead of the ball he is looked for.
+    /// <summary>Whom a side sends to help: the better it stands, the further ahead of the ball he is looked for.</summary>
     public static MatchPlayer? ChooseSupportPlayer(MatchSimulation match, MatchTeam team, bool skipControlled)
     {
         const long distance = 80000;

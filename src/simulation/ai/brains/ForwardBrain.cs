@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Forwards look for room in front of the goal. The defensive line does not hold them back.
+/// <summary>Forwards look for room in front of the goal. The defensive line does not hold them back.</summary>
 public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
 {
     static readonly SFix kOffBallFrom = new(1, 10);

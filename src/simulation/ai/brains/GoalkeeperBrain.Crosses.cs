@@ -3,13 +3,13 @@ namespace Simulation;
 // High balls that come down in front of his goal: those near him are his.
 public sealed partial class GoalkeeperBrain
 {
-    /// From the middle of his goal. Further out he leaves them to the heads of others.
+    /// <summary>From the middle of his goal. Further out he leaves them to the heads of others.</summary>
     const long kClaimRange = 65000;
-    /// Between his chest and his hands over his head.
+    /// <summary>Between his chest and his hands over his head.</summary>
     const long kLowestClaim = 12000;
     const long kHighestClaim = 23000;
 
-    /// The first point on the ball's way where he can be before it.
+    /// <summary>The first point on the ball's way where he can be before it.</summary>
     public bool ComesForBall(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
         const uint farthest = 1800, step = 60;

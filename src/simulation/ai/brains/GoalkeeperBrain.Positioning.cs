@@ -34,7 +34,7 @@ public sealed partial class GoalkeeperBrain
         return target;
     }
 
-    /// Between the ball and whoever has it, nearer to the man.
+    /// <summary>Between the ball and whoever has it, nearer to the man.</summary>
     FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
     {
         MatchPlayer possessor = match.GetPossessionPlayer()!;
@@ -43,7 +43,7 @@ public sealed partial class GoalkeeperBrain
         return ball * 3 / 10 + evaluator.GetPlayerImage(possessor).Position * 7 / 10;
     }
 
-    /// The line from this point into the goal that halves the angle between the posts.
+    /// <summary>The line from this point into the goal that halves the angle between the posts.</summary>
     void DrawBisector(FixVector3 from, FixVector3 goal, int side)
     {
         long post = match.Defines.goalHalfWidthL;
@@ -59,7 +59,7 @@ public sealed partial class GoalkeeperBrain
 
     static FixVector3 Ahead(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
 
-    /// How much of his line he comes out. Moves the line's outer end to where the danger will be.
+    /// <summary>How much of his line he comes out. Moves the line's outer end to where the danger will be.</summary>
     SFix GetAdvanceShare(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long cap)
     {
         SFix control = controller.GetControlFactor();
@@ -99,8 +99,8 @@ public sealed partial class GoalkeeperBrain
         return share;
     }
 
-    /// Where a team-mate would have to stand to cover this opponent: how far from him, and how far the
-    /// nearest mate is from there.
+    /// <summary>Where a team-mate would have to stand to cover this opponent: how far from him, and how far the
+    /// nearest mate is from there.</summary>
     long GetUncovered(FixVector3 opponent, FixVector3 goal, long most, out long distance)
     {
         long toGoal = (goal - opponent).Magnitude();

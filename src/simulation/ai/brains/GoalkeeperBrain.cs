@@ -1,21 +1,22 @@
 namespace Simulation;
 
-/// Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.
+/// <summary>Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// Where he waits while the ball is in the other half, in front of his goal line: the further away, the further out.
+    /// <summary>Where he waits while the ball is in the other half, in front of his goal line: the further away, the further
+    /// out.</summary>
     const long kWaitingPoint = 100000;
     const long kFarthestPoint = 200000;
     const long kBallAtOtherEnd = 400000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
-    /// A slower ball leaves him time to leap at it.
+    /// <summary>A slower ball leaves him time to leap at it.</summary>
     const int kSoon = 700;
     static readonly SFix kShotMargin = new(13, 10);
 
     bool shotOnGoal;
-    /// Where the shot will cross the goal line.
+    /// <summary>Where the shot will cross the goal line.</summary>
     long shotCrossingY;
 
     [Scratch] readonly FixSegment workSegment = new();
@@ -24,7 +25,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     public bool IsShotOnGoal() => shotOnGoal;
     public void ForgetShot() => shotOnGoal = false;
 
-    /// Is the ball on its way into the goal? The worse he reads the game, the more shots beside it he takes for dangerous.
+    /// <summary>Is the ball on its way into the goal? The worse he reads the game, the more shots beside it he takes for
+    /// dangerous.</summary>
     public void AssessShot(MatchThreadedEvaluator evaluator)
     {
         shotOnGoal = false;
@@ -48,7 +50,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         shotOnGoal = true;
     }
 
-    /// Nobody jumps at a ball that ends up in the stands.
+    /// <summary>Nobody jumps at a ball that ends up in the stands.</summary>
     bool FliesHighOverBar(MatchThreadedEvaluator evaluator, int side)
     {
         const long overBar = 10000;
@@ -102,7 +104,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         direction = way.NormalizedOr(player.GetRunDirection());
     }
 
-    /// A shot that is in before he can be there: he stands and watches it.
+    /// <summary>A shot that is in before he can be there: he stands and watches it.</summary>
     bool IsShotBeyondReach(long goalLine, int side)
     {
         Ball ball = match.GetBall();
@@ -111,7 +113,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
             && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
-    /// The point nearest to him on the way of the shot, not further than just in front of the line.
+    /// <summary>The point nearest to him on the way of the shot, not further than just in front of the line.</summary>
     FixVector3 GetPointOnShot(MatchThreadedEvaluator evaluator, long goalX)
     {
         FixVector3 start = evaluator.GetPredictedPosition(10, player).FlattenZ();
@@ -124,7 +126,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         return start + (end - start) * along;
     }
 
-    /// His person calls him out: at the ball, but never so far that his goal stands open.
+    /// <summary>His person calls him out: at the ball, but never so far that his goal stands open.</summary>
     FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
     {
         const long farthest = 250000;

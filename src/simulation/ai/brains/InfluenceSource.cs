@@ -2,11 +2,11 @@ namespace Simulation;
 
 public enum InfluenceKind { Attract, Repel }
 
-/// Whether a source is felt everywhere alike or fades with the distance.
+/// <summary>Whether a source is felt everywhere alike or fades with the distance.</summary>
 public enum InfluenceFalloff { Constant, Variable }
 
-/// A point on the pitch that draws somebody on or keeps him off. `radius` in metres and `exponent` shape how a variable
-/// source fades.
+/// <summary>A point on the pitch that draws somebody on or keeps him off. `radius` in metres and `exponent` shape how a variable
+/// source fades.</summary>
 public readonly record struct InfluenceSource(FixVector3 position, InfluenceKind kind, InfluenceFalloff falloff, SFix exponent,
     SFix weight, SFix radius)
 {

@@ -2,13 +2,13 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// What players perceive: everybody on the pitch and the ball's way as they were in one step. Players look back some steps,
-/// by their reaction; what they saw is carried forward by its age and kept near the truth.
+/// <summary>What players perceive: everybody on the pitch and the ball's way as they were in one step. Players look back some
+/// steps, by their reaction; what they saw is carried forward by its age and kept near the truth.</summary>
 public sealed class MatchThreadedEvaluator(MatchSimulation match)
 {
-    /// Points of the ball's way, 10 ms apart.
+    /// <summary>Points of the ball's way, 10 ms apart.</summary>
     const int kPoints = 300;
-    /// What is carried forward never errs by more than 2.5 m and 5 m/s.
+    /// <summary>What is carried forward never errs by more than 2.5 m and 5 m/s.</summary>
     const long positionTolerance = 25000;
     const long velocityTolerance = 50000;
 
@@ -18,16 +18,16 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
-    /// Set whenever the match hands this out.
+    /// <summary>Set whenever the match hands this out.</summary>
     [Scratch] uint ageMs;
 
-    /// Time of the step that was captured.
+    /// <summary>Time of the step that was captured.</summary>
     public ulong CaptureTime { get; private set; }
 
     public void SetAge(uint ms) => ageMs = ms;
     public uint GetAge() => ageMs;
 
-    /// Takes in the match as it is now.
+    /// <summary>Takes in the match as it is now.</summary>
     public void Capture()
     {
         CaptureTime = match.GetMatchTimeMs();
@@ -48,7 +48,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         Velocity = image.Velocity.EnforceMaximumDeviation(image.Player.GetVelocity(), velocityTolerance),
     };
 
-    /// Whoever was not on the pitch then is seen as he is.
+    /// <summary>Whoever was not on the pitch then is seen as he is.</summary>
     public PlayerImage GetPlayerImage(MatchPlayer player)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
@@ -56,17 +56,17 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return ImageOf(player);
     }
 
-    /// Appends the players of a side who are still on the pitch.
+    /// <summary>Appends the players of a side who are still on the pitch.</summary>
     public void FillPlayerImages(int side, List<PlayerImage> images)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
             if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));
     }
 
-    /// So many players were seen; `Sees` and `GetImage` have them one by one.
+    /// <summary>So many players were seen; `Sees` and `GetImage` have them one by one.</summary>
     public int PlayerCount => playerImages.Count;
 
-    /// False: he plays for the other side, or no longer.
+    /// <summary>False: he plays for the other side, or no longer.</summary>
     public bool Sees(int index, int side, bool keeperToo = true)
     {
         ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
@@ -75,8 +75,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
 
     public PlayerImage GetImage(int index) => Carry(CollectionsMarshal.AsSpan(playerImages)[index]);
 
-    /// Whether in a fifth of a second he is seen further than `distance` from a point. As nobody is seen far from
-    /// where he is, this is often clear without his image; where it is close, the answer is no.
+    /// <summary>Whether in a fifth of a second he is seen further than `distance` from a point. As nobody is seen far from
+    /// where he is, this is often clear without his image; where it is close, the answer is no.</summary>
     public bool IsSurelyBeyond(int index, FixVector3 point, long distance)
     {
         const long rounding = 1000;
@@ -85,7 +85,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > least * least;
     }
 
-    /// Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.
+    /// <summary>Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.</summary>
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {
         uint point = Math.Min((ms + ageMs) / 10, kPoints - 1);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Midfielders link defence and attack and stay in front of the defensive line.
+/// <summary>Midfielders link defence and attack and stay in front of the defensive line.</summary>
 public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default midfield")
 {
     static readonly SFix kMostMarking = new(15, 10);

@@ -14,7 +14,7 @@ public partial class PlayerController
 
     FixVector3 GetAttackVector() => new(10000 * GetOwnTeam().GetAttackDirection(), 0, 0);
 
-    /// 1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.
+    /// <summary>1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.</summary>
     SFix GetShieldCosine()
     {
         MatchPlayer opponent = GetOpponentTeam().GetControlledPlayer();
@@ -24,10 +24,10 @@ public partial class PlayerController
         return SFix.FromInt(FixVector3.Dot((there - here).NormalizedOr(default), (ball - there).NormalizedOr(default))) / 10000;
     }
 
-    /// How good a challenge would be: 0 with the ball behind the opponent's body.
+    /// <summary>How good a challenge would be: 0 with the ball behind the opponent's body.</summary>
     SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
 
-    /// He is not asked to go anywhere.
+    /// <summary>He is not asked to go anywhere.</summary>
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
     public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn)
@@ -105,7 +105,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    /// Away from the own goal, more or less the way he looks.
+    /// <summary>Away from the own goal, more or less the way he looks.</summary>
     protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetRunDirection();
@@ -115,7 +115,7 @@ public partial class PlayerController
         Clear(commands, ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0), highPower);
     }
 
-    /// High or, if no clip fits, low.
+    /// <summary>High or, if no clip fits, low.</summary>
     protected void Clear(PlayerCommandList commands, FixVector3 way, SFix highPower)
     {
         FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetRunDirection());

@@ -24,7 +24,7 @@ public partial class PlayerController
             && opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot
             && opponent.IsPlannedTouchAhead();
 
-    /// Draws in every case: the others' luck must not depend on the distance. Forwards hardly ever slide.
+    /// <summary>Draws in every case: the others' luck must not depend on the distance. Forwards hardly ever slide.</summary>
     bool RollSlideAttempt(long distance)
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);

@@ -36,7 +36,7 @@ public partial class PlayerController
             || ball.x * GetOwnTeam().GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
     }
 
-    /// Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.
+    /// <summary>Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.</summary>
     protected virtual BallTouchOutcome RateDeflectTouch()
     {
         MatchPlayer me = Me;

@@ -3,13 +3,13 @@ namespace Simulation;
 // Where a player runs who has an opponent to look after. He sees that opponent as late as everything else.
 public partial class PlayerController
 {
-    /// How far from his own goal the marking point stays, with the opponent on the ball and without.
+    /// <summary>How far from his own goal the marking point stays, with the opponent on the ball and without.</summary>
     const long kMarginOnBall = 240000;
     const long kMarginOffBall = 80000;
     const long kLeastDistance = 4000;
     const long kMarkingSlack = 40000;
 
-    /// False when he stands no longer on the pitch.
+    /// <summary>False when he stands no longer on the pitch.</summary>
     static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
         out FixVector3 velocity)
     {
@@ -19,7 +19,8 @@ public partial class PlayerController
         return true;
     }
 
-    /// Pulls a target towards the point from which he marks this opponent (-1: the one his side has given him).
+    /// <summary>Pulls a target towards the point from which he marks this opponent (-1: the one his side has given
+    /// him).</summary>
     public void PullTowardMarking(ref FixVector3 target, SFix weight, int opponentIndex)
     {
         MatchPlayer me = Me;
@@ -68,7 +69,7 @@ public partial class PlayerController
         target = target * (SFix.kOne - weight) + wanted * weight;
     }
 
-    /// Just on the own goal's side of an opponent. An opponent who is not there leaves the player where he is.
+    /// <summary>Just on the own goal's side of an opponent. An opponent who is not there leaves the player where he is.</summary>
     public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
     {
         if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();

@@ -3,18 +3,18 @@ namespace Simulation;
 // The run order: where the player wants to go, mixed with a run that the situation asks for.
 public partial class PlayerController
 {
-    /// Long ago, whatever the clock says.
+    /// <summary>Long ago, whatever the clock says.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
-    /// He looks to where the ball will be so many ms later.
+    /// <summary>He looks to where the ball will be so many ms later.</summary>
     protected const uint kPerceivedMs = 40;
-    /// After taking the ball a player runs on towards it for so long.
+    /// <summary>After taking the ball a player runs on towards it for so long.</summary>
     const int kRecentTakeMs = 2000;
     const long kAirborne = 9999;
 
     static readonly SFix kClosenessExponent = new(12, 10);
     static readonly SFix kNearlyFirst = new(99, 100);
 
-    /// The run that the situation asks for: how much of it counts, and where the player looks.
+    /// <summary>The run that the situation asks for: how much of it counts, and where the player looks.</summary>
     struct RunAssist
     {
         public SFix weight;
@@ -23,7 +23,7 @@ public partial class PlayerController
         public SFix speed;
     }
 
-    /// 1 in the moment in which a person takes over, then falling to 0.
+    /// <summary>1 in the moment in which a person takes over, then falling to 0.</summary>
     public SFix GetTakeOverFade()
     {
         if (!match.IsClockRunning()) takeOverTime = NoTakeOver;
@@ -38,7 +38,8 @@ public partial class PlayerController
         && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
             || reachAdvantage > kNearlyFirst || winsBall);
 
-    /// autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows the plan.
+    /// <summary>autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows
+    /// the plan.</summary>
     public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
     {
         MatchPlayer me = Me;
@@ -85,7 +86,8 @@ public partial class PlayerController
         else PlanInterception(ref assist, wanted, retreat, autoChase, urgent, sent, onBall);
     }
 
-    /// Closes down the opponent who is first to the ball. Only a person who has just taken over gets this help.
+    /// <summary>Closes down the opponent who is first to the ball. Only a person who has just taken over gets this
+    /// help.</summary>
     void PlanPress(ref RunAssist assist, FixVector3 wanted, SFix retreat)
     {
         MatchPlayer me = Me;

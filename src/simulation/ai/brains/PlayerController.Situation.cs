@@ -5,7 +5,7 @@ namespace Simulation;
 // How the race for the ball stands.
 public partial class PlayerController
 {
-    /// Below this ratio a side is about to lose the ball, and players near it feel that at once.
+    /// <summary>Below this ratio a side is about to lose the ball, and players near it feel that at once.</summary>
     static readonly SFix kBallAlmostLost = SFix.kDotFour;
 
     public virtual void RefreshReachInfo()
@@ -37,7 +37,7 @@ public partial class PlayerController
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
 
-    /// What a skill asks for that stands in for a button.
+    /// <summary>What a skill asks for that stands in for a button.</summary>
     protected static UserCommandMode GetModeOf(ButtonFunction button) => button switch
     {
         e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
@@ -47,7 +47,7 @@ public partial class PlayerController
         _ => UserCommandMode.None,
     };
 
-    /// A person's order has begun, was taken back, or its moment has passed.
+    /// <summary>A person's order has begun, was taken back, or its moment has passed.</summary>
     protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
         ulong orderTime = 0, bool isLetGo = false)
     {

@@ -1,39 +1,39 @@
 namespace Simulation;
 
-/// What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run, and
-/// the orders for his body that follow from both.
+/// <summary>What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run,
+/// and the orders for his body that follow from both.</summary>
 public partial class PlayerController : PlayerControllerBase
 {
-    /// Ahead of every opponent by this much, nobody needs to hurry.
+    /// <summary>Ahead of every opponent by this much, nobody needs to hurry.</summary>
     static readonly SFix kReachAdvantageMargin = new(11, 10);
 
-    /// Where the player wants to run and how fast, in m/s.
+    /// <summary>Where the player wants to run and how fast, in m/s.</summary>
     protected FixVector3 moveDirection;
     protected SFix moveSpeed;
 
-    /// What the player perceives in this step.
+    /// <summary>What the player perceives in this step.</summary>
     [Scratch] protected MatchThreadedEvaluator evaluator = null!;
 
     // The race for the ball
     MatchPlayer? opponentFirstToBall;
-    /// Own time to the ball, in ms.
+    /// <summary>Own time to the ball, in ms.</summary>
     protected SFix reachTime;
     protected bool canPlayBall;
     protected bool canPlayBallUncontested;
     protected bool opponentCanPlayBall;
     protected bool winsBall;
     protected bool ownSideInControl;
-    /// Above 1 he is there before every opponent.
+    /// <summary>Above 1 he is there before every opponent.</summary>
     protected SFix reachAdvantage;
     protected SFix rawControlRatio;
     SFix controlFactor;
     int opponentMinReachTime;
 
-    /// When a person took this player over, and for how many ms that shows in his run.
+    /// <summary>When a person took this player over, and for how many ms that shows in his run.</summary>
     protected ulong takeOverTime;
     protected uint takeOverFadeMs;
 
-    /// How much staler than he is a keeper plays against a hard shot.
+    /// <summary>How much staler than he is a keeper plays against a hard shot.</summary>
     [Scratch] protected SFix staminaOffset;
 
     [Scratch] readonly FixSegment pathSegmentA = new();
@@ -46,10 +46,10 @@ public partial class PlayerController : PlayerControllerBase
     public MatchTeam GetOpponentTeam() => GetOwnTeam().GetOpponent();
     public SFix GetControlFactor() => controlFactor;
 
-    /// The player of an order; there always is one while a match runs.
+    /// <summary>The player of an order; there always is one while a match runs.</summary>
     protected MatchPlayer Me => (MatchPlayer)owner!;
     protected MatchTeam Team => Me.GetTeam();
-    /// The restart is his.
+    /// <summary>The restart is his.</summary>
     protected bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
 
     public override void Reset()
@@ -74,7 +74,7 @@ public partial class PlayerController : PlayerControllerBase
         opponentMinReachTime = 100;
     }
 
-    /// A player sees the world late by his reaction. Who has the ball, or is sent to it, sees it as it is.
+    /// <summary>A player sees the world late by his reaction. Who has the ball, or is sent to it, sees it as it is.</summary>
     public override void ProcessInput()
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
@@ -89,7 +89,7 @@ public partial class PlayerController : PlayerControllerBase
         evaluator = null!;
     }
 
-    /// 10000 = 1 m/s
+    /// <summary>10000 = 1 m/s</summary>
     public virtual void SetMoveIntent(FixVector3 direction, long speed)
     {
         moveDirection = direction;
@@ -98,7 +98,7 @@ public partial class PlayerController : PlayerControllerBase
 
     protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
 
-    /// Stand and look: at the ball, or ahead with it in his hands.
+    /// <summary>Stand and look: at the ball, or ahead with it in his hands.</summary>
     public virtual void IssueIdleMovement(PlayerCommandList commands)
     {
         // With the ball in his hands he first turns to where it is to go.
@@ -115,7 +115,7 @@ public partial class PlayerController : PlayerControllerBase
         command.isFree = false;
     }
 
-    /// Of the kick that is ordered already.
+    /// <summary>Of the kick that is ordered already.</summary>
     static FixVector3 GetKickDirection(PlayerCommandList commands)
     {
         foreach (var command in commands.commands)

@@ -1,18 +1,20 @@
 namespace Simulation;
 
-/// Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they stand.
+/// <summary>Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they
+/// stand.</summary>
 public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
     [Scratch] protected readonly MatchSimulation match;
 
-    /// A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come from.
+    /// <summary>A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come
+    /// from.</summary>
     protected int crossIntent = -1;
 
-    /// Where the user steers in this step; the player's own heading while the stick rests.
+    /// <summary>Where the user steers in this step; the player's own heading while the stick rests.</summary>
     protected FixVector3 inputDirection;
 
-    /// The keeper sees the ball go into his goal.
+    /// <summary>The keeper sees the ball go into his goal.</summary>
     public bool SaveAlert { get; set; }
 
     protected PlayerControllerBase(MatchSimulation match) => this.match = match;
@@ -22,30 +24,30 @@ public abstract class PlayerControllerBase : Undoable
     public int GetCrossIntent() => crossIntent;
     public FixVector3 GetInputDirection() => inputDirection;
 
-    /// The body needs its next clip: offer it what to do, the most wanted first.
+    /// <summary>The body needs its next clip: offer it what to do, the most wanted first.</summary>
     public virtual void Step(PlayerCommandList commands) { }
 
     public virtual void Reset() => SaveAlert = false;
 
     public virtual void SetOwner(MatchPlayerBase player) => owner = player;
 
-    /// In metres per second.
+    /// <summary>In metres per second.</summary>
     public virtual SFix GetMoveSpeed() => default;
 
     public virtual void CancelUserCommand() { }
 
-    /// A person has let go of a kick's button and waits for the ball to leave.
+    /// <summary>A person has let go of a kick's button and waits for the ball to leave.</summary>
     public virtual bool IsKickDue => false;
 
-    /// A person has pressed a kick's button, and the ball has not left yet.
+    /// <summary>A person has pressed a kick's button, and the ball has not left yet.</summary>
     public virtual bool IsAboutToKick => false;
 
-    /// Once per step, before the body moves.
+    /// <summary>Once per step, before the body moves.</summary>
     public virtual void ProcessInput() { }
 
     public virtual void Release() => owner = null;
 
-    /// How many ms late this player sees the world.
+    /// <summary>How many ms late this player sees the world.</summary>
     public virtual int GetReactionDelay()
     {
         var player = (MatchPlayer)owner!;

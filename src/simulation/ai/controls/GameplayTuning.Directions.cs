@@ -1,26 +1,26 @@
 namespace Simulation;
 
-/// The stick points into one of up to 16 sectors, so that four bits carry a direction to the other side.
+/// <summary>The stick points into one of up to 16 sectors, so that four bits carry a direction to the other side.</summary>
 public static partial class GameplayTuning
 {
     const int MaxSectors = 16;
 
-    /// 0 lies along +x, the next ones go round toward +y.
+    /// <summary>0 lies along +x, the next ones go round toward +y.</summary>
     public static int DirectionToSectorIndex(FixVector3 direction, int? sectors = null)
     {
         int count = CountSectors(sectors);
         return NearestSector(direction, count) % count;
     }
 
-    /// A direction of length 10000.
+    /// <summary>A direction of length 10000.</summary>
     public static FixVector3 SectorIndexToDirection(int index, int? sectors = null) =>
         FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
 
-    /// For sticks: how far they snap to the middle of a sector.
+    /// <summary>For sticks: how far they snap to the middle of a sector.</summary>
     public static SFix GetQuantizedDirectionBias() => TacticParamSet.GetInstance().GetParamTable()
         .GetFix("gameplay_quantizeddirectionbias", GameDefines.kDefaultQuantizedDirectionBias);
 
-    /// Turns a direction toward the middle of its sector, by the share `bias`; its length stays.
+    /// <summary>Turns a direction toward the middle of its sector, by the share `bias`; its length stays.</summary>
     public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
     {
         int count = CountSectors(sectors);

@@ -18,7 +18,8 @@ public sealed partial class HumanPlayerController
         firstIssuePending = false;
     }
 
-    /// A kick goes off when its button is let go, when a skill wants it to, or when nothing more can be charged.
+    /// <summary>A kick goes off when its button is let go, when a skill wants it to, or when nothing more can be
+    /// charged.</summary>
     bool WaitsForButton()
     {
         if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
@@ -31,7 +32,7 @@ public sealed partial class HumanPlayerController
             && highPassAllowed && crossIntent != 1;
     }
 
-    /// Of what the button can be held; at corners it grows more slowly and stays below two thirds.
+    /// <summary>Of what the button can be held; at corners it grows more slowly and stays below two thirds.</summary>
     SFix GetChargeFraction()
     {
         const int dead = 60, corner = 1540, play = 740;
@@ -57,7 +58,7 @@ public sealed partial class HumanPlayerController
         return userCommandButton == e_ButtonFunction_ShortPass ? BuildShortPass(commands, charge) : null;
     }
 
-    /// A skill may fix how hard he kicks, but not the kick for which it was not fired.
+    /// <summary>A skill may fix how hard he kicks, but not the kick for which it was not fired.</summary>
     SFix GetCharge(SFix charge)
     {
         bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
@@ -144,7 +145,7 @@ public sealed partial class HumanPlayerController
         command.isFree = false;
     }
 
-    /// None when he stands in his own half: then he clears the ball.
+    /// <summary>None when he stands in his own half: then he clears the ball.</summary>
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         const long inside = 10000;

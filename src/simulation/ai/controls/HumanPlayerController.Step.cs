@@ -96,10 +96,10 @@ public sealed partial class HumanPlayerController
         if (!isHis && Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
 
-    /// In radians.
+    /// <summary>In radians.</summary>
     static readonly SFix kSharpest = SFix.kOneAndHalf;
 
-    /// At full run he can't turn on the spot with the ball: the first touch goes aside, the next one back.
+    /// <summary>At full run he can't turn on the spot with the ball: the first touch goes aside, the next one back.</summary>
     FixVector3 BendAtFullRun(FixVector3 direction)
     {
         const long fullRun = 55000;
@@ -109,8 +109,8 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(turn) <= kSharpest ? direction : heading.RotateXY(kSharpest * SFixMath.Sign(turn));
     }
 
-    /// Whoever has played the ball back to his keeper still points at his own goal, and now it is the keeper who hears him:
-    /// close before it the ball is only carried away from it.
+    /// <summary>Whoever has played the ball back to his keeper still points at his own goal, and now it is the keeper who hears
+    /// him: close before it the ball is only carried away from it.</summary>
     FixVector3 TurnFromOwnGoal(FixVector3 direction)
     {
         const long near = 120000, besidePost = 20000;
@@ -121,7 +121,7 @@ public sealed partial class HumanPlayerController
         return isBeforeGoal && direction.x * side > 0 ? direction.WithX(-direction.x) : direction;
     }
 
-    /// While a kick is charged he runs on, and the slower the further he would have to turn.
+    /// <summary>While a kick is charged he runs on, and the slower the further he would have to turn.</summary>
     void PrepareForKick()
     {
         var heading = Me.GetRunDirection();
@@ -153,7 +153,7 @@ public sealed partial class HumanPlayerController
         else if (pressRouteShown) HideRoute();
     }
 
-    /// A pass of his side is his: he goes to meet it, even where an opponent may be there first.
+    /// <summary>A pass of his side is his: he goes to meet it, even where an opponent may be there first.</summary>
     bool IsPlayedTo() => match.GetPossessionTeamIndex() == Team.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
         && Team.GetControlledPlayer() == owner;
 
@@ -163,7 +163,7 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(toBall.AngleTo(moveDirection)) > limit;
     }
 
-    /// He has just had the ball and fights to get it back.
+    /// <summary>He has just had the ball and fights to get it back.</summary>
     bool IsInCloseDuel()
     {
         const int memory = 2000;
@@ -173,7 +173,7 @@ public sealed partial class HumanPlayerController
             && Team.GetSmoothedControlRatio() >= new SFix(11, 10);
     }
 
-    /// The movement is the last of the commands.
+    /// <summary>The movement is the last of the commands.</summary>
     void KeepOwnRun(PlayerCommandList commands)
     {
         for (int i = commands.commands.Count - 1; i >= 0; i--)

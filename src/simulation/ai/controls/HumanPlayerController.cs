@@ -2,18 +2,18 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// What a person has asked for and is still waiting to see.
+/// <summary>What a person has asked for and is still waiting to see.</summary>
 public enum UserCommandMode
 {
     None,
-    /// A tackle or pressing.
+    /// <summary>A tackle or pressing.</summary>
     Defence,
-    /// A pass or shot: the longer its button is held, the harder.
+    /// <summary>A pass or shot: the longer its button is held, the harder.</summary>
     Ball,
 }
 
-/// Turns a person's buttons and stick into what his player does. It moves from player to player with him.
-/// Directions: one long = 10000. Speeds: 10000 = 1 m/s. Times: ms.
+/// <summary>Turns a person's buttons and stick into what his player does. It moves from player to player with him.
+/// Directions: one long = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
     const int kHoldLimitMs = 800;
@@ -24,22 +24,23 @@ public sealed partial class HumanPlayerController : PlayerController
 
     UserCommandMode userCommandMode;
     ButtonFunction userCommandButton = e_ButtonFunction_ShortPass;
-    /// When the button went down.
+    /// <summary>When the button went down.</summary>
     ulong commandTime;
-    /// Since the button was let go, or the kick handed on.
+    /// <summary>Since the button was let go, or the kick handed on.</summary>
     int userCommandReleaseMs;
     int chargeMs;
-    /// The first swipe while the button is held.
+    /// <summary>The first swipe while the button is held.</summary>
     SwipeDirection userSwipeDirection;
-    /// All kicks of one press go to the receiver that the first one found.
+    /// <summary>All kicks of one press go to the receiver that the first one found.</summary>
     MatchPlayer? passReceiver;
     bool commandIssued;
     bool firstIssuePending = true;
     bool highPassAllowed;
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
-    /// Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the ball.
+    /// <summary>Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the
+    /// ball.</summary>
     FixVector3 kickAim;
-    /// The grass shows where his pass goes, or whom he presses.
+    /// <summary>The grass shows where his pass goes, or whom he presses.</summary>
     bool passRouteShown, pressRouteShown;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
@@ -49,12 +50,13 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     public InputController GetInputController() => inputController;
-    /// How long the button of a kick has been held; 800 and more is full power.
+    /// <summary>How long the button of a kick has been held; 800 and more is full power.</summary>
     public int ChargeMs => chargeMs;
 
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
-    /// What a skill makes of the kick that he has ordered. Moves without a kick, like a step-over, take nothing away.
+    /// <summary>What a skill makes of the kick that he has ordered. Moves without a kick, like a step-over, take nothing
+    /// away.</summary>
     SpecialMoveCommand TimedMove =>
         Me.Skills.GetTimedMoveCommand().ForKick(userCommandButton == e_ButtonFunction_Shot);
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
@@ -105,7 +107,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     // Stick
 
-    /// Where the person wants to go. False while the stick rests: then he looks where he looks.
+    /// <summary>Where the person wants to go. False while the stick rests: then he looks where he looks.</summary>
     bool ReadStick(out FixVector3 direction, out long speed)
     {
         var heading = Me.GetRunDirection();
@@ -126,7 +128,8 @@ public sealed partial class HumanPlayerController : PlayerController
         return isSteered;
     }
 
-    /// Behind the lines there is room for a run-up and a slide, then come the boards: along them he may still run.
+    /// <summary>Behind the lines there is room for a run-up and a slide, then come the boards: along them he may still
+    /// run.</summary>
     void StayBeforeBoards(ref FixVector3 direction, ref long speed)
     {
         const long behindGoal = 55000, besideLine = 25000;
@@ -139,7 +142,7 @@ public sealed partial class HumanPlayerController : PlayerController
         direction = direction.NormalizedOr(Me.GetRunDirection());
     }
 
-    /// Where the stick itself points: kicks go there from the first moment on.
+    /// <summary>Where the stick itself points: kicks go there from the first moment on.</summary>
     bool ReadAim(out FixVector3 direction)
     {
         var heading = Me.GetRunDirection();
@@ -192,7 +195,7 @@ public sealed partial class HumanPlayerController : PlayerController
         }
     }
 
-    /// He has ordered a kick that has not begun, and presses for another one.
+    /// <summary>He has ordered a kick that has not begun, and presses for another one.</summary>
     bool IsTakenBack()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
@@ -210,7 +213,7 @@ public sealed partial class HumanPlayerController : PlayerController
         else ChooseKick();
     }
 
-    /// Below 0 he thinks of winning the ball, otherwise of playing it.
+    /// <summary>Below 0 he thinks of winning the ball, otherwise of playing it.</summary>
     SFix GetStance()
     {
         const long high = 15000;
@@ -238,7 +241,7 @@ public sealed partial class HumanPlayerController : PlayerController
         commandTime = match.GetMatchTimeMs();
     }
 
-    /// Of several new buttons the last one here counts.
+    /// <summary>Of several new buttons the last one here counts.</summary>
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
@@ -249,7 +252,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartDefence(ButtonFunction button) => Begin(UserCommandMode.Defence, button);
 
-    /// Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.
+    /// <summary>Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.</summary>
     void ChooseKick()
     {
         // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.

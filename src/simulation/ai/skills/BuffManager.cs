@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// The buffs in force on one player, and what they add to his statistics. Times are of live play.
+/// <summary>The buffs in force on one player, and what they add to his statistics. Times are of live play.</summary>
 public sealed class BuffManager : Undoable
 {
-    /// Weakens its bearer: a cleanse takes it away, protection keeps it off.
+    /// <summary>Weakens its bearer: a cleanse takes it away, protection keeps it off.</summary>
     public const int kHarmful = 2;
 
     [Scratch] readonly MatchPlayer owner;
     [Scratch] readonly MatchSimulation match;
-    /// In the order in which they came: shares of a statistic build on one another.
+    /// <summary>In the order in which they came: shares of a statistic build on one another.</summary>
     readonly RecordList<BuffRecord> buffs = new(static (to, from) => to.CopyFrom(from));
 
     public BuffManager(MatchPlayer owner, MatchSimulation match)
@@ -26,7 +26,7 @@ public sealed class BuffManager : Undoable
 
     public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
 
-    /// `value`: of the skill, for buffs that take their strength from it.
+    /// <summary>`value`: of the skill, for buffs that take their strength from it.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -48,7 +48,7 @@ public sealed class BuffManager : Undoable
         }
     }
 
-    /// A group holds so many buffs; a new one may push out one that matters less.
+    /// <summary>A group holds so many buffs; a new one may push out one that matters less.</summary>
     bool MakeRoom(Config.PlayerBuffDefine row)
     {
         int members = 0, weakest = -1;
@@ -92,7 +92,7 @@ public sealed class BuffManager : Undoable
         SkillUtil.SetupBuffTiming(record, row, owner);
     }
 
-    /// [mode, property that it is taken from, factor, property that changes].
+    /// <summary>[mode, property that it is taken from, factor, property that changes].</summary>
     bool AddComputedChange(BuffRecord record, Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
     {
         if (row.PropTransform.Count == 0 || row.PropTransform[0] == 0) return true;
@@ -106,7 +106,7 @@ public sealed class BuffManager : Undoable
         return AddChange(record, row.PropTransform[3], (int)(amount * row.PropTransform[2]));
     }
 
-    /// A first id below 0 means all white statistics of that type.
+    /// <summary>A first id below 0 means all white statistics of that type.</summary>
     bool AddListedChanges(BuffRecord record, Config.PlayerBuffDefine row)
     {
         if (row.BuffPropID.Count == 0 || row.BuffPropID[0] == 0) return true;
@@ -154,7 +154,7 @@ public sealed class BuffManager : Undoable
         if (index >= 0) buffs.RemoveAt(index);
     }
 
-    /// Takes away what weakens him, with what it looks like.
+    /// <summary>Takes away what weakens him, with what it looks like.</summary>
     public void CleanseBuffs()
     {
         for (int i = 0; i < buffs.Count;)
@@ -166,7 +166,7 @@ public sealed class BuffManager : Undoable
 
     public void Reset() => buffs.Clear();
 
-    /// Takes away what is over and adds up the rest anew.
+    /// <summary>Takes away what is over and adds up the rest anew.</summary>
     public void Step()
     {
         ulong now = match.GetMatchClock();

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Where a skill comes from, and so which kind of event file describes it.
+/// <summary>Where a skill comes from, and so which kind of event file describes it.</summary>
 public enum EventFileKind
 {
     None,

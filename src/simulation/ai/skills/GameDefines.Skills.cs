@@ -4,16 +4,16 @@ namespace Simulation;
 
 public sealed partial class GameDefines
 {
-    /// How much of an attribute the defence of the other player takes away.
+    /// <summary>How much of an attribute the defence of the other player takes away.</summary>
     public SFix PersonalDefenseFactor { get; private set; }
-    /// Least and most that green statistics make of a loss of stamina.
+    /// <summary>Least and most that green statistics make of a loss of stamina.</summary>
     public SFix DamagePercentMin { get; private set; }
     public SFix DamagePercentMax { get; private set; }
-    /// Share in percent at which a player counts as out of place.
+    /// <summary>Share in percent at which a player counts as out of place.</summary>
     public int UnadaptRoleDevalue { get; private set; }
-    /// Of the ball, in m/s.
+    /// <summary>Of the ball, in m/s.</summary>
     public int FatigueDamageMinSpeed { get; private set; }
-    /// A shot that flies longer than this many seconds does not tire the keeper.
+    /// <summary>A shot that flies longer than this many seconds does not tire the keeper.</summary>
     public int ShotFatigueValid { get; private set; }
 
     void InitSkills(Config.Table tables)
@@ -34,7 +34,7 @@ public sealed partial class GameDefines
         DamagePercentMax = new SFix(max, 100);
     }
 
-    /// Older tables lack it, and a match can do without.
+    /// <summary>Older tables lack it, and a match can do without.</summary>
     static int GetFatigueDamageMinSpeed(Config.Table tables)
     {
         const string name = "FatigueDamageMinSpeed";

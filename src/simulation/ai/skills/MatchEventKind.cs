@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What can set off a skill. The numbers, and the odd spellings, stand in the skill files.
+/// <summary>What can set off a skill. The numbers, and the odd spellings, stand in the skill files.</summary>
 public enum MatchEventKind
 {
     None = 0,
@@ -54,7 +54,7 @@ public enum MatchEventKind
     SetPiece = 101,
 }
 
-/// A task that a player has for a while, beside his place in the formation.
+/// <summary>A task that a player has for a while, beside his place in the formation.</summary>
 public enum SpecialRoleType
 {
     PossessionCollision = 1,

@@ -8,8 +8,8 @@ public sealed partial class MatchScratch
     public readonly SkillChain skillChain = new();
 }
 
-/// Skill events that set off one another inside one step. A faulty file can make them go round in circles; then the whole
-/// chain stops.
+/// <summary>Skill events that set off one another inside one step. A faulty file can make them go round in circles; then the
+/// whole chain stops.</summary>
 [Scratch]
 public sealed class SkillChain
 {
@@ -29,7 +29,7 @@ public sealed class SkillChain
         }
     }
 
-    /// False: the event must not run.
+    /// <summary>False: the event must not run.</summary>
     public bool Enter(SkillSystem skill, SkillDefine define)
     {
         if (broken) return false;
@@ -49,7 +49,7 @@ public sealed class SkillChain
         if (--depth == 0) broken = false;
     }
 
-    /// Lists that nobody else writes into until the event that asks for them is over.
+    /// <summary>Lists that nobody else writes into until the event that asks for them is over.</summary>
     public void GetRageLists(out List<MatchPlayer> targets, out List<SFix> amounts)
     {
         targets = this.targets[depth];

@@ -6,24 +6,24 @@ public delegate void TriggerHandlerC();
 public delegate void TriggerHandlerD(in TriggerArguments arguments);
 public delegate void TriggerHandlerE(MatchPeriod period);
 
-/// What a match event says. Which fields are set depends on its kind.
+/// <summary>What a match event says. Which fields are set depends on its kind.</summary>
 public readonly struct TriggerArguments
 {
-    /// Who did it, or whom it happened to.
+    /// <summary>Who did it, or whom it happened to.</summary>
     public MatchPlayer? Player { get; init; }
-    /// The opponent he met.
+    /// <summary>The opponent he met.</summary>
     public MatchPlayer? Other { get; init; }
-    /// A SpecialMoveCommand, PlayerActionType, SpecialRoleType or MatchPeriod.
+    /// <summary>A SpecialMoveCommand, PlayerActionType, SpecialRoleType or MatchPeriod.</summary>
     public int Value { get; init; }
-    /// RoutineActivated.
+    /// <summary>RoutineActivated.</summary>
     public RoutineActivation? Routine { get; init; }
-    /// RageChange: whose stamina changed, how much in the same order, and the skill that did it.
+    /// <summary>RageChange: whose stamina changed, how much in the same order, and the skill that did it.</summary>
     public List<MatchPlayer>? Targets { get; init; }
     public List<SFix>? Amounts { get; init; }
     public SkillSystem? Skill { get; init; }
 }
 
-/// A tactic routine starts. Handlers write into Modifiers; each step then counts (1 + modifier) times.
+/// <summary>A tactic routine starts. Handlers write into Modifiers; each step then counts (1 + modifier) times.</summary>
 public sealed class RoutineActivation
 {
     public int TeamIndex;
@@ -33,7 +33,7 @@ public sealed class RoutineActivation
     public SkillPlayKind PlayKind;
 }
 
-/// Tells skills, and whoever else asks, what happens in the match. Handlers run at once, inside the step.
+/// <summary>Tells skills, and whoever else asks, what happens in the match. Handlers run at once, inside the step.</summary>
 public sealed class MatchTriggerEventHub : ISnapshots
 {
     public readonly TriggerList<TriggerHandlerB> BallOwnerInDistance = new();
@@ -98,7 +98,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void Raise(MatchEventKind kind, MatchPlayer? player, MatchPlayer? other) =>
         Raise(kind, new TriggerArguments { Player = player, Other = other });
 
-    /// Kinds that the hub fires by its own clock, and those that are no business of it, do nothing.
+    /// <summary>Kinds that the hub fires by its own clock, and those that are no business of it, do nothing.</summary>
     public void Raise(MatchEventKind kind, in TriggerArguments arguments)
     {
         switch (kind)
@@ -134,7 +134,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
         }
     }
 
-    /// Once per step of the match.
+    /// <summary>Once per step of the match.</summary>
     public void Step()
     {
         FireClickButton();
@@ -153,7 +153,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
         if (!PeriodicHolder.IsEmpty && match?.GetPossessionPlayer() is { } holder) Fire(PeriodicHolder, holder);
     }
 
-    /// After a restart the polled triggers look at the new situation at once.
+    /// <summary>After a restart the polled triggers look at the new situation at once.</summary>
     public void ResetSituation() => periodicCountdown = 0;
 
     public void ClearAll()
@@ -195,7 +195,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void ClearSnapshots() => snapshots.Clear();
 }
 
-/// Who listened to what. The sequences are shared with the hub, never copied.
+/// <summary>Who listened to what. The sequences are shared with the hub, never copied.</summary>
 public sealed class TriggerEventSnapshot
 {
     public const int kLists = 28;

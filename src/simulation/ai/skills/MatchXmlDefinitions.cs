@@ -3,7 +3,7 @@ using System.Xml;
 
 namespace Simulation;
 
-/// Reads skill event files, and tells whether a pitch area belongs to a set of them.
+/// <summary>Reads skill event files, and tells whether a pitch area belongs to a set of them.</summary>
 public static class MatchXmlDefinitions
 {
     const string kSkillEventPrefix = "SkillEvent_";
@@ -21,7 +21,7 @@ public static class MatchXmlDefinitions
         return $"{prefix}{id}.xml";
     }
 
-    /// The files come from a server: they may neither bring own document types nor refer to others.
+    /// <summary>The files come from a server: they may neither bring own document types nor refer to others.</summary>
     public static XmlElement LoadXmlRoot(byte[] file)
     {
         var settings = new XmlReaderSettings { DtdProcessing = DtdProcessing.Prohibit, XmlResolver = null };
@@ -31,7 +31,7 @@ public static class MatchXmlDefinitions
         return document.DocumentElement!;
     }
 
-    /// Null when there are no events, and when any of them is faulty.
+    /// <summary>Null when there are no events, and when any of them is faulty.</summary>
     public static List<SkillDefine>? ParseEvents(MatchPlayer? player, IReadOnlyList<XmlElement>? events, int skillId)
     {
         if (events == null || events.Count == 0) return null;
@@ -78,7 +78,7 @@ public static class MatchXmlDefinitions
         return define;
     }
 
-    /// Some conditions say something about the event itself.
+    /// <summary>Some conditions say something about the event itself.</summary>
     static void TakeOver(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
     {
         int[]? values = condition.values;
@@ -157,7 +157,7 @@ public static class MatchXmlDefinitions
         _ => EventNodeKind.None,
     };
 
-    /// Area n is bit n - 1.
+    /// <summary>Area n is bit n - 1.</summary>
     public static long BuildZoneMask(IReadOnlyList<int>? zones)
     {
         long mask = 0;
@@ -185,7 +185,7 @@ public static class MatchXmlDefinitions
             ? value
             : throw new FormatException($"<{element.Name}> {name}=\"{text}\" is no whole number.");
 
-    /// "3|5": anything that is no number reads as 0.
+    /// <summary>"3|5": anything that is no number reads as 0.</summary>
     static int[]? ParseList(string? text)
     {
         if (string.IsNullOrEmpty(text)) return null;
@@ -196,7 +196,7 @@ public static class MatchXmlDefinitions
         return values;
     }
 
-    /// "255,128,0"
+    /// <summary>"255,128,0"</summary>
     static FloatColor ParseColor(string text)
     {
         string[] pieces = text.Split(',');

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// One tile of the pitch: as the tables have it, in whole metres, and its bounds on the pitch of this match.
+/// <summary>One tile of the pitch: as the tables have it, in whole metres, and its bounds on the pitch of this match.</summary>
 public sealed class PitchArea
 {
     public int id;
@@ -9,10 +9,10 @@ public sealed class PitchArea
     public int width;
     public int height;
 
-    /// Smallest x and y, largest x and y; 10000 = 1 m.
+    /// <summary>Smallest x and y, largest x and y; 10000 = 1 m.</summary>
     public long[]? bounds;
 
-    /// The id stays each area's own.
+    /// <summary>The id stays each area's own.</summary>
     public void CopyFrom(PitchArea source)
     {
         startX = source.startX;

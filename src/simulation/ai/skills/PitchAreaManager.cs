@@ -1,15 +1,15 @@
 namespace Simulation;
 
-/// The numbered areas of this match's pitch, and the groups that skills and tactics ask for. The tables define them for
-/// one pitch; on another they grow and shrink with it. Areas of the first half of the numbers lie at x >= 0, and area n
-/// lies opposite area count + 1 - n.
+/// <summary>The numbered areas of this match's pitch, and the groups that skills and tactics ask for. The tables define them for
+/// one pitch; on another they grow and shrink with it. Areas of the first half of the numbers lie at x &gt;= 0, and area n
+/// lies opposite area count + 1 - n.</summary>
 public sealed class PitchAreaManager
 {
-    /// The match whose pitch the areas were drawn on.
+    /// <summary>The match whose pitch the areas were drawn on.</summary>
     const int BaseMatchDefine = 1;
 
     readonly GameDefines defines;
-    /// Areas as the tables have them, by number - 1; their bounds are those of this match's pitch.
+    /// <summary>Areas as the tables have them, by number - 1; their bounds are those of this match's pitch.</summary>
     readonly PitchArea[] areas;
     readonly Dictionary<int, PitchZoneFlags> areaGroupMasks = new();
 
@@ -46,7 +46,8 @@ public sealed class PitchAreaManager
             areaGroupMasks.Add(group.ID, (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(group.Area));
     }
 
-    /// The tables count from a corner, x across the pitch and y along it; the match from the middle, x along it.
+    /// <summary>The tables count from a corner, x across the pitch and y along it; the match from the middle, x along
+    /// it.</summary>
     static void GetBounds(PitchArea area, long halfWidth, long halfHeight, Span<long> bounds)
     {
         bounds[0] = halfWidth - area.startY * 10000L - area.height * 10000L;
@@ -57,8 +58,8 @@ public sealed class PitchAreaManager
         if (bounds[1] > bounds[3]) (bounds[1], bounds[3]) = (bounds[3], bounds[1]);
     }
 
-    /// The number of the area that holds a point; 0: none. Whoever stands off the pitch counts as on its edge.
-    /// `last`: the area that held it before, as a rule it still does.
+    /// <summary>The number of the area that holds a point; 0: none. Whoever stands off the pitch counts as on its edge.
+    /// `last`: the area that held it before, as a rule it still does.</summary>
     public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
         long x = Inside(point.x, defines.pitchHalfWL), y = Inside(point.y, defines.pitchHalfHL);
@@ -79,7 +80,7 @@ public sealed class PitchAreaManager
 
     static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
 
-    /// `side`: x sign of the goal from which the pitch is looked at.
+    /// <summary>`side`: x sign of the goal from which the pitch is looked at.</summary>
     public bool IsAreaInGroup(int areaId, int side, int group)
     {
         if (side == 1) areaId = areas.Length - areaId + 1;
@@ -90,11 +91,11 @@ public sealed class PitchAreaManager
         return false;
     }
 
-    /// Whether a player stands in a group of areas, seen from his own goal.
+    /// <summary>Whether a player stands in a group of areas, seen from his own goal.</summary>
     public bool GetPlayerAreaValue(MatchPlayer? player, int group) =>
         player != null && IsAreaInGroup(player.PitchAreaId, player.GetTeam().GetDefendedSide(), group);
 
-    /// The rectangle that neighbouring areas cover together: least x and y, greatest x and y.
+    /// <summary>The rectangle that neighbouring areas cover together: least x and y, greatest x and y.</summary>
     public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination)
     {
         Span<int> sorted = stackalloc int[areaIds.Length];

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// A chain from one player to another.
+/// <summary>A chain from one player to another.</summary>
 public sealed class PlayerChain : TimedRecord
 {
     public string effectName = "";
     public MatchPlayer? toPlayer;
-    /// It has fired, or has lost what it was for: it goes in the next step.
+    /// <summary>It has fired, or has lost what it was for: it goes in the next step.</summary>
     public bool ended;
 
     public override void Reset()
@@ -25,8 +25,8 @@ public sealed class PlayerChain : TimedRecord
     }
 }
 
-/// Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view stretches
-/// what the signals name.
+/// <summary>Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view
+/// stretches what the signals name.</summary>
 public abstract class PlayerEffectBase : Undoable
 {
     [Scratch] protected readonly MatchPlayer player;
@@ -34,7 +34,7 @@ public abstract class PlayerEffectBase : Undoable
     [Scratch] readonly ulong lineTriggerDelay;
     readonly RecordList<PlayerChain> chains = new(static (to, from) => to.CopyFrom(from));
 
-    /// A chain fires when it is older than `lineTriggerDelay` ms of live play.
+    /// <summary>A chain fires when it is older than `lineTriggerDelay` ms of live play.</summary>
     protected PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
     {
         this.player = player;
@@ -44,10 +44,10 @@ public abstract class PlayerEffectBase : Undoable
 
     protected abstract string NoTarget { get; }
 
-    /// Whom the chain meets, if it fires now.
+    /// <summary>Whom the chain meets, if it fires now.</summary>
     protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
 
-    /// It has no purpose any more.
+    /// <summary>It has no purpose any more.</summary>
     protected abstract bool IsLost(PlayerChain chain);
 
     public void AddChain(string effectName, int durationMs, MatchPlayer? target)
@@ -97,10 +97,10 @@ public abstract class PlayerEffectBase : Undoable
     }
 }
 
-/// To a team-mate: an opponent who dribbles into it sets it off. It breaks when the own side gets the ball.
+/// <summary>To a team-mate: an opponent who dribbles into it sets it off. It breaks when the own side gets the ball.</summary>
 public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 800)
 {
-    /// 0.8 m
+    /// <summary>0.8 m</summary>
     static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
 
     protected override string NoTarget => "沒有找到合适的队友"; // no team-mate fits
@@ -117,7 +117,7 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
     }
 }
 
-/// To the opponent on the ball: it sets off when he stays near, and breaks when he loses the ball.
+/// <summary>To the opponent on the ball: it sets off when he stays near, and breaks when he loses the ball.</summary>
 public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 1800)
 {
     static readonly SFix contactRadius = 8;

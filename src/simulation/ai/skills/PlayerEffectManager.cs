@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// What becomes of an effect on a player.
+/// <summary>What becomes of an effect on a player.</summary>
 public enum EffectAction
 {
     Add = 1,
-    /// It plays its end.
+    /// <summary>It plays its end.</summary>
     Stop,
     Delete,
-    /// It begins again.
+    /// <summary>It begins again.</summary>
     ReActive,
 }
 
-/// An effect that somebody asked for.
+/// <summary>An effect that somebody asked for.</summary>
 public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
-    /// Replays show it too.
+    /// <summary>Replays show it too.</summary>
     public bool requestFlag = true;
 
     public override void Reset()
@@ -33,18 +33,18 @@ public sealed class EffectRequest : TimedRecord
     }
 }
 
-/// Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live play:
-/// while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
-/// player by itself it also ends by itself.
+/// <summary>Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live
+/// play: while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
+/// player by itself it also ends by itself.</summary>
 public sealed class PlayerEffectManager : Undoable
 {
     public const string kShieldThroughEffect = "Fx_body_shield_through", kStruckEffect = "Fx_body_strike3";
 
     const ulong kNever = ulong.MaxValue;
-    /// An effect ends so much earlier, and its end plays so long.
+    /// <summary>An effect ends so much earlier, and its end plays so long.</summary>
     const ulong kEarlier = 500, kFinish = 1000;
 
-    /// One for each name: what he wears, and when that changes next.
+    /// <summary>One for each name: what he wears, and when that changes next.</summary>
     sealed class WornEffect : ResettableItem
     {
         public string effectName = "";
@@ -81,13 +81,13 @@ public sealed class PlayerEffectManager : Undoable
         this.match = match;
     }
 
-    /// Tables write "0" where there is no effect.
+    /// <summary>Tables write "0" where there is no effect.</summary>
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
-    /// `durationMs` 0: until it is stopped.
+    /// <summary>`durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs) => Request(name, durationMs);
 
-    /// `settings`: duration, how it is scaled, by how much. `options` beginning with 1 keep it out of replays.
+    /// <summary>`settings`: duration, how it is scaled, by how much. `options` beginning with 1 keep it out of replays.</summary>
     public void AddSkillEffect(string name, int[] settings, int[]? options) =>
         Request(name, settings[0], settings[1], settings[2], options is not [1, ..]);
 
@@ -146,7 +146,7 @@ public sealed class PlayerEffectManager : Undoable
         return null;
     }
 
-    /// However many asked for it.
+    /// <summary>However many asked for it.</summary>
     public void StopEffect(string name)
     {
         if (IsNoEffect(name)) return;
@@ -222,7 +222,7 @@ public sealed class PlayerEffectManager : Undoable
                 Text: effect.effectName));
     }
 
-    /// Play has stopped: he wears nothing any more.
+    /// <summary>Play has stopped: he wears nothing any more.</summary>
     public void ClearEffects()
     {
         for (int i = 0; i < effects.Count; i++)

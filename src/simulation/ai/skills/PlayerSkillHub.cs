@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.
+/// <summary>What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.</summary>
 public sealed class PlayerSkillHub : Undoable
 {
     [Scratch] readonly MatchPlayer owner;
@@ -8,10 +8,10 @@ public sealed class PlayerSkillHub : Undoable
     readonly PlayerShowEffect showEffect;
     readonly OpponentChainEffect pitchEffect;
 
-    /// Until then harmful buffs and opponents' chains do not take.
+    /// <summary>Until then harmful buffs and opponents' chains do not take.</summary>
     ulong protectedUntil;
 
-    /// He wears what belongs to his place in the formation.
+    /// <summary>He wears what belongs to his place in the formation.</summary>
     bool dressed;
 
     public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
@@ -26,7 +26,7 @@ public sealed class PlayerSkillHub : Undoable
     public BuffManager Buffs { get; }
     public PlayerEffectManager Effects { get; }
 
-    /// Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.
+    /// <summary>Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.</summary>
     public SVector3 GetTargetPoint()
     {
         if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
@@ -38,7 +38,8 @@ public sealed class PlayerSkillHub : Undoable
         };
     }
 
-    /// `value`: of the skill, for buffs that take their strength from it. The effect shows even where the buff finds no room.
+    /// <summary>`value`: of the skill, for buffs that take their strength from it. The effect shows even where the buff finds no
+    /// room.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -64,17 +65,17 @@ public sealed class PlayerSkillHub : Undoable
         protectedUntil = match.GetMatchClock() + (ulong)durationMs;
     }
 
-    /// A chain to a team-mate.
+    /// <summary>A chain to a team-mate.</summary>
     public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) =>
         showEffect.AddChain(effect, durationMs, target);
 
-    /// A chain to an opponent.
+    /// <summary>A chain to an opponent.</summary>
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
     {
         if (match.GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
     }
 
-    /// Every third step, and only while the ball is in play.
+    /// <summary>Every third step, and only while the ball is in play.</summary>
     public void Step()
     {
         Buffs.Step();
@@ -91,7 +92,7 @@ public sealed class PlayerSkillHub : Undoable
         foreach (string effect in owner.FormationFxNames) Effects.AddEffect(effect, 0);
     }
 
-    /// The ball is out of play: nothing that shows survives that. Buffs do.
+    /// <summary>The ball is out of play: nothing that shows survives that. Buffs do.</summary>
     public void ClearEffects()
     {
         dressed = false;

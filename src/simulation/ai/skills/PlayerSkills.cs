@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Where a skill wants his shots to go.
+/// <summary>Where a skill wants his shots to go.</summary>
 public enum ShotAimMode
 {
     None,
@@ -8,12 +8,12 @@ public enum ShotAimMode
     BestShotAngle,
 }
 
-/// A footballer's own skills, and what skills let him do for a while. Times are of live play.
+/// <summary>A footballer's own skills, and what skills let him do for a while. Times are of live play.</summary>
 public sealed class PlayerSkills : Undoable
 {
-    /// The hub steps every third step.
+    /// <summary>The hub steps every third step.</summary>
     const int kHubSteps = 3;
-    /// Techniques that every player has.
+    /// <summary>Techniques that every player has.</summary>
     static ReadOnlySpan<int> CommonTechniques => [999, 998, 997];
 
     [Scratch] readonly MatchPlayer player;
@@ -32,18 +32,18 @@ public sealed class PlayerSkills : Undoable
         match = player.GetMatch();
     }
 
-    /// His personal skill. None until he is on the pitch.
+    /// <summary>His personal skill. None until he is on the pitch.</summary>
     public SkillComboTrigger? Personal { get; private set; }
     public IReadOnlyList<SkillKeyTrigger> Techniques => techniques;
-    /// What skills have put on him.
+    /// <summary>What skills have put on him.</summary>
     public PlayerSkillHub? Hub { get; private set; }
-    /// Until then none of his skills can be fired.
+    /// <summary>Until then none of his skills can be fired.</summary>
     public ulong SkillCooldownEnd { get; private set; }
-    /// Charge in ms that a skill gives his kicks; 0: none.
+    /// <summary>Charge in ms that a skill gives his kicks; 0: none.</summary>
     public int KickCharge => IsTimedEffectOn ? kickCharge : 0;
-    /// Where the shots go that a skill has granted him.
+    /// <summary>Where the shots go that a skill has granted him.</summary>
     public ShotAimMode ShotAim => IsTimedEffectOn ? shotAim : ShotAimMode.None;
-    /// In percent of the way from the middle of the goal to the post.
+    /// <summary>In percent of the way from the middle of the goal to the post.</summary>
     public int ShotAimParameter => shotAimParameter;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
@@ -92,7 +92,7 @@ public sealed class PlayerSkills : Undoable
         Hub?.Step();
     }
 
-    /// Before a match that begins anew.
+    /// <summary>Before a match that begins anew.</summary>
     public void ResetState()
     {
         SkillCooldownEnd = 0;
@@ -101,7 +101,7 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in techniques) technique.ResetState();
     }
 
-    /// Before a restart.
+    /// <summary>Before a restart.</summary>
     public void ResetSituation()
     {
         hubCountdown = kHubSteps;
@@ -110,21 +110,21 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in techniques) technique.ResetSituation();
     }
 
-    /// The technique ids of his slots, locked ones too.
+    /// <summary>The technique ids of his slots, locked ones too.</summary>
     public void CollectTechIds(HashSet<int> ids)
     {
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
-    /// The button of his personal skill while it is ready for one.
+    /// <summary>The button of his personal skill while it is ready for one.</summary>
     public ButtonFunction GetReadyButton() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
         ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
-    /// Where his skills want him in the formation, as an offset; zero: nowhere else.
+    /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>
     public SVector3 GetFormationOffset() => buffStates.Count == 0 ? default : Hub?.GetTargetPoint() ?? default;
 
-    /// No skill waits for the end of a press of this button.
+    /// <summary>No skill waits for the end of a press of this button.</summary>
     public bool IsInputReady(InputButton button)
     {
         if (Personal?.IsInputLocked(button) == true) return false;
@@ -133,7 +133,7 @@ public sealed class PlayerSkills : Undoable
         return true;
     }
 
-    /// A running lock is not made longer.
+    /// <summary>A running lock is not made longer.</summary>
     public void StartSkillCooldown(ulong ms)
     {
         ulong now = match.GetMatchClock();
@@ -146,7 +146,7 @@ public sealed class PlayerSkills : Undoable
     public TechniqueActivationRecord? FindActiveMarkedBuff() => FindBuff(true, null);
     public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindBuff(false, kind);
 
-    /// The one that goes first: the smallest priority number below 100.
+    /// <summary>The one that goes first: the smallest priority number below 100.</summary>
     TechniqueActivationRecord? FindBuff(bool markedOnly, TechniqueActionKind? kind)
     {
         ulong now = match.GetMatchClock();
@@ -173,7 +173,7 @@ public sealed class PlayerSkills : Undoable
 
     public void ClearBuffStates() => buffStates.Clear();
 
-    /// Each technique that hurts makes one injury likelier.
+    /// <summary>Each technique that hurts makes one injury likelier.</summary>
     public SFix ConsumeHurtBuffs()
     {
         SFix sum = default;
@@ -186,7 +186,7 @@ public sealed class PlayerSkills : Undoable
         return sum;
     }
 
-    /// A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.
+    /// <summary>A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.</summary>
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
         kickCharge = shotAimParameter = 0;
@@ -202,14 +202,14 @@ public sealed class PlayerSkills : Undoable
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
-    /// Without a move: his kicks are just as hard for a while.
+    /// <summary>Without a move: his kicks are just as hard for a while.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
         kickCharge = charge;
         timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
     }
 
-    /// While play stands no move ends, so none counts: it would keep the taker from his kick.
+    /// <summary>While play stands no move ends, so none counts: it would keep the taker from his kick.</summary>
     public SpecialMoveCommand GetTimedMoveCommand() =>
         IsTimedEffectOn && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

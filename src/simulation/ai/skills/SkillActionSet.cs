@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// A skill of a whole side; a tactic routine fires it for the player who completed the routine.
+/// <summary>A skill of a whole side; a tactic routine fires it for the player who completed the routine.</summary>
 public sealed class SkillActionSet : SkillSystem
 {
-    /// The other side may not exist yet.
+    /// <summary>The other side may not exist yet.</summary>
     public SkillActionSet(int skillId, MatchTeam team) : base(skillId, team, null, EventFileKind.TeamStrategy)
     {
         if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row)
@@ -13,7 +13,7 @@ public sealed class SkillActionSet : SkillSystem
             LoadEvents();
     }
 
-    /// `value`: energy of the routine.
+    /// <summary>`value`: energy of the routine.</summary>
     public void Activate(MatchPlayer player, SFix value)
     {
         this.player = player;
@@ -21,6 +21,6 @@ public sealed class SkillActionSet : SkillSystem
         OnActive();
     }
 
-    /// Whom the side's person controls now, else who gets to the ball first.
+    /// <summary>Whom the side's person controls now, else who gets to the ball first.</summary>
     protected override MatchPlayer? GetPlayer() => team.GetActiveSlotPlayer() ?? team.GetFirstToBall();
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// A skill that a person fires with a button, held or swiped.
+/// <summary>A skill that a person fires with a button, held or swiped.</summary>
 public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFileKind sourceKind)
     : SkillSystem(skillId, owner.GetTeam(), owner, sourceKind)
 {
@@ -8,15 +8,15 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     ButtonFunction buttonFunction = ButtonFunction.e_ButtonFunction_Size;
 
-    /// Where the panel shows it.
+    /// <summary>Where the panel shows it.</summary>
     public ControlButtonSlot ControlButton { get; private set; }
 
-    /// `e_ButtonFunction_Size`: none.
+    /// <summary>`e_ButtonFunction_Size`: none.</summary>
     public ButtonFunction GetButtonFunction() => buttonFunction;
 
     protected abstract SwipeDirection Swipe { get; }
 
-    /// The computer's skills come more rarely at the easy levels and more often at the hard ones.
+    /// <summary>The computer's skills come more rarely at the easy levels and more often at the hard ones.</summary>
     protected void ScaleCooldown()
     {
         int user = match.GetUserSide();
@@ -47,7 +47,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         }
     }
 
-    /// Nobody steps over a ball that lies at the corner flag, a person as little as the computer.
+    /// <summary>Nobody steps over a ball that lies at the corner flag, a person as little as the computer.</summary>
     bool IsRestart => match.GetReferee().GetRestartState().active;
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)
@@ -65,7 +65,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     }
 }
 
-/// A technique: a button, held or swiped down, fires it.
+/// <summary>A technique: a button, held or swiped down, fires it.</summary>
 public sealed class SkillKeyTrigger : SkillButtonTrigger
 {
     public SkillKeyTrigger(int techniqueId, MatchPlayer owner) : base(techniqueId, owner, EventFileKind.Technich)
@@ -87,10 +87,10 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
     protected override SwipeDirection Swipe => SwipeDirection.Down;
 }
 
-/// The personal skill: a button, held or swiped up, fires it. It counts in his side's tactic routines.
+/// <summary>The personal skill: a button, held or swiped up, fires it. It counts in his side's tactic routines.</summary>
 public sealed class SkillComboTrigger : SkillButtonTrigger
 {
-    /// 1: for the attack, 2: for the defence.
+    /// <summary>1: for the attack, 2: for the defence.</summary>
     public int SkillType { get; }
 
     public SkillComboTrigger(int skillId, MatchPlayer owner) : base(skillId, owner, EventFileKind.Skill)
@@ -107,7 +107,7 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection Swipe => SwipeDirection.Up;
 
-    /// A press counts as an action of his even when the skill was not ready.
+    /// <summary>A press counts as an action of his even when the skill was not ready.</summary>
     public override void OnActive()
     {
         base.OnActive();

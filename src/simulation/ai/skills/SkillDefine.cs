@@ -1,24 +1,24 @@
 namespace Simulation;
 
-/// One event of a skill, technique or team strategy: when it may happen and what it does.
+/// <summary>One event of a skill, technique or team strategy: when it may happen and what it does.</summary>
 public sealed partial class SkillDefine : IComparable<SkillDefine>
 {
-    /// The kind of match event that fires it.
+    /// <summary>The kind of match event that fires it.</summary>
     public int ID;
     public string Name = "";
     public string Comment = "";
 
-    /// Its place in the file.
+    /// <summary>Its place in the file.</summary>
     public int Order;
 
-    /// How often it may happen.
+    /// <summary>How often it may happen.</summary>
     public int EventDoCount = 1;
     public bool HasIsActiveCondition;
     public int ActiveStartTiming;
     public int PreEvent;
     public int OutEvent;
 
-    /// Null when there are none.
+    /// <summary>Null when there are none.</summary>
     public List<SkillEffectDefine>? Actions;
     public List<XmlDefinitionEntry>? Conditions;
 
@@ -38,7 +38,7 @@ public sealed partial class SkillDefine : IComparable<SkillDefine>
     }
 }
 
-/// One thing that a skill event does.
+/// <summary>One thing that a skill event does.</summary>
 public sealed partial class SkillEffectDefine
 {
     public int ID;
@@ -50,7 +50,7 @@ public sealed partial class SkillEffectDefine
     public string ActionValueText = "";
     public int[]? ActionValues;
 
-    /// "Value1" to "Value4", as written and taken apart.
+    /// <summary>"Value1" to "Value4", as written and taken apart.</summary>
     public readonly string[] ValueTexts = ["", "", "", ""];
     public readonly int[]?[] Values = new int[]?[4];
     public string OnEventDoCountText = "";

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// The child elements of an event in a skill file; the names are those of the elements.
+/// <summary>The child elements of an event in a skill file; the names are those of the elements.</summary>
 public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition, Action, EventParam, Condition }
 
-/// Conditions of skill events. Skill files carry the numbers.
+/// <summary>Conditions of skill events. Skill files carry the numbers.</summary>
 public enum SkillConditionType
 {
     None = 0, IsRageEnough = 1, IsReady = 2, InArea = 3, ButtonActive = 4, IsActive = 5, AtkDefState = 6, OwnBehavior = 7,
@@ -16,7 +16,7 @@ public enum SkillConditionType
     CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47,
 }
 
-/// A set of pitch areas: area n is bit n - 1.
+/// <summary>A set of pitch areas: area n is bit n - 1.</summary>
 [Flags]
 public enum PitchZoneFlags : long
 {

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What an action counts as in a team's tactic routine.
+/// <summary>What an action counts as in a team's tactic routine.</summary>
 public enum SkillPlayKind
 {
     None,

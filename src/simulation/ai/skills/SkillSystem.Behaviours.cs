@@ -6,7 +6,7 @@ public abstract partial class SkillSystem
     public const string kChainToTeammate = "Fx_chain3";
     public const string kChainToOpponent = "Fx_chain1";
 
-    /// `target`: the player that the event is about, if it names one.
+    /// <summary>`target`: the player that the event is about, if it names one.</summary>
     void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)
     {
         ulong now = match.GetMatchClock();
@@ -61,10 +61,10 @@ public abstract partial class SkillSystem
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
     }
 
-    /// Buttons and hints light up for so long at a time.
+    /// <summary>Buttons and hints light up for so long at a time.</summary>
     const ulong kShownMs = 70;
 
-    /// Its parameters are wrong, or there is nobody to act on.
+    /// <summary>Its parameters are wrong, or there is nobody to act on.</summary>
     void Refuse(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
     {
         SkillBehaviourKind.LockSkill or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.PressureTime
@@ -79,7 +79,8 @@ public abstract partial class SkillSystem
         _ => "{0} {1} param Error!",
     }, skillId, (SkillBehaviourKind)action.ID);
 
-    /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
+    /// <summary>The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was
+    /// found.</summary>
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments) =>
         ShowSomething(owner, action, values, target)
@@ -91,7 +92,7 @@ public abstract partial class SkillSystem
 
     // Each answers null when the action is none of its own.
 
-    /// Texts and effects.
+    /// <summary>Texts and effects.</summary>
     bool? ShowSomething(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         string text = action.ActionValueText;
@@ -138,7 +139,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// What he can do.
+    /// <summary>What he can do.</summary>
     bool? ChangeOwner(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -177,7 +178,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Who stops the ball, and whom he goes through.
+    /// <summary>Who stops the ball, and whom he goes through.</summary>
     bool? ChangeTouches(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -211,7 +212,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Roles, locks and buffs.
+    /// <summary>Roles, locks and buffs.</summary>
     bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments)
     {
@@ -257,7 +258,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Who tires, and who is refreshed.
+    /// <summary>Who tires, and who is refreshed.</summary>
     bool? ChangeStamina(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -276,7 +277,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// [.., side, kind, parameters ..] from `first` on.
+    /// <summary>[.., side, kind, parameters ..] from `first` on.</summary>
     void Select(MatchPlayer owner, int[] values, int first)
     {
         targets.Clear();
@@ -293,7 +294,7 @@ public abstract partial class SkillSystem
     void ShowName(MatchPlayer owner, HeadBarTextType type) =>
         owner.ShowText(type, displayName, skillName: type == HeadBarTextType.SkillText ? icon : "");
 
-    /// The text may go on behind the name: name|duration|size.
+    /// <summary>The text may go on behind the name: name|duration|size.</summary>
     void ShowTip(MatchPlayer owner, string text, bool appears, int duration, int size)
     {
         int end = text.IndexOf('|');
@@ -321,7 +322,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// A special move, and rows of [1, charge] or [kind, aim, number].
+    /// <summary>A special move, and rows of [1, charge] or [kind, aim, number].</summary>
     static bool IsTimedEffect(SkillEffectDefine action)
     {
         if (action.ActionValues == null) return false;
@@ -330,8 +331,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// [kind of action, technique, priority, ms] for whom the second list means: [side, kind, parameters ..]. The third says how
-    /// strong it is, in percent.
+    /// <summary>[kind of action, technique, priority, ms] for whom the second list means: [side, kind, parameters ..]. The third
+    /// says how strong it is, in percent.</summary>
     bool ActivateTechnique(MatchPlayer owner, SkillEffectDefine action, int[] values)
     {
         ulong now = match.GetMatchClock();
@@ -349,7 +350,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// [role, side, kind, parameters ..]
+    /// <summary>[role, side, kind, parameters ..]</summary>
     bool GiveTargetRole(MatchPlayer owner, int[] values)
     {
         const int runner = 1, marker = 2;
@@ -364,7 +365,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// The first three are for the own side, the others for the opponents.
+    /// <summary>The first three are for the own side, the others for the opponents.</summary>
     void AddTacticBuffs(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwn = 3;
@@ -382,7 +383,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// [0 own routine, 1 that of the opponents, 2 own part in it]
+    /// <summary>[0 own routine, 1 that of the opponents, 2 own part in it]</summary>
     bool ModifyRoutinePower(MatchPlayer owner, SkillEffectDefine action, int[] values, in TriggerArguments arguments)
     {
         if (arguments.Routine is not { } routine || values.Length == 0 || action.Values[0] is not [var percent, ..]) return false;

@@ -90,7 +90,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// The conditions that ask about the player whose skill it is.
+    /// <summary>The conditions that ask about the player whose skill it is.</summary>
     bool CheckOwner(MatchPlayer owner, XmlDefinitionEntry condition, int[] values, in TriggerArguments arguments)
     {
         switch (condition.conditionType)
@@ -170,7 +170,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// The player that the skill acts for.
+    /// <summary>The player that the skill acts for.</summary>
     protected virtual MatchPlayer? GetPlayer() => player;
 
     bool Expect(int[] values, int count, string message)
@@ -180,7 +180,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// 0: nobody, else at least so many.
+    /// <summary>0: nobody, else at least so many.</summary>
     bool IsNumber(int wanted) => wanted == 0 ? targets.Count == 0 : targets.Count >= wanted;
 
     // Areas of the pitch
@@ -199,7 +199,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// Files write areas for the side that defends -x.
+    /// <summary>Files write areas for the side that defends -x.</summary>
     bool IsPlayerInArea(MatchPlayer? other, XmlDefinitionEntry condition)
     {
         if (other == null || condition.values is null or [0, ..]) return false;
@@ -251,7 +251,7 @@ public abstract partial class SkillSystem
 
     static bool IsClip(MatchPlayer player, ClipWords word) => player.GetPlayback().anim?.Is(word) == true;
 
-    /// Pairs of whose side he is on and which of them he must be.
+    /// <summary>Pairs of whose side he is on and which of them he must be.</summary>
     bool CheckTouchBallRole(MatchPlayer? other, int[] values)
     {
         if (other == null) return false;
@@ -276,7 +276,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// Towards (2) or away from (1) the middle of the pitch, and at which angle he stands to it, in degrees.
+    /// <summary>Towards (2) or away from (1) the middle of the pitch, and at which angle he stands to it, in degrees.</summary>
     static bool CheckMoveDirection(MatchPlayer owner, int[] values)
     {
         var position = owner.GetPosition();
@@ -288,7 +288,7 @@ public abstract partial class SkillSystem
         return values[2] < degrees && degrees < values[3];
     }
 
-    /// [percent, attribute that helps, how much].
+    /// <summary>[percent, attribute that helps, how much].</summary>
     bool RollsProbability(MatchPlayer owner, int[] values)
     {
         SFix chance = new SFix(values[0], 100);
@@ -302,7 +302,7 @@ public abstract partial class SkillSystem
 
     // Routines
 
-    /// Both halves of a routine's code; 0 stands for any.
+    /// <summary>Both halves of a routine's code; 0 stands for any.</summary>
     static bool IsRoutine(int code, int group, int member) =>
         (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
 
@@ -317,7 +317,7 @@ public abstract partial class SkillSystem
 
     // Stamina
 
-    /// Stamina is called rage where it pays for skills.
+    /// <summary>Stamina is called rage where it pays for skills.</summary>
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
@@ -325,7 +325,7 @@ public abstract partial class SkillSystem
         return least <= points && from * max <= points && points <= to * max;
     }
 
-    /// [.., 0 equal, 1 more, else less, percent]
+    /// <summary>[.., 0 equal, 1 more, else less, percent]</summary>
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;
@@ -333,8 +333,8 @@ public abstract partial class SkillSystem
         return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
     }
 
-    /// `side` 0: what he did to others, who then are the targets; 1: what others did to him. The skill that caused the change
-    /// does not answer itself.
+    /// <summary>`side` 0: what he did to others, who then are the targets; 1: what others did to him. The skill that caused the
+    /// change does not answer itself.</summary>
     bool CheckRageChange(MatchPlayer owner, int side, int sign, int mode, int percent, in TriggerArguments arguments)
     {
         targets.Clear();

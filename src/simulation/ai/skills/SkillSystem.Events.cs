@@ -6,12 +6,12 @@ public abstract partial class SkillSystem
     SkillDefine[] events = [];
     [Scratch] bool hasConstantEvents, changesSpecialStats;
 
-    /// Events that belong to the active phase hear nothing outside of it.
+    /// <summary>Events that belong to the active phase hear nothing outside of it.</summary>
     bool activePhase;
 
     static bool BelongsToActivePhase(SkillDefine e) => e.HasIsActiveCondition || e.ID == (int)MatchEventKind.PerfectActive;
 
-    /// Begins or ends the active phase for the events. Either way all of them may fire as often as at first.
+    /// <summary>Begins or ends the active phase for the events. Either way all of them may fire as often as at first.</summary>
     void SetActivePhase(bool value)
     {
         activePhase = value;
@@ -20,13 +20,13 @@ public abstract partial class SkillSystem
             if (e.PreEvent != 0) e.Reset();
     }
 
-    /// Whether the match reaches it now. Some kinds listen all the time.
+    /// <summary>Whether the match reaches it now. Some kinds listen all the time.</summary>
     bool Hears(SkillDefine e) =>
         (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
             or MatchEventKind.LineCollision
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
-    /// One handler for each kind of match event, from the loading of the file until the skill is released.
+    /// <summary>One handler for each kind of match event, from the loading of the file until the skill is released.</summary>
     void SubscribeEvents(bool on)
     {
         ulong known = 0;
@@ -127,7 +127,7 @@ public abstract partial class SkillSystem
             DoEvent(MatchEventKind.OtherBehavior, arguments.Player, action: (PlayerActionType)arguments.Value);
     }
 
-    /// The value is the side that ends its strategy.
+    /// <summary>The value is the side that ends its strategy.</summary>
     void OnEndStrategy(in TriggerArguments arguments)
     {
         if (arguments.Value != team.GetIndex() || activeEnd == 0) return;
@@ -135,7 +135,7 @@ public abstract partial class SkillSystem
         DoEvent(MatchEventKind.EndStrategy, null);
     }
 
-    /// However often it has fired. The technique that everybody has for it leaves goalkeepers alone.
+    /// <summary>However often it has fired. The technique that everybody has for it leaves goalkeepers alone.</summary>
     void OnBodyCollisionSP(in TriggerArguments arguments)
     {
         const int everybodysTechnique = 998;
@@ -149,7 +149,7 @@ public abstract partial class SkillSystem
         RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
     }
 
-    /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
+    /// <summary>The button of the skill counts only in the hands of a person, and not when the player is too tired.</summary>
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.SkillCooldownEnd) return;
@@ -166,8 +166,8 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the skill leads
-    /// there, whatever they hear.
+    /// <summary>Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the
+    /// skill leads there, whatever they hear.</summary>
     void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
         PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default, bool called = false)
     {
@@ -190,7 +190,7 @@ public abstract partial class SkillSystem
         if (e.FirstDoTime == 0) e.FirstDoTime = e.LastDoTime;
     }
 
-    /// Events that hold for as long as their conditions do; they are not counted.
+    /// <summary>Events that hold for as long as their conditions do; they are not counted.</summary>
     void OnConstantBuff()
     {
         if (!hasConstantEvents) return;
@@ -203,7 +203,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// What the event does, then what it leads to.
+    /// <summary>What the event does, then what it leads to.</summary>
     void RunBehaviours(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move,
         in TriggerArguments arguments)
     {

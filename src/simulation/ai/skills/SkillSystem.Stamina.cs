@@ -3,7 +3,7 @@ namespace Simulation;
 // Skills that tire or refresh. Points: 100 are full stamina, below 0 they tire.
 public abstract partial class SkillSystem
 {
-    /// What the target really got, which may be nothing.
+    /// <summary>What the target really got, which may be nothing.</summary>
     SFix ChangeRage(MatchPlayer source, MatchPlayer target, SFix amount, HeadBarTextType kind)
     {
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
@@ -32,7 +32,7 @@ public abstract partial class SkillSystem
         if (withText) target.ShowText(kind, "", amount, icon);
     }
 
-    /// The keeper has long seen the ball come.
+    /// <summary>The keeper has long seen the ball come.</summary>
     bool IsShotFromFar(MatchPlayer source, MatchPlayer target)
     {
         if (!target.IsGoalkeeper() || target != match.GetPossessionTeamLeadPlayer()) return false;
@@ -40,7 +40,7 @@ public abstract partial class SkillSystem
         return distance / match.GetBall().GetMovement().GetLength() > match.Defines.ShotFatigueValid;
     }
 
-    /// Without a target the action says whom it means. Everybody who listens learns of it.
+    /// <summary>Without a target the action says whom it means. Everybody who listens learns of it.</summary>
     bool ApplyRageChange(SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not [var first, ..]) return false;
@@ -71,7 +71,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// By the strength of the tactic routine that set off this skill.
+    /// <summary>By the strength of the tactic routine that set off this skill.</summary>
     bool TacticChangeRage(SkillEffectDefine action, MatchPlayer owner)
     {
         int[] values = action.ActionValues!;
@@ -86,7 +86,7 @@ public abstract partial class SkillSystem
         return targets.Count > 0;
     }
 
-    /// Nobody tires now: the side saves up the losses for its next shot.
+    /// <summary>Nobody tires now: the side saves up the losses for its next shot.</summary>
     bool CalculateRage(SkillEffectDefine action, MatchPlayer owner)
     {
         targets.Clear();

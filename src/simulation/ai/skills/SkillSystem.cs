@@ -3,8 +3,8 @@ using System.Xml;
 
 namespace Simulation;
 
-/// A skill: its timers and the events that make it act. Players' techniques, their personal skill and the strategy skills
-/// of a side are kinds of it. Times are ms of live play; 0: not set.
+/// <summary>A skill: its timers and the events that make it act. Players' techniques, their personal skill and the strategy
+/// skills of a side are kinds of it. Times are ms of live play; 0: not set.</summary>
 public abstract partial class SkillSystem : ISnapshots
 {
     const int kInputButtons = (int)InputButton.Direction + 1;
@@ -13,20 +13,20 @@ public abstract partial class SkillSystem : ISnapshots
     public readonly EventFileKind sourceKind;
     [Scratch] protected readonly MatchSimulation match;
     [Scratch] protected readonly MatchTeam team;
-    /// Of a side's skill: who completed the latest routine, nobody before the first.
+    /// <summary>Of a side's skill: who completed the latest routine, nobody before the first.</summary>
     protected MatchPlayer? player;
 
     // From the tables
-    /// Key of its name.
+    /// <summary>Key of its name.</summary>
     public string displayName = "";
     public string icon = "";
-    /// Of its rank, for what stands for it on the screen.
+    /// <summary>Of its rank, for what stands for it on the screen.</summary>
     public FloatColor color = ColorConst.White;
     public int triggerType;
-    /// What it counts as in a tactic routine.
+    /// <summary>What it counts as in a tactic routine.</summary>
     public SkillPlayKind playKind;
     public PlayerActionType actionType;
-    /// [least points, least and greatest percent] of stamina.
+    /// <summary>[least points, least and greatest percent] of stamina.</summary>
     IReadOnlyList<int> rageRequire = [];
     protected IReadOnlyList<int> tacticEnergyFactor = [];
     ulong initialCooldownMs;
@@ -38,12 +38,12 @@ public abstract partial class SkillSystem : ISnapshots
     ulong activeEnd;
     ulong buttonEnabledUntil;
     ulong useTipsUntil;
-    /// Up to then, inclusive, its owner may not use that button.
+    /// <summary>Up to then, inclusive, its owner may not use that button.</summary>
     readonly ulong[] inputLocks = new ulong[kInputButtons];
-    /// 0: none.
+    /// <summary>0: none.</summary>
     int foundTeammateIndex;
     int eventFrameCount;
-    /// Of the tactic routine that set it off.
+    /// <summary>Of the tactic routine that set it off.</summary>
     protected SFix routinePower;
     bool released;
 
@@ -60,11 +60,11 @@ public abstract partial class SkillSystem : ISnapshots
         match = team.GetMatch();
     }
 
-    /// Its place among its owner's skills: 1 the personal one, then his techniques.
+    /// <summary>Its place among its owner's skills: 1 the personal one, then his techniques.</summary>
     public int SlotIndex { get; private set; }
     public void SetSlotIndex(int index) => SlotIndex = index;
 
-    /// False when the row is no use: then the skill stays and never fires.
+    /// <summary>False when the row is no use: then the skill stays and never fires.</summary>
     protected bool Configure(string name, string icon, string colour, int triggerType, List<int> type, List<int> rageRequire,
         List<int> energy, int initCD, int CD, int activeTime)
     {
@@ -88,7 +88,7 @@ public abstract partial class SkillSystem : ISnapshots
         return true;
     }
 
-    /// The file may have come from a server: with a faulty one the skill stays and never fires.
+    /// <summary>The file may have come from a server: with a faulty one the skill stays and never fires.</summary>
     protected void LoadEvents()
     {
         string file = MatchXmlDefinitions.GetEventFileName(skillId, sourceKind);
@@ -111,7 +111,7 @@ public abstract partial class SkillSystem : ISnapshots
 
     public bool IsActive() => activeEnd != 0 && activeEnd >= match.GetMatchClock();
 
-    /// The skill keeps its owner from using that button.
+    /// <summary>The skill keeps its owner from using that button.</summary>
     public bool IsInputLocked(InputButton button) => inputLocks[(int)button] is var end and not 0 && end >= match.GetMatchClock();
 
     public bool IsReady()
@@ -123,7 +123,7 @@ public abstract partial class SkillSystem : ISnapshots
         return true;
     }
 
-    /// For the panels: 1 just fired, 0 ready.
+    /// <summary>For the panels: 1 just fired, 0 ready.</summary>
     public float GetCooldownProgress()
     {
         ulong now = match.GetMatchClock();
@@ -133,18 +133,18 @@ public abstract partial class SkillSystem : ISnapshots
         return (cooldownEnd - now) / (hasFired ? cooldownMs : (float)initialCooldownMs);
     }
 
-    /// For the panels: what is left while it is at work, 1 just fired.
+    /// <summary>For the panels: what is left while it is at work, 1 just fired.</summary>
     public float GetActiveProgress()
     {
         ulong now = match.GetMatchClock();
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
-    /// For the panels: its button lights up, and a hint shows.
+    /// <summary>For the panels: its button lights up, and a hint shows.</summary>
     public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
     public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
 
-    /// Fires, if it is ready and its own conditions allow it.
+    /// <summary>Fires, if it is ready and its own conditions allow it.</summary>
     public virtual void OnActive()
     {
         if (released || !IsReady()) return;
@@ -171,7 +171,8 @@ public abstract partial class SkillSystem : ISnapshots
         buttonEnabledUntil = 0;
     }
 
-    /// Strategy skills come here every third step only: the end counts as reached one step early and is never missed.
+    /// <summary>Strategy skills come here every third step only: the end counts as reached one step early and is never
+    /// missed.</summary>
     public void Step()
     {
         if (activeEnd != 0 && activeEnd <= match.GetMatchClock() + GameDefines.kLogicFrameTime)
@@ -183,7 +184,7 @@ public abstract partial class SkillSystem : ISnapshots
         OnConstantBuff();
     }
 
-    /// The active phase is over.
+    /// <summary>The active phase is over.</summary>
     void Clear()
     {
         foundTeammateIndex = eventFrameCount = 0;
@@ -191,7 +192,7 @@ public abstract partial class SkillSystem : ISnapshots
         Array.Clear(inputLocks);
     }
 
-    /// Before a match that begins anew.
+    /// <summary>Before a match that begins anew.</summary>
     public void ResetState()
     {
         Clear();
@@ -199,7 +200,7 @@ public abstract partial class SkillSystem : ISnapshots
         routinePower = default;
     }
 
-    /// Before a restart; the timers run on.
+    /// <summary>Before a restart; the timers run on.</summary>
     public void ResetSituation()
     {
         player?.Skills.SetTimedSkillEffect(null, 0);
@@ -208,7 +209,7 @@ public abstract partial class SkillSystem : ISnapshots
         Array.Clear(inputLocks);
     }
 
-    /// An undo may bring back who listened to match events: a released skill no longer answers.
+    /// <summary>An undo may bring back who listened to match events: a released skill no longer answers.</summary>
     public void Release()
     {
         if (released) return;

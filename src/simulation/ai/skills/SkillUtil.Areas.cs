@@ -2,7 +2,8 @@ namespace Simulation;
 
 public static partial class SkillUtil
 {
-    /// Everybody of a side inside a rectangle: [where it starts, where it ends, width in cm, greatest length in cm].
+    /// <summary>Everybody of a side inside a rectangle: [where it starts, where it ends, width in cm, greatest length in
+    /// cm].</summary>
     static void SelectArea(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         FixVector3 start = default, end = default;
@@ -13,7 +14,8 @@ public static partial class SkillUtil
                 targets.Add(other);
     }
 
-    /// The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the pitch.
+    /// <summary>The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the
+    /// pitch.</summary>
     static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
         ref FixVector3 end)
     {
@@ -58,7 +60,8 @@ public static partial class SkillUtil
         if (distance >= length) end = start + way * new SFix((int)length, (int)distance);
     }
 
-    /// Strictly inside the rectangle around the line from a to b, seen from above. `halfWidth`: whole 1/10000 m.
+    /// <summary>Strictly inside the rectangle around the line from a to b, seen from above. `halfWidth`: whole 1/10000
+    /// m.</summary>
     public static bool IsInRectArea(FixVector3 point, FixVector3 a, FixVector3 b, SFix halfWidth)
     {
         SFix across = (b - a).HeadingAngle() + SFix.kDotFive * SFix.kPi;
@@ -76,7 +79,8 @@ public static partial class SkillUtil
         static bool SameSide(long a, long b) => a > 0 && b > 0 || a < 0 && b < 0;
     }
 
-    /// `half` 1: the half that his side attacks, else his own. `target` as in SelectTargets. Sorts out the whole list.
+    /// <summary>`half` 1: the half that his side attacks, else his own. `target` as in SelectTargets. Sorts out the whole
+    /// list.</summary>
     public static void GetPlayerInArea(MatchPlayer player, List<MatchPlayer> targets, int half, int target)
     {
         var team = player.GetTeam();
@@ -90,12 +94,12 @@ public static partial class SkillUtil
             if (side * targets[i].GetPosition().x <= 0) targets.RemoveAt(i);
     }
 
-    /// `kind`: 2 his team, 3 the opponents, 4 the opponent on the ball; within `radius` m (0: however far) and a cone of `cone`
-    /// degrees around the way he runs. Sorts out the whole list.
+    /// <summary>`kind`: 2 his team, 3 the opponents, 4 the opponent on the ball; within `radius` m (0: however far) and a cone of
+    /// `cone` degrees around the way he runs. Sorts out the whole list.</summary>
     public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, false);
 
-    /// `where` 1: behind him.
+    /// <summary>`where` 1: behind him.</summary>
     public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where,
         int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, where == 1);

@@ -8,7 +8,7 @@ public static partial class SkillUtil
     public static bool IsExhausted(MatchPlayer player) =>
         player.Stamina.Left <= player.Stamina.Max * GameDefines.FatigueWeakValue;
 
-    /// Every change of stamina that a skill, a routine or a ball causes passes through here.
+    /// <summary>Every change of stamina that a skill, a routine or a ball causes passes through here.</summary>
     public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target)
     {
         SFix one = SFix.kOne;
@@ -31,7 +31,7 @@ public static partial class SkillUtil
         return value * share * combat + Green(source, PlayerGreenStat.AtkEXValue) + extra;
     }
 
-    /// The sum of an action's formulas, each [kind, number, percent]; they only compute.
+    /// <summary>The sum of an action's formulas, each [kind, number, percent]; they only compute.</summary>
     public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)
@@ -68,7 +68,7 @@ public static partial class SkillUtil
         return target.Stamina.MaxPoints * share;
     }
 
-    /// Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.
+    /// <summary>Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.</summary>
     public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action,
         List<SFix> values)
     {
@@ -78,7 +78,7 @@ public static partial class SkillUtil
         foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
     }
 
-    /// What a tactic routine of this strength changes.
+    /// <summary>What a tactic routine of this strength changes.</summary>
     public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action,
         MatchPlayer? target)
     {
@@ -98,7 +98,7 @@ public static partial class SkillUtil
         return ApplyGreenStats(total, owner, target);
     }
 
-    /// What an action of his adds to a tactic routine: triples of kind, number and factor.
+    /// <summary>What an action of his adds to a tactic routine: triples of kind, number and factor.</summary>
     public static SFix GetStrategyEnergy(MatchPlayer player, IReadOnlyList<int> factors)
     {
         SFix energy = default;
@@ -112,7 +112,7 @@ public static partial class SkillUtil
         return energy;
     }
 
-    /// [ms, attribute, weight]: the better the attribute, the longer. 0.7 leaves the time as it is.
+    /// <summary>[ms, attribute, weight]: the better the attribute, the longer. 0.7 leaves the time as it is.</summary>
     public static int GetKeepTime(MatchPlayer player, IReadOnlyList<int> parameters)
     {
         if (parameters.Count != 3)
@@ -126,7 +126,7 @@ public static partial class SkillUtil
         return (int)(SFix.FromInt(time) * (SFix.kOne + SFix.Atan(new SFix(points, 30)) * weight / 100));
     }
 
-    /// A ball or a body with a routine behind it strikes him. True when he ends up exhausted.
+    /// <summary>A ball or a body with a routine behind it strikes him. True when he ends up exhausted.</summary>
     public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target)
     {
         const int showMs = 2000, slowMs = 150;
@@ -137,7 +137,7 @@ public static partial class SkillUtil
         return true;
     }
 
-    /// Where an action that changes a special statistic wants it. `kind` counts from 1.
+    /// <summary>Where an action that changes a special statistic wants it. `kind` counts from 1.</summary>
     public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
         out SFix value)
     {
@@ -153,7 +153,7 @@ public static partial class SkillUtil
         return true;
     }
 
-    /// `mode` 1: by ms, else by percent of the whole cool-down.
+    /// <summary>`mode` 1: by ms, else by percent of the whole cool-down.</summary>
     public static ulong ChangeCooldownEnd(ulong end, ulong cooldown, int mode, int amount)
     {
         ulong change = (ulong)Math.Abs((long)amount);
@@ -161,7 +161,7 @@ public static partial class SkillUtil
         return amount >= 0 ? end + change : end - Math.Min(change, end);
     }
 
-    /// The special move of a number in the skill files.
+    /// <summary>The special move of a number in the skill files.</summary>
     public static int GetAnimModifyFlag(int id)
     {
         if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id); // an animation command without a meaning
@@ -170,7 +170,7 @@ public static partial class SkillUtil
 
     // Buffs
 
-    /// When a buff that begins now will be over.
+    /// <summary>When a buff that begins now will be over.</summary>
     public static void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row, MatchPlayer player)
     {
         const int untilPeriodEnds = 45;
@@ -199,7 +199,7 @@ public static partial class SkillUtil
         record.turnStart[1] = match.GetStatistics().GetAttackRounds(1 - side);
     }
 
-    /// Turns of possession that are left; only for records with a turn limit.
+    /// <summary>Turns of possession that are left; only for records with a turn limit.</summary>
     public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
     {
         int own = match.GetStatistics().GetAttackRounds(side) - record.turnStart[0];
@@ -213,7 +213,7 @@ public static partial class SkillUtil
         };
     }
 
-    /// By time, period or turns.
+    /// <summary>By time, period or turns.</summary>
     public static bool IsOver(TimedRecord record, int side, MatchSimulation match) =>
         record.duration != 0 && match.GetMatchClock() >= record.endTime
         || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()

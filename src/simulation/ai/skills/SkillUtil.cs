@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// Whom skills mean. Parameters that are not given count as 0. Targets are added to the caller's list, those already in it
-/// stay. Lengths: 10000 = 1 m.
+/// <summary>Whom skills mean. Parameters that are not given count as 0. Targets are added to the caller's list, those already in
+/// it stay. Lengths: 10000 = 1 m.</summary>
 public static partial class SkillUtil
 {
     const int kSelf = 1, kTeammates = 2, kOpponents = 3;
 
     static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
-    /// `side`: 1 the player himself, 2 his team, 3 the opponents.
+    /// <summary>`side`: 1 the player himself, 2 his team, 3 the opponents.</summary>
     public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -69,7 +69,7 @@ public static partial class SkillUtil
         }
     }
 
-    /// The kinds that mean the same for both sides.
+    /// <summary>The kinds that mean the same for both sides.</summary>
     static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -120,7 +120,7 @@ public static partial class SkillUtil
     static void CollectWithin(List<MatchPlayer> targets, MatchTeam team, MatchPlayer player, int metres) =>
         DribbleEvaluator.CollectTeamPlayersInRange(targets, team, player.GetPosition(), metres * 10000L);
 
-    /// Which of the three strips along the pitch he is in: -1, 0 or 1, the same for both sides.
+    /// <summary>Which of the three strips along the pitch he is in: -1, 0 or 1, the same for both sides.</summary>
     static int GetLane(MatchPlayer player)
     {
         long across = player.GetMatch().Defines.pitchHalfHL - player.GetPosition().y;
@@ -133,7 +133,7 @@ public static partial class SkillUtil
             if (player.IsOnPitch() && GetLane(player) == lane) targets.Add(player);
     }
 
-    /// Who has the ball, if he is the one that the user of his side controls.
+    /// <summary>Who has the ball, if he is the one that the user of his side controls.</summary>
     static MatchPlayer? GetBallCarrier(MatchTeam team) =>
         team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
 
@@ -142,7 +142,7 @@ public static partial class SkillUtil
         public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
     }
 
-    /// [radius in m, how many, 1: the freshest first].
+    /// <summary>[radius in m, how many, 1: the freshest first].</summary>
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         var candidates = player.GetMatch().Scratch.skillCandidates;
@@ -152,7 +152,7 @@ public static partial class SkillUtil
         for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
     }
 
-    /// Whom a buff is for, as its row says.
+    /// <summary>Whom a buff is for, as its row says.</summary>
     public static void GetEffectedPlayers(MatchPlayer player, List<MatchPlayer> targets, int buffId, int skillId)
     {
         var row = player.GetMatch().Tables.GetPlayerBuffByID(buffId);
@@ -166,8 +166,8 @@ public static partial class SkillUtil
             System.Runtime.InteropServices.CollectionsMarshal.AsSpan(row.TargetBuffZone));
     }
 
-    /// Whom the behaviour that looks for a team-mate finds. `mode` 1: who is best placed to help against the opponent who gets
-    /// to the ball; 2: who covers behind the ball.
+    /// <summary>Whom the behaviour that looks for a team-mate finds. `mode` 1: who is best placed to help against the opponent
+    /// who gets to the ball; 2: who covers behind the ball.</summary>
     public static MatchPlayer? FindTeammate(MatchPlayer player, int mode)
     {
         var team = player.GetTeam();
@@ -180,7 +180,7 @@ public static partial class SkillUtil
         return mode == 2 ? FindCover(player, team) : null;
     }
 
-    /// Neither he himself nor the keeper, nor whom a person steers.
+    /// <summary>Neither he himself nor the keeper, nor whom a person steers.</summary>
     static MatchPlayer? FindNearestMate(MatchPlayer player, FixVector3 point)
     {
         var nearest = player.GetMatch().Scratch.skillCandidates;
@@ -217,7 +217,7 @@ public static partial class SkillUtil
         return across.Count == 0 ? FindNearestToPoint(behind, ball) : FindNearestToPoint(across, ball);
     }
 
-    /// Somebody who stands exactly there gives way to the next in the list.
+    /// <summary>Somebody who stands exactly there gives way to the next in the list.</summary>
     static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
     {
         long best = 0;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// A line for the match panel: somebody has recovered, or a strategy has become active.
+/// <summary>A line for the match panel: somebody has recovered, or a strategy has become active.</summary>
 public sealed class StrategyEventMessage : ResettableItem
 {
     public StrategyEventKind kind;
@@ -8,14 +8,14 @@ public sealed class StrategyEventMessage : ResettableItem
     public string headIcon = "";
     public string skillName = "";
 
-    /// The bar moves from one percentage to the other.
+    /// <summary>The bar moves from one percentage to the other.</summary>
     public int barFrom;
     public int barTo;
 
-    /// The panel shows its state one above.
+    /// <summary>The panel shows its state one above.</summary>
     public int stateIndex;
 
-    /// The rest stays: whoever fills the message sets what its kind needs.
+    /// <summary>The rest stays: whoever fills the message sets what its kind needs.</summary>
     public override void Reset()
     {
         base.Reset();

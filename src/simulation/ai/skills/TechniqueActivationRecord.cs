@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// A technique that is in force on a player for a while.
+/// <summary>A technique that is in force on a player for a while.</summary>
 public sealed partial class TechniqueActivationRecord : ResettableItem
 {
     public TechniqueActionKind actionKind;
 
-    /// The smallest wins.
+    /// <summary>The smallest wins.</summary>
     public int priority;
     public EventFileKind source;
     public TechniqueKind technique;
@@ -13,11 +13,11 @@ public sealed partial class TechniqueActivationRecord : ResettableItem
     public SFix strength;
     public int available;
 
-    /// First and last ms of match time.
+    /// <summary>First and last ms of match time.</summary>
     public ulong startTime;
     public ulong endTime;
 
-    /// The kind of action stays.
+    /// <summary>The kind of action stays.</summary>
     public override void Reset()
     {
         technique = TechniqueKind.None;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// The kind of action that a technique applies to.
+/// <summary>The kind of action that a technique applies to.</summary>
 public enum TechniqueActionKind
 {
     None,

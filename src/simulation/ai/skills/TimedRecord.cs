@@ -1,27 +1,27 @@
 namespace Simulation;
 
-/// Something in force on a player until its time, its period or its turns are over. Times in ms of live play.
+/// <summary>Something in force on a player until its time, its period or its turns are over. Times in ms of live play.</summary>
 public class TimedRecord : ResettableItem
 {
     public ulong startTime;
 
-    /// An effect goes when this comes; 0: not used.
+    /// <summary>An effect goes when this comes; 0: not used.</summary>
     public ulong stopTime;
     public ulong endTime;
 
-    /// 0: time does not end it.
+    /// <summary>0: time does not end it.</summary>
     public int duration = -1;
 
-    /// `PreMatch`: no period ends it.
+    /// <summary>`PreMatch`: no period ends it.</summary>
     public MatchPeriod periodLimit;
 
-    /// Whose turns count (1 both sides', 2 the holder's, 3 the other side's; 0 and below: none) and how many.
+    /// <summary>Whose turns count (1 both sides', 2 the holder's, 3 the other side's; 0 and below: none) and how many.</summary>
     public readonly int[] turnLimit = [-1, 0];
 
-    /// Turns of the holder's and of the other side when it began.
+    /// <summary>Turns of the holder's and of the other side when it began.</summary>
     public readonly int[] turnStart = [0, 0];
 
-    /// How the scene object is scaled: 0 not, 1 times `scaleValue`, 2 to tenths of `scaleValue` on the ground.
+    /// <summary>How the scene object is scaled: 0 not, 1 times `scaleValue`, 2 to tenths of `scaleValue` on the ground.</summary>
     public int scaleMode;
     public int scaleValue;
 
@@ -50,7 +50,7 @@ public class TimedRecord : ResettableItem
     }
 }
 
-/// A buff and what it changes: entry i of each list belongs to the i-th statistic.
+/// <summary>A buff and what it changes: entry i of each list belongs to the i-th statistic.</summary>
 public sealed class BuffRecord : TimedRecord
 {
     public int buffId;

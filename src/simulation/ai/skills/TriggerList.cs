@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// The handlers of one match event, in the order they were added. The sequence itself never changes: who is called
-/// right now may subscribe and drop others, and a snapshot keeps it by reference.
+/// <summary>The handlers of one match event, in the order they were added. The sequence itself never changes: who is called
+/// right now may subscribe and drop others, and a snapshot keeps it by reference.</summary>
 public abstract class TriggerList
 {
     protected internal abstract Delegate[] Sequence { get; set; }
@@ -35,7 +35,7 @@ public sealed class TriggerList<T> : TriggerList where T : Delegate
         }
     }
 
-    /// Takes away the handler that was added last, if it is there.
+    /// <summary>Takes away the handler that was added last, if it is there.</summary>
     public void Remove(T handler)
     {
         while (true)

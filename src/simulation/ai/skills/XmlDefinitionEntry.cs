@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// One condition of a skill event.
+/// <summary>One condition of a skill event.</summary>
 public sealed partial class XmlDefinitionEntry
 {
     public SkillConditionType conditionType;
@@ -10,10 +10,10 @@ public sealed partial class XmlDefinitionEntry
     public FloatColor color;
     public string colorText = "";
 
-    /// As written, and taken apart; null when nothing is.
+    /// <summary>As written, and taken apart; null when nothing is.</summary>
     public string? strValue;
     public int[]? values;
 
-    /// The areas in `values`, and the same areas of the other half. Made when first needed.
+    /// <summary>The areas in `values`, and the same areas of the other half. Made when first needed.</summary>
     public PitchZoneFlags[]? areaMasks;
 }

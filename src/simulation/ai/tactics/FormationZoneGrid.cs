@@ -1,18 +1,19 @@
 namespace Simulation;
 
-/// What it costs to give row i column j, and who got which.
+/// <summary>What it costs to give row i column j, and who got which.</summary>
 public sealed class FormationZoneGrid
 {
-    /// A whole side.
+    /// <summary>A whole side.</summary>
     public const int kMaxSize = GameDefines.kPlayerNum;
 
     public int size;
-    /// Solving takes away from it what every solution has to pay.
+    /// <summary>Solving takes away from it what every solution has to pay.</summary>
     public readonly int[,] costMatrix = new int[kMaxSize, kMaxSize];
-    /// 1 where a row has its column.
+    /// <summary>1 where a row has its column.</summary>
     public readonly int[,] assignmentMatrix = new int[kMaxSize, kMaxSize];
 
-    /// Row after row. Missing rows or columns are filled up with zeros. `maximise`: the numbers are gains, not costs.
+    /// <summary>Row after row. Missing rows or columns are filled up with zeros. `maximise`: the numbers are gains, not
+    /// costs.</summary>
     public int LoadProblem(ReadOnlySpan<int> costs, int rows, int columns, bool maximise = false)
     {
         size = Math.Max(rows, columns);

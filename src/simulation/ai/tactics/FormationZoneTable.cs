@@ -1,26 +1,27 @@
 namespace Simulation;
 
-/// Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of several
-/// equally good solutions comes out depends on the order of every loop, and is part of the match.
+/// <summary>Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of
+/// several equally good solutions comes out depends on the order of every loop, and is part of the match.</summary>
 public sealed class FormationZoneTable
 {
     const int kNone = -1;
 
     readonly int[] rowColumn = new int[FormationZoneGrid.kMaxSize];
     readonly int[] columnRow = new int[FormationZoneGrid.kMaxSize];
-    /// The row from which the search came to a column.
+    /// <summary>The row from which the search came to a column.</summary>
     readonly int[] columnParent = new int[FormationZoneGrid.kMaxSize];
-    /// In the order in which the search found them.
+    /// <summary>In the order in which the search found them.</summary>
     readonly int[] searchRows = new int[FormationZoneGrid.kMaxSize];
     int searched;
-    /// Taken off each row and added to each column so far: what is left of a cost is never below 0.
+    /// <summary>Taken off each row and added to each column so far: what is left of a cost is never below 0.</summary>
     readonly int[] rowReduction = new int[FormationZoneGrid.kMaxSize];
     readonly int[] columnIncrease = new int[FormationZoneGrid.kMaxSize];
-    /// The least that is left between a column and the searched rows, and the row it is left from; 0 once the column is reached.
+    /// <summary>The least that is left between a column and the searched rows, and the row it is left from; 0 once the column is
+    /// reached.</summary>
     readonly int[] columnSlack = new int[FormationZoneGrid.kMaxSize];
     readonly int[] columnSlackRow = new int[FormationZoneGrid.kMaxSize];
 
-    /// Gives the sum of the costs.
+    /// <summary>Gives the sum of the costs.</summary>
     public int Solve(FormationZoneGrid grid)
     {
         int size = grid.size;
@@ -80,7 +81,7 @@ public sealed class FormationZoneTable
         StartSearch(size);
     }
 
-    /// From every row that is still without a column.
+    /// <summary>From every row that is still without a column.</summary>
     void StartSearch(int size)
     {
         searched = 0;
@@ -92,7 +93,7 @@ public sealed class FormationZoneTable
         }
     }
 
-    /// A searched row and a free column that cost nothing more together.
+    /// <summary>A searched row and a free column that cost nothing more together.</summary>
     (int row, int column) FindBreakthrough(int[,] costs, int size)
     {
         for (int explored = 0; ;)
@@ -126,7 +127,7 @@ public sealed class FormationZoneTable
         searchRows[searched++] = columnRow[column];
     }
 
-    /// Shifts costs between rows and columns until one more column costs nothing. Gives it if it is free.
+    /// <summary>Shifts costs between rows and columns until one more column costs nothing. Gives it if it is free.</summary>
     int MakeZero(int size)
     {
         int least = int.MaxValue;
@@ -147,7 +148,7 @@ public sealed class FormationZoneTable
         return found;
     }
 
-    /// Gives the row its new column; whoever had to make room for it takes over the column that led to him.
+    /// <summary>Gives the row its new column; whoever had to make room for it takes over the column that led to him.</summary>
     void Augment(int row, int column)
     {
         while (true)

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// A pass, dribble or shot that counts towards a side's tactic routines. Never changes: snapshots and views may keep it.
+/// <summary>A pass, dribble or shot that counts towards a side's tactic routines. Never changes: snapshots and views may keep
+/// it.</summary>
 public sealed record KeyStepInfo
 {
     public string playerName { get; init; } = "";
@@ -9,15 +10,15 @@ public sealed record KeyStepInfo
     public FixVector3 position { get; init; }
     public int areaIndex { get; init; }
 
-    /// All 0 without a target.
+    /// <summary>All 0 without a target.</summary>
     public int targetPlayerId { get; init; }
     public int targetAreaIndex { get; init; }
     public int targetRoleId { get; init; }
 
-    /// The skill that brought the step about; 0: none.
+    /// <summary>The skill that brought the step about; 0: none.</summary>
     public int skillId { get; init; }
 
-    /// In ms of live play.
+    /// <summary>In ms of live play.</summary>
     public ulong stepTime { get; init; }
     public PlayerActionType actionType { get; init; }
     public SkillPlayKind stepKind { get; init; }

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// Named numbers that would change how every match plays. None is set, so whoever asks gets the default he brings along.
+/// <summary>Named numbers that would change how every match plays. None is set, so whoever asks gets the default he brings
+/// along.</summary>
 public sealed class TacticParamSet
 {
     static readonly TacticParamSet instance = new();

@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// A tactic routine that a side can play.
+/// <summary>A tactic routine that a side can play.</summary>
 public sealed class TacticRoutineEntry
 {
-    /// A row of `TeamTacticRoutine`.
+    /// <summary>A row of `TeamTacticRoutine`.</summary>
     public int id;
 
-    /// Two codes in one, in hundreds and ones, that a skill event must match.
+    /// <summary>Two codes in one, in hundreds and ones, that a skill event must match.</summary>
     public int condition;
     public Config.TeamTacticRoutineDefine define = new();
     public FloatColor color;
 }
 
-/// The routine that a side has just completed, with those who took part, for the score board.
+/// <summary>The routine that a side has just completed, with those who took part, for the score board.</summary>
 public sealed class TacticRoutineInfo
 {
     public int teamId;
@@ -20,14 +20,14 @@ public sealed class TacticRoutineInfo
     public SFix power;
     public readonly List<string> portraits = [];
     public readonly List<string> names = [];
-    /// By the id that no other man of his side has.
+    /// <summary>By the id that no other man of his side has.</summary>
     public readonly List<int> playerIds = [];
     public readonly List<SFix> energies = [];
 
-    /// For each player a row of the skill list, 0 for none.
+    /// <summary>For each player a row of the skill list, 0 for none.</summary>
     public readonly List<int> skills = [];
 
-    /// Shown from this ms of live play on; 0: there is nothing to show.
+    /// <summary>Shown from this ms of live play on; 0: there is nothing to show.</summary>
     public ulong activationTime;
     public bool pending;
     public short routineType;

@@ -1,33 +1,33 @@
 namespace Simulation;
 
-/// Where a corner may go. The tasks of those who attack it, too.
+/// <summary>Where a corner may go. The tasks of those who attack it, too.</summary>
 public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 
 // A corner. Everybody has a place and keeps it until somebody meets the ball.
 public sealed partial class TeamPositioning
 {
-    /// By then the ball has come down, touched or not.
+    /// <summary>By then the ball has come down, touched or not.</summary>
     const ulong kCornerFlight = 3000;
 
-    /// Where each player belongs while the ball flies, by his place in the line-up.
+    /// <summary>Where each player belongs while the ball flies, by his place in the line-up.</summary>
     readonly FixVector3[] cornerPlaces = new FixVector3[GameDefines.kPlayerNum];
     readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
 
     static int Slot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
 
-    /// A corner is in the air, and nobody has touched it yet.
+    /// <summary>A corner is in the air, and nobody has touched it yet.</summary>
     bool IsCornerInFlight() => match.GetSetPieceType() == SetPieceType.Corner
         && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= kCornerFlight
         && match.GetPossessionTeam().GetBallHolderTime() == match.GetHistoryBaseTime();
 
-    /// Where he runs to while a corner is in the air.
+    /// <summary>Where he runs to while a corner is in the air.</summary>
     public bool TryGetCornerPlace(MatchPlayer player, out FixVector3 place)
     {
         place = cornerPlaces[Slot(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
-    /// Whom a corner with this aim is for, and where he will be.
+    /// <summary>Whom a corner with this aim is for, and where he will be.</summary>
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 place)
     {
         var player = cornerTasks[(int)task];
@@ -43,7 +43,7 @@ public sealed partial class TeamPositioning
             if (Array.IndexOf(cornerTasks, player) < 0) cornerPlaces[Slot(player)] = player.GetPosition();
     }
 
-    /// The best in the air go where the ball comes down. They start from deeper and run in when it is kicked.
+    /// <summary>The best in the air go where the ball comes down. They start from deeper and run in when it is kicked.</summary>
     void GiveCornerTasks(FixVector3 ball)
     {
         const long metre = 10000;
@@ -74,14 +74,14 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// The full backs wait at the halfway line for a ball that is cleared.
+    /// <summary>The full backs wait at the halfway line for a ball that is cleared.</summary>
     void StayBehind(MatchPlayer player, int wing, FixVector3 ball)
     {
         const long ahead = 30000, aside = 60000;
         player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);
     }
 
-    /// The first three tasks are for heads, the others for feet.
+    /// <summary>The first three tasks are for heads, the others for feet.</summary>
     MatchPlayer? TakeForCorner(CornerTask task)
     {
         MatchPlayer? best = null;

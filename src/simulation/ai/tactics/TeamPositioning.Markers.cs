@@ -29,7 +29,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// Best is who has the opponent 2 m before the line that he covers, in its middle, and stands between him and the goal.
+    /// <summary>Best is who has the opponent 2 m before the line that he covers, in its middle, and stands between him and the
+    /// goal.</summary>
     SFix RateMarker(MatchPlayer marker, MatchPlayer opponent)
     {
         const long ahead = 20000, farAway = 600000;

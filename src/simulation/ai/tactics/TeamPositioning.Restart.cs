@@ -3,13 +3,13 @@ namespace Simulation;
 // How a side stands when play goes on after a stop. Nobody runs there: everybody is put in his place and faces the ball.
 public sealed partial class TeamPositioning
 {
-    /// What opponents of a restart keep at least, and what the taker's own side does.
+    /// <summary>What opponents of a restart keep at least, and what the taker's own side does.</summary>
     const long kOpponentDistance = 50000;
-    /// Who stands nearer gets between the thrower and his men.
+    /// <summary>Who stands nearer gets between the thrower and his men.</summary>
     const long kThrowInDistance = 80000;
     const long kOwnDistance = 20000;
 
-    /// awardedSide: 0 or 1; (None, -1, None) drops the arrangement. All lessons stand alike.
+    /// <summary>awardedSide: 0 or 1; (None, -1, None) drops the arrangement. All lessons stand alike.</summary>
     public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option)
     {
         setPieceKind = kind;
@@ -53,7 +53,7 @@ public sealed partial class TeamPositioning
         _ => GetKickOffPlace(player, awarded),
     };
 
-    /// In the own half, outside the circle, and never quite the same.
+    /// <summary>In the own half, outside the circle, and never quite the same.</summary>
     FixVector3 GetKickOffPlace(MatchPlayer player, bool awarded)
     {
         const long circle = 98000, offLine = 5000, aside = 30000;
@@ -100,7 +100,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// The taker has left before he played.
+    /// <summary>The taker has left before he played.</summary>
     public void ReplaceTaker(MatchPlayer taker, FixVector3 ball)
     {
         setPieceTaker = taker;
@@ -108,7 +108,7 @@ public sealed partial class TeamPositioning
         PlaceTaker(taker, setPieceKind, ball);
     }
 
-    /// Whoever stands too close steps back by the whole distance, but not off the pitch.
+    /// <summary>Whoever stands too close steps back by the whole distance, but not off the pitch.</summary>
     void KeepDistance(FixVector3 ball, long distance)
     {
         foreach (var player in scratchPlayers)
@@ -128,7 +128,7 @@ public sealed partial class TeamPositioning
         team.SetControlledPlayer(player);
     }
 
-    /// From here the referee takes whom a forced restart names.
+    /// <summary>From here the referee takes whom a forced restart names.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

@@ -4,11 +4,11 @@ namespace Simulation;
 public sealed partial class TeamPositioning
 {
     static readonly SFix wallDistance = new(915, 100);
-    /// A free kick from further away needs no wall.
+    /// <summary>A free kick from further away needs no wall.</summary>
     const long wallReach = 400000;
 
-    /// The formation is spread between these ends and sides. Then a line across the pitch, a line along it and a point draw the
-    /// players near them.
+    /// <summary>The formation is spread between these ends and sides. Then a line across the pitch, a line along it and a point
+    /// draw the players near them.</summary>
     struct RestartBand
     {
         public long back;
@@ -21,7 +21,7 @@ public sealed partial class TeamPositioning
         public SFix lateralPull;
         public FixVector3 focus;
         public SFix focusPull;
-        /// Sends the middle of the formation towards its front.
+        /// <summary>Sends the middle of the formation towards its front.</summary>
         public SFix slotTarget;
         public SFix slotPull;
     }
@@ -35,7 +35,7 @@ public sealed partial class TeamPositioning
     static long Shift(long x, long length, SFix share) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * share);
     long OnPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
 
-    /// A place that is nearer to the ball than `closest` moves to `distance`, which is in metres.
+    /// <summary>A place that is nearer to the ball than `closest` moves to `distance`, which is in metres.</summary>
     static FixVector3 KeepAway(FixVector3 place, FixVector3 ball, long closest, SFix distance)
     {
         var away = place - ball;
@@ -79,7 +79,7 @@ public sealed partial class TeamPositioning
             : KeepAway(place, ball, 91500, wallDistance);
     }
 
-    /// Nobody of the taker's side stands among the men between ball and goal.
+    /// <summary>Nobody of the taker's side stands among the men between ball and goal.</summary>
     FixVector3 StepOutOfWall(FixVector3 place, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
@@ -92,7 +92,7 @@ public sealed partial class TeamPositioning
         return place + aside * (off < 0 ? -4 : 4);
     }
 
-    /// Between ball and goal, shoulder to shoulder, the more men the nearer.
+    /// <summary>Between ball and goal, shoulder to shoulder, the more men the nearer.</summary>
     void BuildWall(FixVector3 ball)
     {
         const long far = 280000, near = 220000, beside = 160000;
@@ -112,10 +112,10 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// He stands there, and the kick has not been taken.
+    /// <summary>He stands there, and the kick has not been taken.</summary>
     public bool IsInWall(MatchPlayer player) => match.GetReferee().GetRestartState().active && StandsInWall(player);
 
-    /// He stands there, and somebody has just shot.
+    /// <summary>He stands there, and somebody has just shot.</summary>
     public bool LeapsInWall(MatchPlayer player)
     {
         const ulong reaction = 300;
@@ -216,7 +216,7 @@ public sealed partial class TeamPositioning
         return band;
     }
 
-    /// Outside the box, away from the spot, and not in the taker's way.
+    /// <summary>Outside the box, away from the spot, and not in the taker's way.</summary>
     FixVector3 GetPenaltyPlace(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;

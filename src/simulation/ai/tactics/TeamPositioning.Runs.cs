@@ -7,11 +7,11 @@ public sealed partial class TeamPositioning
     const int kMaxCrossRunners = 3;
     const int kRunRefill = 3000;
 
-    /// Forward runs that may still start; one comes back every 3 s.
+    /// <summary>Forward runs that may still start; one comes back every 3 s.</summary>
     int runBudget = kMaxRuns;
     int runRefillTimer = 2000;
     int runCooldown = 1000;
-    /// The last one sent on a forward run.
+    /// <summary>The last one sent on a forward run.</summary>
     MatchPlayer? specialRolePlayer;
     readonly List<MatchPlayer> crossRunners = new(kMaxCrossRunners);
 
@@ -47,7 +47,7 @@ public sealed partial class TeamPositioning
 
     static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
-    /// Near the ball, with room ahead of him.
+    /// <summary>Near the ball, with room ahead of him.</summary>
     SFix RateRun(MatchPlayer player)
     {
         const long ahead = 100000, crowded = 150000, farAway = 400000;
@@ -67,7 +67,7 @@ public sealed partial class TeamPositioning
         return near * free;
     }
 
-    /// Somebody close ahead of the ball, best from the wing; failing that, whoever is far up the pitch.
+    /// <summary>Somebody close ahead of the ball, best from the wing; failing that, whoever is far up the pitch.</summary>
     MatchPlayer? PickRunCandidate()
     {
         const long ahead = 30000, farAhead = 260000;
@@ -92,7 +92,7 @@ public sealed partial class TeamPositioning
         return null;
     }
 
-    /// Sends him forward for 5 s; without a player, whoever is best placed.
+    /// <summary>Sends him forward for 5 s; without a player, whoever is best placed.</summary>
     public void SetSpecialRolePlayer(MatchPlayer? player)
     {
         const ulong duration = 5000;
@@ -103,7 +103,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
     }
 
-    /// Once the ball comes to where crosses are hit from, runners go for the near post, the middle and the far post.
+    /// <summary>Once the ball comes to where crosses are hit from, runners go for the near post, the middle and the far
+    /// post.</summary>
     void UpdateCrossRuns()
     {
         const ulong period = 500;
@@ -128,10 +129,10 @@ public sealed partial class TeamPositioning
             crossRunners[runnerOrder[i].index].SetCrossRunTarget(i == 0 ? first : i == 1 ? middle : last);
     }
 
-    /// Written down in metres towards the attacked goal.
+    /// <summary>Written down in metres towards the attacked goal.</summary>
     FixVector3 GetCrossPoint(List<int> point) => new(-DefendedSide * point[0] * 10000, point[1] * 10000, 0);
 
-    /// Two of those who are furthest forward, and a centre forward if one is left.
+    /// <summary>Two of those who are furthest forward, and a centre forward if one is left.</summary>
     void SelectCrossRunners()
     {
         const int line = 55, candidates = 5;
@@ -151,7 +152,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// Nobody runs to meet his own cross, and with three a side somebody stays in goal.
+    /// <summary>Nobody runs to meet his own cross, and with three a side somebody stays in goal.</summary>
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
@@ -167,7 +168,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.CrossRun);
     }
 
-    /// An opponent has had the ball for too long, the sooner so the fresher the side and the more dangerous the place.
+    /// <summary>An opponent has had the ball for too long, the sooner so the fresher the side and the more dangerous the
+    /// place.</summary>
     bool IsPressDue()
     {
         const long ownBox = 280000, halfway = -100000, central = 140000, deepInHisHalf = -50000;
@@ -183,7 +185,8 @@ public sealed partial class TeamPositioning
                 && fitness >= SFix.kDotEight && depth < deepInHisHalf;
     }
 
-    /// The nearest outfield player closes down the opponent who will be first at the ball, from the side of the own goal.
+    /// <summary>The nearest outfield player closes down the opponent who will be first at the ball, from the side of the own
+    /// goal.</summary>
     public void AssignPresser()
     {
         const ulong duration = 500;

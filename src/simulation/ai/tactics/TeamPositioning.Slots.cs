@@ -3,7 +3,7 @@ namespace Simulation;
 // Players who have drifted apart from their places fill each other's.
 public sealed partial class TeamPositioning
 {
-    /// Costs count decimetres; this one is too far to go.
+    /// <summary>Costs count decimetres; this one is too far to go.</summary>
     const int kForbidden = 50000;
 
     [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
@@ -11,8 +11,8 @@ public sealed partial class TeamPositioning
     [Scratch] readonly int[] sortedDistances = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
     [Scratch] readonly int[] slotCosts = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
 
-    /// The outfield players share out their places so that all together run least. Long ways are only allowed when there is no
-    /// solution without them.
+    /// <summary>The outfield players share out their places so that all together run least. Long ways are only allowed when there
+    /// is no solution without them.</summary>
     public void ReassignFormationSlots()
     {
         scratchPlayers.Clear();
@@ -49,7 +49,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// Up to this limit some player has no place to go to, or nobody comes to some place.
+    /// <summary>Up to this limit some player has no place to go to, or nobody comes to some place.</summary>
     int GetLeastLimit(int count)
     {
         int least = 0;

@@ -9,9 +9,9 @@ public sealed partial class TeamPositioning
     readonly SFix[] baseTactics = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] tacticWeights = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] activeTactics = new SFix[(int)TeamTacticParam.Count];
-    /// What each role adds.
+    /// <summary>What each role adds.</summary>
     readonly SFix[][] roleTacticOffsets = new SFix[(int)PlayerRole.Count][];
-    /// How much the side has to push forward: 0.5 is neither.
+    /// <summary>How much the side has to push forward: 0.5 is neither.</summary>
     SFix urgency = SFix.kHalf;
 
     void LoadTacticValues()
@@ -42,7 +42,7 @@ public sealed partial class TeamPositioning
     SFix GetTacticValue(PlayerRole role, TeamTacticParam param) =>
         activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
-    /// Every second, and at once for a side that has scored.
+    /// <summary>Every second, and at once for a side that has scored.</summary>
     public void RefreshTactics()
     {
         UpdateUrgency();
@@ -56,7 +56,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// Behind by four goals, late in the match, with the ball: then everybody goes forward.
+    /// <summary>Behind by four goals, late in the match, with the ball: then everybody goes forward.</summary>
     void UpdateUrgency()
     {
         const int manyGoals = 4;

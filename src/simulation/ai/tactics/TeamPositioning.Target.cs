@@ -5,11 +5,11 @@ namespace Simulation;
 // Where a player belongs while he has nothing to do with the ball.
 public sealed partial class TeamPositioning
 {
-    /// How much of the pitch the formation covers with all tactic values at 1.
+    /// <summary>How much of the pitch the formation covers with all tactic values at 1.</summary>
     [Scratch] readonly SFix depthScale;
     static readonly SFix widthScale = new(95, 100);
 
-    /// `useAssigned`: in the place that he fills for the moment, not in his own.
+    /// <summary>`useAssigned`: in the place that he fills for the moment, not in his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
     {
         long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
@@ -62,8 +62,8 @@ public sealed partial class TeamPositioning
             SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
     }
 
-    /// While the others attack, the back four stand on the defensive line and midfielders before it, so that most are between
-    /// ball and goal. Where three or five play, everybody is near anyway.
+    /// <summary>While the others attack, the back four stand on the defensive line and midfielders before it, so that most are
+    /// between ball and goal. Where three or five play, everybody is near anyway.</summary>
     long FallBack(PlayerRole role, long x, SFix defence)
     {
         if (match.Options.IsSmallPitch) return x;
@@ -78,7 +78,8 @@ public sealed partial class TeamPositioning
         return missing <= 0 ? x : x + (long)(SFix.FromInt(missing) * defence) * side;
     }
 
-    /// Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come down.
+    /// <summary>Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come
+    /// down.</summary>
     FixVector3 GetBallFocus(MatchPlayer player, FixVector3 carrier)
     {
         const long risingFast = 30000, high = 50000;
@@ -101,10 +102,11 @@ public sealed partial class TeamPositioning
         return new(x, y, 0);
     }
 
-    /// How far forward, seen by this side: from 0 to 1 between `reach` of both half lengths.
+    /// <summary>How far forward, seen by this side: from 0 to 1 between `reach` of both half lengths.</summary>
     SFix GetAdvance(long x, SFix reach) => SFixMath.InverseLerp(SFix.FromInt(x) / HalfLength * -DefendedSide, -reach, reach);
 
-    /// 0: the side defends, 1: it attacks. The reference point goes from the carrier to where the ball has been.
+    /// <summary>0: the side defends, 1: it attacks. The reference point goes from the carrier to where the ball has
+    /// been.</summary>
     SFix ComputeAttackRatio(ref FixVector3 reference, long focusX, MatchPlayer player)
     {
         bool cautious = player.GetAssignedFormationEntry().role == PlayerRole.CB;
@@ -124,7 +126,8 @@ public sealed partial class TeamPositioning
     static bool IsFullBackOnSide(MatchPlayer player, long ballY) =>
         player.GetFormationEntry().role is PlayerRole.LB or PlayerRole.RB && player.GetPosition().y >= 0 == ballY >= 0;
 
-    /// Attackers offer themselves 1 m ahead of the reference point, defenders stay 2 m behind it. Gives how much it draws.
+    /// <summary>Attackers offer themselves 1 m ahead of the reference point, defenders stay 2 m behind it. Gives how much it
+    /// draws.</summary>
     SFix BlendMicroFocus(ref FixVector3 reference, SFix strength, SFix attack, long focusX, long back)
     {
         long side = DefendedSide, end = HalfLength, y = 9 * reference.y / 10;

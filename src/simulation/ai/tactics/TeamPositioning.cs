@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// The shape of a side: where each player belongs, who presses, who runs, who marks, and how it stands at a restart.
-/// Lengths: 10000 = 1 m. "Depth" counts towards the own goal: x times the sign of the end that the side defends.
+/// <summary>The shape of a side: where each player belongs, who presses, who runs, who marks, and how it stands at a restart.
+/// Lengths: 10000 = 1 m. "Depth" counts towards the own goal: x times the sign of the end that the side defends.</summary>
 public sealed partial class TeamPositioning : Undoable
 {
     [Scratch] readonly MatchSimulation match;
@@ -22,10 +22,10 @@ public sealed partial class TeamPositioning : Undoable
     int opponentReachTime;
 
     long defensiveLineX;
-    /// A team-mate close ahead of the controlled player.
+    /// <summary>A team-mate close ahead of the controlled player.</summary>
     MatchPlayer? supportPlayer;
 
-    /// The opponents of this step, the most dangerous first.
+    /// <summary>The opponents of this step, the most dangerous first.</summary>
     [Scratch] readonly List<ThreatEntry> threats = new(GameDefines.kPlayerNum);
     [Scratch] readonly List<MatchPlayer> scratchPlayers = new(22);
 
@@ -54,10 +54,10 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// Until then a keeper would wait with a restart; nothing makes him.
+    /// <summary>Until then a keeper would wait with a restart; nothing makes him.</summary>
     public ulong GetRestartHoldUntil() => 0;
 
-    /// Only while play runs.
+    /// <summary>Only while play runs.</summary>
     public void Step()
     {
         const ulong tacticsPeriod = 1000, supportPeriod = 1500, pressPeriod = 500;
@@ -86,7 +86,7 @@ public sealed partial class TeamPositioning : Undoable
         opponentReachTime = opponent.GetMinReachTime();
     }
 
-    /// Behind the ball and behind whoever runs with it, but not far behind the own second last man.
+    /// <summary>Behind the ball and behind whoever runs with it, but not far behind the own second last man.</summary>
     void UpdateDefensiveLine()
     {
         const long margin = 40000, goalArea = 60000;
@@ -109,7 +109,8 @@ public sealed partial class TeamPositioning : Undoable
         defensiveLineX = side * Math.Max(line, lastMan - margin);
     }
 
-    /// Near the middle of the own goal and near the ball they are dangerous, a little more so when they are about to play it.
+    /// <summary>Near the middle of the own goal and near the ball they are dangerous, a little more so when they are about to
+    /// play it.</summary>
     void RankThreats()
     {
         long length = 2 * HalfLength;
@@ -136,7 +137,7 @@ public sealed partial class TeamPositioning : Undoable
         supportPlayer = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, controlled);
     }
 
-    /// Keeps a run from dropping behind the defensive line: from 2 m before it on, it gives way more and more.
+    /// <summary>Keeps a run from dropping behind the defensive line: from 2 m before it on, it gives way more and more.</summary>
     public void SoftClampToLine(ref FixVector3 target)
     {
         const long zone = 20000;
@@ -146,10 +147,10 @@ public sealed partial class TeamPositioning : Undoable
         target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * share) * side);
     }
 
-    /// Before a match that begins anew.
+    /// <summary>Before a match that begins anew.</summary>
     public void ForgetRuns() => crossRunners.Clear();
 
-    /// Before every restart.
+    /// <summary>Before every restart.</summary>
     public void Clear()
     {
         setPieceTaker = specialRolePlayer = presser = supportPlayer = null;

@@ -41,7 +41,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// Everybody who took part adds his energy; the finisher gets all of it.
+    /// <summary>Everybody who took part adds his energy; the finisher gets all of it.</summary>
     void ActivateRoutine(TacticRoutineEntry routine)
     {
         const int effectTime = 1500;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// A buff that lets a side build longer chains. It grows with every time it is given again, up to its limit.
+/// <summary>A buff that lets a side build longer chains. It grows with every time it is given again, up to its limit.</summary>
 public record struct TacticRoutineStepEntry(int buffId)
 {
     public int stackCount;
@@ -10,11 +10,11 @@ public record struct TacticRoutineStepEntry(int buffId)
 
 public sealed partial class TeamTacticRoutineManager
 {
-    /// In the order in which they were first given.
+    /// <summary>In the order in which they were first given.</summary>
     readonly List<TacticRoutineStepEntry> tacticBuffs = new(4);
     int buffStepBonus;
 
-    /// Giving a buff at its limit only makes it last longer.
+    /// <summary>Giving a buff at its limit only makes it last longer.</summary>
     public void AddTacticBuff(int buffId, int durationMs)
     {
         buffId = (short)buffId;

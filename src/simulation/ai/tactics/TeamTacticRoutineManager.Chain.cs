@@ -3,7 +3,7 @@ namespace Simulation;
 // What counts as a step of an attack.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// A player touches or kicks the ball; `kind` is a PlayerActionType.
+    /// <summary>A player touches or kicks the ball; `kind` is a PlayerActionType.</summary>
     public void TryStartBehaviour(MatchPlayer player, int kind, MatchPlayer? target)
     {
         var action = (PlayerActionType)kind;
@@ -14,7 +14,7 @@ public sealed partial class TeamTacticRoutineManager
         if (RecordBehaviour(player, action, energy, target)) evaluateRequested = true;
     }
 
-    /// A personal skill does it instead.
+    /// <summary>A personal skill does it instead.</summary>
     public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy)
     {
         SetKeyStep(player, trigger.actionType, trigger.playKind, energy, comboSkillId, null);
@@ -64,7 +64,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// True when he had none yet. What kind of step it is stays as it was first.
+    /// <summary>True when he had none yet. What kind of step it is stays as it was first.</summary>
     bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
         MatchPlayer? target)
     {
@@ -100,7 +100,7 @@ public sealed partial class TeamTacticRoutineManager
         return true;
     }
 
-    /// The next player has the ball. Only what was done in the opponents' half counts.
+    /// <summary>The next player has the ball. Only what was done in the opponents' half counts.</summary>
     void CommitKeyStep()
     {
         if (pendingStep == null) return;
@@ -122,7 +122,7 @@ public sealed partial class TeamTacticRoutineManager
         viewChanged = true;
     }
 
-    /// He carries the ball forward, at a sprint or past somebody.
+    /// <summary>He carries the ball forward, at a sprint or past somebody.</summary>
     bool CheckDribble(MatchPlayer player, SFix energy)
     {
         const long shortest = 10000;

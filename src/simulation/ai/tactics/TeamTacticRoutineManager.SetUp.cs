@@ -3,10 +3,10 @@ namespace Simulation;
 // Which routines a side knows, and how much they bring. Nothing of it changes during the match.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// Needs an opponent close by; the other types do not.
+    /// <summary>Needs an opponent close by; the other types do not.</summary>
     const int kDribbleRoutine = 2;
 
-    /// What line-up, coach and team buffs make of a step's energy.
+    /// <summary>What line-up, coach and team buffs make of a step's energy.</summary>
     readonly record struct EnergyModifier(SFix factor, SFix before, SFix after)
     {
         public static readonly EnergyModifier None = new(SFix.kOne, SFix.kZero, SFix.kZero);
@@ -19,12 +19,12 @@ public sealed partial class TeamTacticRoutineManager
     int minChainForLevel;
     int dribbleTriggerRange;
     bool hasDribbleRoutine;
-    /// By area of the pitch, seen from the own goal.
+    /// <summary>By area of the pitch, seen from the own goal.</summary>
     int[] zoneLevels = [];
     [ByHand] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
-    /// The one with the highest id first: it is tried first.
+    /// <summary>The one with the highest id first: it is tried first.</summary>
     public List<TacticRoutineEntry> Routines { get; } = [];
 
     void SetUpRoutines()
@@ -89,7 +89,7 @@ public sealed partial class TeamTacticRoutineManager
         foreach (int skill in row.StrategyID) strategySkills.Add((row.ID, new SkillActionSet(skill, team)));
     }
 
-    /// Team buffs replace groups of routines by others and say whose energy changes.
+    /// <summary>Team buffs replace groups of routines by others and say whose energy changes.</summary>
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
         List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } given ? [.. given[team.GetIndex()]] : [];
@@ -123,7 +123,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// What the coach has trained, by group. Perfectly trained groups bring a team buff as well.
+    /// <summary>What the coach has trained, by group. Perfectly trained groups bring a team buff as well.</summary>
     Dictionary<int, EnergyModifier> ReadCoach(List<int> buffs)
     {
         Dictionary<int, EnergyModifier> modifiers = [];

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
-/// Lengths: 10000 = 1 m. Times: ms of live play.
+/// <summary>Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
+/// Lengths: 10000 = 1 m. Times: ms of live play.</summary>
 public sealed partial class TeamTacticRoutineManager : Undoable
 {
     const int kWorkSteps = 3;
@@ -9,23 +9,24 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly MatchTeam team;
 
-    /// What the players who had the ball before have added to this attack, oldest first; nobody is in it twice.
+    /// <summary>What the players who had the ball before have added to this attack, oldest first; nobody is in it
+    /// twice.</summary>
     readonly List<KeyStepInfo> chain = new(8);
-    /// What the player who has the ball now would add.
+    /// <summary>What the player who has the ball now would add.</summary>
     KeyStepInfo? pendingStep;
 
-    /// Has received the ball and may become a dribbler.
+    /// <summary>Has received the ball and may become a dribbler.</summary>
     MatchPlayer? watchedPlayer;
     bool dribbleCounted;
     FixVector3 dribbleStart;
 
     int stepCountdown = kWorkSteps;
-    /// Something was added: a routine may be complete.
+    /// <summary>Something was added: a routine may be complete.</summary>
     bool evaluateRequested;
-    /// Level of the routines that may start where the controlled player stands; 0: none.
+    /// <summary>Level of the routines that may start where the controlled player stands; 0: none.</summary>
     int availableLevel;
     bool viewChanged;
-    /// The view shows something of the attack.
+    /// <summary>The view shows something of the attack.</summary>
     bool isShown;
 
     [Scratch] readonly List<MatchPlayer> nearbyOpponents = new(11);
@@ -82,7 +83,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         }
     }
 
-    /// The attack is over.
+    /// <summary>The attack is over.</summary>
     void ResetChain()
     {
         viewChanged = true;
@@ -105,7 +106,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         isShown = shows;
     }
 
-    /// Before a match that begins anew.
+    /// <summary>Before a match that begins anew.</summary>
     public void ResetState()
     {
         ResetChain();
@@ -113,7 +114,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }
 
-    /// Before every restart of play.
+    /// <summary>Before every restart of play.</summary>
     public void ResetSituation()
     {
         ForgetAttack();

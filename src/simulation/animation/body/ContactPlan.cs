@@ -1,32 +1,32 @@
 namespace Simulation;
 
-/// How a chosen clip meets the ball. Lengths: 10000 = 1 m.
+/// <summary>How a chosen clip meets the ball. Lengths: 10000 = 1 m.</summary>
 public struct ContactPlan
 {
-    /// Clip frame of the touch; -1: the clip touches no ball.
+    /// <summary>Clip frame of the touch; -1: the clip touches no ball.</summary>
     public int contactFrame;
-    /// Clip frame at which the body enters the clip.
+    /// <summary>Clip frame at which the body enters the clip.</summary>
     public int entryFrame;
-    /// Match time of the touch.
+    /// <summary>Match time of the touch.</summary>
     public ulong contactTime;
-    /// The clip's pace is bent to bring its contact frame to `contactTime`.
+    /// <summary>The clip's pace is bent to bring its contact frame to `contactTime`.</summary>
     public bool timeScaled;
-    /// How well the contact was judged: 1000 for each that is taken.
+    /// <summary>How well the contact was judged: 1000 for each that is taken.</summary>
     public SFix fitValue;
-    /// Where the ball will be, on the pitch.
+    /// <summary>Where the ball will be, on the pitch.</summary>
     public FixVector3 fitTarget;
-    /// From the limb to the ball at the touch.
+    /// <summary>From the limb to the ball at the touch.</summary>
     public FixVector3 fitOffset;
-    /// What the root has to move beside its path, on the ground.
+    /// <summary>What the root has to move beside its path, on the ground.</summary>
     public FixVector3 contactCorrection;
-    /// Turn that remains at the end of the clip.
+    /// <summary>Turn that remains at the end of the clip.</summary>
     public SFix turnValue;
 
     public static ContactPlan None => new() { contactFrame = -1 };
 }
 
-/// One way in which a clip can meet the ball, seen from the body. Two moments are looked at: the clip at its own pace, and
-/// played faster.
+/// <summary>One way in which a clip can meet the ball, seen from the body. Two moments are looked at: the clip at its own pace,
+/// and played faster.</summary>
 public struct ContactCandidate
 {
     public FixVector3 ballPosAtContact;
@@ -38,7 +38,7 @@ public struct ContactCandidate
     public FixVector3 contactPoint;
     public FixVector3 rootAtContact;
     public FixVector3 rootTravelToContact;
-    /// From where the body enters the clip to the limb at the touch.
+    /// <summary>From where the body enters the clip to the limb at the touch.</summary>
     public readonly FixVector3 contactFromStart => rootTravelToContact + (contactPoint - rootAtContact);
     public int contactFrame;
     public SFix contactYaw;

@@ -2,16 +2,16 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// One matrix for each bone of the rig. Filled anew before each use.
+    /// <summary>One matrix for each bone of the rig. Filled anew before each use.</summary>
     [Scratch] readonly SFixMatrix[] nodeMatrix;
 
-    /// For each hit box, the place of its bone in `nodeMatrix`.
+    /// <summary>For each hit box, the place of its bone in `nodeMatrix`.</summary>
     [Scratch] readonly int[] hitBoxNodes;
 
-    /// World bounds of the rig's hit boxes, in its order.
+    /// <summary>World bounds of the rig's hit boxes, in its order.</summary>
     [Scratch] readonly FixBounds[] hitBoxBounds;
 
-    /// Where a bone is on the pitch in the pose of the current frame.
+    /// <summary>Where a bone is on the pitch in the pose of the current frame.</summary>
     protected SFixMatrix GetBoneMatrix(string bone)
     {
         var root = motion.position;
@@ -19,7 +19,7 @@ public partial class HumanoidBase
             FixVector3.FromSVector3(modelScale), true, false);
     }
 
-    /// Brings the boxes of `GetHitBoxBounds` up to date with the pose of the current frame.
+    /// <summary>Brings the boxes of `GetHitBoxBounds` up to date with the pose of the current frame.</summary>
     public void UpdateHitBoxes()
     {
         BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, currentAnim.anim, currentAnim.frame, clipStartHeading,
@@ -47,7 +47,7 @@ public partial class HumanoidBase
         }
     }
 
-    /// Null: the rig has no box of that name.
+    /// <summary>Null: the rig has no box of that name.</summary>
     public FixBounds? GetHitBoxBounds(string name)
     {
         for (int i = 0; i < hitBoxBounds.Length; i++)

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// Narrows clips down to those that end the way the best one does.
+/// <summary>Narrows clips down to those that end the way the best one does.</summary>
 public partial class HumanoidBase
 {
     static readonly SFix threeQuarters = new(75, 100);
 
-    /// The directions that clips are made for: their ends count as different.
+    /// <summary>The directions that clips are made for: their ends count as different.</summary>
     internal static readonly SFix[] ListedAngles =
     [
         0, new SFix(111, 1000) * SFix.kPi, -new SFix(111, 1000) * SFix.kPi,
@@ -31,7 +31,7 @@ public partial class HumanoidBase
         return angles[chosen];
     }
 
-    /// Keeps the clips that end facing like the best one.
+    /// <summary>Keeps the clips that end facing like the best one.</summary>
     public void KeepBestDirectionAnims(List<int> list, PlayerCommand command, SFix tolerance, bool fixedTolerance)
     {
         if (list.Count == 0)
@@ -50,7 +50,7 @@ public partial class HumanoidBase
         SortRanked(list, kept);
     }
 
-    /// Keeps the clips that end moving like the best one.
+    /// <summary>Keeps the clips that end moving like the best one.</summary>
     public void KeepBestDirectionAnimsEx(List<int> list, PlayerCommand command, SFix tolerance, bool sameClassOnly,
         int maxGaitDifference)
     {

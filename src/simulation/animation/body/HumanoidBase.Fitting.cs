@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// Bends a clip toward a request. Whole numbers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, shares
-/// 10000 = all.
+/// <summary>Bends a clip toward a request. Whole numbers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, shares
+/// 10000 = all.</summary>
 public partial class HumanoidBase
 {
     const long All = 10000;
     const long EighthOfHalfTurn = 3927;
 
-    /// What stays the same while one clip is fitted.
+    /// <summary>What stays the same while one clip is fitted.</summary>
     ref struct PathFit
     {
         public AnimClip clip;
@@ -16,10 +16,10 @@ public partial class HumanoidBase
         public int frameCount;
         public bool touchesBall;
         public long heading, headingCos, headingSin;
-        /// The velocity the path is meant to take, its direction and its size.
+        /// <summary>The velocity the path is meant to take, its direction and its size.</summary>
         public FixVector3 mix, direction;
         public long speed;
-        /// Share of the request in the path, and how far the clip's end is turned toward it.
+        /// <summary>Share of the request in the path, and how far the clip's end is turned toward it.</summary>
         public long adaptation;
         public long endTurn;
         public long topSpeed;
@@ -28,10 +28,10 @@ public partial class HumanoidBase
         public SFix pace;
     }
 
-    /// Works out the way the body takes when it plays a clip for a request, one point for each 10 ms, and returns its
+    /// <summary>Works out the way the body takes when it plays a clip for a request, one point for each 10 ms, and returns its
     /// last velocity. `velocity` is wanted on the pitch, `look` seen from the body. With `clearPoints` the path starts
     /// at the body, otherwise it goes on where the list ends. `endTime` in ms; -1: the whole clip. `fitAngle` turns the
-    /// clip's own last direction onto that of the path.
+    /// clip's own last direction onto that of the path.</summary>
     public FixVector3 EvaluateClipForCommand(AnimClip clip, PlayerCommand command, FixVector3 velocity, FixVector3 look,
         List<FixVector3> points, out SFix fitAngle, int startFrame, bool clearPoints, int endTime)
     {
@@ -83,7 +83,8 @@ public partial class HumanoidBase
         return speed;
     }
 
-    /// Slower after the last action, the more the worse he dribbles, and after a push, the more the worse he stands.
+    /// <summary>Slower after the last action, the more the worse he dribbles, and after a push, the more the worse he
+    /// stands.</summary>
     long GetAccelerationScale()
     {
         long recency = player.GetBallTimerRemaining(1000, 0);
@@ -93,7 +94,7 @@ public partial class HumanoidBase
         return (All - SFixMath.ClampLong(balance * impulse.Magnitude() / All - 1000, 0, 3000)) * afterTouch / All;
     }
 
-    /// Share of the clip's own end in the velocity that the path aims at.
+    /// <summary>Share of the clip's own end in the velocity that the path aims at.</summary>
     static long GetOwnShare(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -107,7 +108,7 @@ public partial class HumanoidBase
         };
     }
 
-    /// Share of the request in each step of the path; the rest is the clip's own velocity.
+    /// <summary>Share of the request in each step of the path; the rest is the clip's own velocity.</summary>
     static long GetAdaptation(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -168,7 +169,7 @@ public partial class HumanoidBase
         return change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time));
     }
 
-    /// The clip's own direction at a speed that lies closer to the request.
+    /// <summary>The clip's own direction at a speed that lies closer to the request.</summary>
     static FixVector3 GetAdaptedVelocity(in PathFit fit, FixVector3 own, long bodySpeed, long progress)
     {
         var info = fit.clip.Info;
@@ -191,7 +192,7 @@ public partial class HumanoidBase
         return direction * wanted / All;
     }
 
-    /// Sprint clips run at one speed; what they have above 6 m/s is stretched to the player's top speed.
+    /// <summary>Sprint clips run at one speed; what they have above 6 m/s is stretched to the player's top speed.</summary>
     public static long RemapSprintSpeed(long speed, long animSprintSpeed, long topSpeed)
     {
         const long sprint = GameDefines.kWalkSprintSwitchL;
@@ -199,7 +200,7 @@ public partial class HumanoidBase
         return SFixMath.Div(topSpeed * All - sprint * All, animSprintSpeed - sprint) * (speed - sprint) / All + sprint;
     }
 
-    /// Turns that are too sharp cost speed, all of it from a sixth of a turn above the limit.
+    /// <summary>Turns that are too sharp cost speed, all of it from a sixth of a turn above the limit.</summary>
     static FixVector3 BrakeTurn(in PathFit fit, FixVector3 velocity, long size, FixVector3 change)
     {
         if (size < 18000 || (velocity + change).SqrMagnitude() < 323964002) return change;
@@ -210,8 +211,8 @@ public partial class HumanoidBase
         return change - velocity * loss / All;
     }
 
-    /// In one step; half a metre per second at most, so that clips that stop or turn within a quarter of a second do not
-    /// jerk. The first 80 ms of a clip ramp up, fast bodies change less.
+    /// <summary>In one step; half a metre per second at most, so that clips that stop or turn within a quarter of a second do not
+    /// jerk. The first 80 ms of a clip ramp up, fast bodies change less.</summary>
     static long GetMaxSpeedChange(in PathFit fit, long size, int time)
     {
         long sprint = GetSprintShare(size);
@@ -224,7 +225,8 @@ public partial class HumanoidBase
 
     static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * All / GameDefines.kSprintVelocityL, 0, All);
 
-    /// In its last two steps a clip that ends standing stops the body, and one that ends moving keeps it moving.
+    /// <summary>In its last two steps a clip that ends standing stops the body, and one that ends moving keeps it
+    /// moving.</summary>
     FixVector3 SettleEndVelocity(AnimClip clip, FixVector3 velocity)
     {
         bool endsMoving = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle;

@@ -6,7 +6,7 @@ public partial class HumanoidBase
     static readonly SFix sprintTwist = new SFix(12, 100) * SFix.kPi;
     static readonly SFix walkTwist = new SFix(495, 1000) * SFix.kPi;
 
-    /// Works out where the body is and how it moves from the frame that its clip has reached.
+    /// <summary>Works out where the body is and how it moves from the frame that its clip has reached.</summary>
     protected void UpdateMotionFromClip(bool interpolate)
     {
         var clip = currentAnim.anim;
@@ -53,7 +53,7 @@ public partial class HumanoidBase
         return offset.FlattenZ().RotateXYRaw(ToRawAngle(clipStartHeading));
     }
 
-    /// The place on the path at the clip's time, between two frames.
+    /// <summary>The place on the path at the clip's time, between two frames.</summary>
     protected FixVector3 InterpolatePath(List<FixVector3> path)
     {
         int frame = (int)(currentAnim.time / 10);
@@ -76,14 +76,14 @@ public partial class HumanoidBase
         return yaw;
     }
 
-    /// Of a body that lies face down.
+    /// <summary>Of a body that lies face down.</summary>
     FixVector3 GetDirectionToNeck()
     {
         var neck = SVector3.zero * GetBoneMatrix("neck");
         return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
     }
 
-    /// A running body can look aside, the less the faster it runs.
+    /// <summary>A running body can look aside, the less the faster it runs.</summary>
     void UpdateFacing(FixVector3 bodyFacing)
     {
         var facing = FixVector3.NegUnitY;

@@ -4,7 +4,7 @@ public partial class HumanoidBase
 {
     const long MaxImpulse = 1000;
 
-    /// Places the body, standing, and turned toward a point.
+    /// <summary>Places the body, standing, and turned toward a point.</summary>
     public void SetPositionAndDirection(FixVector3 position, FixVector3 lookAtPoint)
     {
         var direction = (lookAtPoint - position).NormalizedOr(FixVector3.NegUnitY);
@@ -46,14 +46,14 @@ public partial class HumanoidBase
         PublishPlacement();
     }
 
-    /// The next picture already shows the new place.
+    /// <summary>The next picture already shows the new place.</summary>
     protected void PublishPlacement()
     {
         WriteClipPlayback();
         publishedPlayback.CopyFrom(animPlayback);
     }
 
-    /// Turns the body toward a point where it stands.
+    /// <summary>Turns the body toward a point where it stands.</summary>
     public void SetDirection(FixVector3 lookAtPoint)
     {
         ForgetPerception();
@@ -64,7 +64,7 @@ public partial class HumanoidBase
 
     public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
 
-    /// Pushes the body by an offset; the clip goes on.
+    /// <summary>Pushes the body by an offset; the clip goes on.</summary>
     public void ApplyTargetPoint(FixVector3 offset)
     {
         predictedPosition += offset;
@@ -76,7 +76,8 @@ public partial class HumanoidBase
         currentAnim.touchOffset += offset;
     }
 
-    /// A path that starts faster than the clip by `extraSpeed` (10000 = 1 m/s) and falls back to it by the touch.
+    /// <summary>A path that starts faster than the clip by `extraSpeed` (10000 = 1 m/s) and falls back to it by the
+    /// touch.</summary>
     public void BuildBoostedPath(AnimClip clip, List<FixVector3> output, List<FixVector3> clipPoints, long currentSpeed,
         long extraSpeed, int startFrame, int contactFrame, int endFrame)
     {
@@ -96,6 +97,6 @@ public partial class HumanoidBase
         }
     }
 
-    /// Steps of an agile player are shorter: 1 over his agility factor.
+    /// <summary>Steps of an agile player are shorter: 1 over his agility factor.</summary>
     SFix GetPace() => player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne;
 }

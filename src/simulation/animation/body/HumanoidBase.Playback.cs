@@ -5,14 +5,14 @@ public partial class HumanoidBase
     [Scratch] readonly HumanoidAnimPlayback publishedPlayback = new();
     [Scratch] protected readonly HumanoidAnimPlayback animPlayback = new();
 
-    /// What a view shows of this body, taken over by `UpdateViewPlayback`.
+    /// <summary>What a view shows of this body, taken over by `UpdateViewPlayback`.</summary>
     [Scratch] public HumanoidAnimPlayback ViewPlayback { get; } = new();
     [Scratch] int viewToggle;
 
-    /// The body is more than 14 m away from where the play is: it may be shown anew less often.
+    /// <summary>The body is more than 14 m away from where the play is: it may be shown anew less often.</summary>
     [Scratch] public bool FarFromBall { get; private set; }
 
-    /// Once for each frame that is shown: hands the record of the last step to the view.
+    /// <summary>Once for each frame that is shown: hands the record of the last step to the view.</summary>
     public void BeginStep(ulong stamp)
     {
         const long far = 140000;
@@ -25,17 +25,17 @@ public partial class HumanoidBase
         FarFromBall = (play - motion.position).Magnitude() > far;
     }
 
-    /// When a view takes over what `BeginStep` published.
+    /// <summary>When a view takes over what `BeginStep` published.</summary>
     public void UpdateViewPlayback(ulong stamp)
     {
         ViewPlayback.CopyFrom(publishedPlayback);
         viewToggle = 1 - viewToggle;
     }
 
-    /// Far bodies are posed anew at every other time, those of the two sides in turn.
+    /// <summary>Far bodies are posed anew at every other time, those of the two sides in turn.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
-    /// Where the running clip will end.
+    /// <summary>Where the running clip will end.</summary>
     public void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
     {
         var clip = currentAnim.anim;
@@ -58,7 +58,7 @@ public partial class HumanoidBase
             motion.heading + clip.GetEndMoveDirection() + currentAnim.headingOffsets.second);
     }
 
-    /// The velocity with which a path of one point for each 10 ms ends.
+    /// <summary>The velocity with which a path of one point for each 10 ms ends.</summary>
     public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 

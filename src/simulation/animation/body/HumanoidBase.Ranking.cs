@@ -10,9 +10,9 @@ public partial class HumanoidBase
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
     [Scratch] internal FixVector3 desiredMove;
-    /// Raw angle of `desiredMove` from forward.
+    /// <summary>Raw angle of `desiredMove` from forward.</summary>
     [Scratch] internal long desiredMoveAngle;
-    /// The velocity that the body should have when the next clip ends, seen from its direction of travel.
+    /// <summary>The velocity that the body should have when the next clip ends, seen from its direction of travel.</summary>
     [Scratch] protected FixVector3 expectedEndOffset;
     [Scratch] protected FixVector3 lookAtPoint;
     [Scratch] internal FixVector3 localLookAt;
@@ -26,14 +26,14 @@ public partial class HumanoidBase
     [Scratch] long[] sortKeys = new long[1000];
     [Scratch] int[] sortClips = new int[1000];
 
-    /// Forward, then an eighth, a quarter and three eighths of a turn to both sides.
+    /// <summary>Forward, then an eighth, a quarter and three eighths of a turn to both sides.</summary>
     static readonly FixVector3[] directionSet =
         [.. new long[] { 0, -7854, 7854, -15708, 15708, -23562, 23562 }.Select(angle => FixVector3.NegUnitY.RotateXYRaw(angle))];
 
     internal AnimClip GetClip(int clipIndex) => library.GetClip(clipIndex);
     internal ref readonly AnimationLibrary.ClipEnd GetClipEnd(int clipIndex) => ref library.GetEnd(clipIndex);
 
-    /// The direction that clips are made for and that lies nearest.
+    /// <summary>The direction that clips are made for and that lies nearest.</summary>
     public static FixVector3 SnapToDirectionSet(FixVector3 vector)
     {
         int chosen = 0;
@@ -55,8 +55,8 @@ public partial class HumanoidBase
         return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
     }
 
-    /// Equal clips stay in their order, so the last sort decides and the
-    /// earlier ones break its ties.
+    /// <summary>Equal clips stay in their order, so the last sort decides and the
+    /// earlier ones break its ties.</summary>
     public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;
@@ -64,7 +64,7 @@ public partial class HumanoidBase
         if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
-    /// The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.
+    /// <summary>The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.</summary>
     int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
     {
         TakeClips(list);
@@ -80,7 +80,7 @@ public partial class HumanoidBase
         return best;
     }
 
-    /// Higher than any other key.
+    /// <summary>Higher than any other key.</summary>
     long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
@@ -90,7 +90,7 @@ public partial class HumanoidBase
             : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
-    /// The first `count` of those that were ranked.
+    /// <summary>The first `count` of those that were ranked.</summary>
     void SortRanked(List<int> list, int count)
     {
         // With its place below it no key equals another, and any way of sorting keeps the order.
@@ -102,7 +102,7 @@ public partial class HumanoidBase
         foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
     }
 
-    /// As they are most of the time: most sorts only settle ties of the next.
+    /// <summary>As they are most of the time: most sorts only settle ties of the next.</summary>
     bool IsRankedInOrder(int count)
     {
         for (int i = 1; i < count; i++)
@@ -126,8 +126,8 @@ public partial class HumanoidBase
         list.CopyTo(sortClips);
     }
 
-    /// Officials and standing clips are sorted this way. Where clips are equal, the steps of this very procedure decide
-    /// which one goes first, and both sides of a network match must agree on that.
+    /// <summary>Officials and standing clips are sorted this way. Where clips are equal, the steps of this very procedure decide
+    /// which one goes first, and both sides of a network match must agree on that.</summary>
     void QuickSortClips(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;

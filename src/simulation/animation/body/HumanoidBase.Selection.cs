@@ -2,20 +2,21 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// Heading that turns what is wanted on the pitch into the body's own view.
+    /// <summary>Heading that turns what is wanted on the pitch into the body's own view.</summary>
     [Scratch] protected SFix selectionHeading;
 
     [Scratch] protected readonly PlayerDecisionFlags clipQuery = new();
     [Scratch] protected readonly List<int> candidateClips = new(200);
-    /// The path of the clip under test.
+    /// <summary>The path of the clip under test.</summary>
     [Scratch] protected readonly List<FixVector3> fittedPoints = new(400);
     [Scratch] readonly PlayerDecisionFlags idleQuery = new();
     [Scratch] readonly List<int> idleClips = new(200);
 
-    /// Largest turn that a new clip makes up for at its start.
+    /// <summary>Largest turn that a new clip makes up for at its start.</summary>
     protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
 
-    /// Looks for a clip that carries out the request and starts it. `reason`: why the running clip is replaced.
+    /// <summary>Looks for a clip that carries out the request and starts it. `reason`: why the running clip is
+    /// replaced.</summary>
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (command.desiredDirection.z != 0)
@@ -101,7 +102,7 @@ public partial class HumanoidBase
         if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
     }
 
-    /// Clips of one idle level only, unless the best has none.
+    /// <summary>Clips of one idle level only, unless the best has none.</summary>
     void KeepIdleLevel()
     {
         SetTagAndValue("idlelevel", IdleLevel.Relaxed);
@@ -112,7 +113,7 @@ public partial class HumanoidBase
             if (library.GetClip(candidateClips[i]).Info.idleLevel != level) candidateClips.RemoveAt(i);
     }
 
-    /// From where the clip will end to the point to look at, seen from the body.
+    /// <summary>From where the clip will end to the point to look at, seen from the body.</summary>
     protected FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
@@ -120,7 +121,7 @@ public partial class HumanoidBase
         return FixVector3.FromSVector3(way.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
     }
 
-    /// Then cutting the running clip short would change nothing.
+    /// <summary>Then cutting the running clip short would change nothing.</summary>
     bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
     {
         if (currentAnim.positions.Count <= 1 || clip.GetFrameCount() <= 1 || currentAnim.actionType != command.actionType)
@@ -138,7 +139,7 @@ public partial class HumanoidBase
         currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionLimit), fitAngle);
     }
 
-    /// Its path stands in `fittedPoints`.
+    /// <summary>Its path stands in `fittedPoints`.</summary>
     protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
     {
         previousActionType = currentAnim.actionType;
@@ -151,17 +152,17 @@ public partial class HumanoidBase
         currentAnim.command.CopyFrom(command);
     }
 
-    /// What the body faces more to one side than the clip's first frame.
+    /// <summary>What the body faces more to one side than the clip's first frame.</summary>
     protected SFix GetStartTurn(AnimClip clip, SFix limit)
     {
         SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - clip.GetStartFacing());
         return SFix.Clamp(turn, -limit, limit);
     }
 
-    /// How he stands where he has been put.
+    /// <summary>How he stands where he has been put.</summary>
     protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
 
-    /// The standing clip that suits the body best.
+    /// <summary>The standing clip that suits the body best.</summary>
     public int FindIdleClip()
     {
         idleQuery.Reset();
@@ -186,7 +187,7 @@ public partial class HumanoidBase
         return idleClips[0];
     }
 
-    /// Where the body is asked to go, seen from its direction of travel, and in which gait.
+    /// <summary>Where the body is asked to go, seen from its direction of travel, and in which gait.</summary>
     public void SetDesiredMove(FixVector3 direction, Gait gait)
     {
         desiredMove = direction;
@@ -202,7 +203,7 @@ public partial class HumanoidBase
         expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(gait) / 10000 * (10000 - lost) / 10000;
     }
 
-    /// The point that the body is asked to look at.
+    /// <summary>The point that the body is asked to look at.</summary>
     public void SetFacingVector(FixVector3 point)
     {
         lookAtPoint = point;
@@ -211,14 +212,15 @@ public partial class HumanoidBase
 
     internal FixVector3 GetLookAtInFront() => (lookAtPoint - motion.position).RotateXY(-motion.heading);
 
-    /// The clip variable that `clipVariableCriterion` compares, and the value it looks for.
+    /// <summary>The clip variable that `clipVariableCriterion` compares, and the value it looks for.</summary>
     public void SetTagAndValue(string name, SFix value)
     {
         sortVariableName = name;
         sortVariableTarget = value;
     }
 
-    /// The next clip starts where the running one ends: on its last foot, and at rest if it ends in a special state.
+    /// <summary>The next clip starts where the running one ends: on its last foot, and at rest if it ends in a special
+    /// state.</summary>
     public void ApplyClipStartState()
     {
         var clip = currentAnim.anim;

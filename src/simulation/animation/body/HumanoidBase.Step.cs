@@ -6,7 +6,7 @@ public partial class HumanoidBase
 
     static readonly SFix exertionDecay = new(2, 1000);
 
-    /// One step of 10 ms; both numbers are ignored.
+    /// <summary>One step of 10 ms; both numbers are ignored.</summary>
     public virtual void Process(int phase, int index)
     {
         const int sameActionCooldown = 32, glance = 25;
@@ -57,7 +57,7 @@ public partial class HumanoidBase
         if (interruption != InterruptionReason.Interruption) LogRefusedCommands();
     }
 
-    /// A trip that waits is played before the player is asked.
+    /// <summary>A trip that waits is played before the player is asked.</summary>
     protected void FillCommands()
     {
         commands.ReleaseAll();
@@ -80,7 +80,7 @@ public partial class HumanoidBase
             if (!command.isFree) MatchDebugLog.Log("requested action: {0}", command.actionType);
     }
 
-    /// From the correction at the start toward the one at the end, which it reaches on the last frame.
+    /// <summary>From the correction at the start toward the one at the end, which it reaches on the last frame.</summary>
     void BlendHeadingOffset()
     {
         SFix share = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
@@ -99,7 +99,7 @@ public partial class HumanoidBase
         animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
     }
 
-    /// Written anew in every step, so that an undone step leaves no other clip on the screen.
+    /// <summary>Written anew in every step, so that an undone step leaves no other clip on the screen.</summary>
     protected void WriteClipPlayback()
     {
         animPlayback.anim = currentAnim.anim;
@@ -111,7 +111,7 @@ public partial class HumanoidBase
         animPlayback.blendWeight = GetBlendWeight();
     }
 
-    /// How much of the old pose a new clip starts from.
+    /// <summary>How much of the old pose a new clip starts from.</summary>
     protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
     {
         InterruptionReason.None => SFix.kZero,
@@ -119,7 +119,7 @@ public partial class HumanoidBase
         _ => SFix.kOne,
     };
 
-    /// `direction` has length 10000; 1 is a stumble, 2 and 3 are falls.
+    /// <summary>`direction` has length 10000; 1 is a stumble, 2 and 3 are falls.</summary>
     public void RequestTrip(FixVector3 direction, int tripType)
     {
         if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
@@ -132,7 +132,7 @@ public partial class HumanoidBase
         tripDirection = direction;
     }
 
-    /// The trip itself, then milder ones in case no clip fits.
+    /// <summary>The trip itself, then milder ones in case no clip fits.</summary>
     void AddTripCommands(PlayerCommandList list, int tripType)
     {
         FillTripCommand(list.AcquireCommand(), tripDirection, tripType);

@@ -1,8 +1,8 @@
 namespace Simulation;
 
-/// The body of a footballer or an official. It plays one clip at a time; the clip's path moves it over the pitch, and
+/// <summary>The body of a footballer or an official. It plays one clip at a time; the clip's path moves it over the pitch, and
 /// when the clip ends or is interrupted it asks its player what to do and starts the clip that fits best.
-/// Lengths: 10000 = 1 m. Angles in radians; heading 0 looks along -y, a positive turn goes toward +x.
+/// Lengths: 10000 = 1 m. Angles in radians; heading 0 looks along -y, a positive turn goes toward +x.</summary>
 public partial class HumanoidBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
@@ -12,24 +12,24 @@ public partial class HumanoidBase : Undoable
 
     protected readonly ClipPlayback currentAnim = new();
     protected PlayerActionType previousActionType;
-    /// Where the clip started: the origin of its path.
+    /// <summary>Where the clip started: the origin of its path.</summary>
     protected FixVector3 clipStartPosition;
     protected SFix clipStartHeading;
-    /// Where the clip will end.
+    /// <summary>Where the clip will end.</summary>
     protected FixVector3 predictedPosition;
     protected SFix predictedHeading;
     protected readonly HumanoidMotionState motion = new();
     FixVector3 previousPosition;
 
     protected InterruptionReason interruption;
-    /// Steps before the same action may interrupt itself again.
+    /// <summary>Steps before the same action may interrupt itself again.</summary>
     protected int interruptCooldown;
-    /// A trip that waits to be played; 0: none.
+    /// <summary>A trip that waits to be played; 0: none.</summary>
     protected int tripType;
     FixVector3 tripDirection;
-    /// Pushes by others, fading; at most 0.1 m.
+    /// <summary>Pushes by others, fading; at most 0.1 m.</summary>
     protected FixVector3 impulse;
-    /// 0 to 1: how hard the last clips were.
+    /// <summary>0 to 1: how hard the last clips were.</summary>
     protected SFix exertion;
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
@@ -37,8 +37,8 @@ public partial class HumanoidBase : Undoable
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
-    /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
-    /// otherwise the kind of official.
+    /// <summary>`viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
+    /// otherwise the kind of official.</summary>
     public HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
     {
         this.player = player;
@@ -79,14 +79,14 @@ public partial class HumanoidBase : Undoable
     public int ViewPhase { get; }
     public int ModelVariant { get; }
 
-    /// The object itself, not a copy.
+    /// <summary>The object itself, not a copy.</summary>
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
 
     public FixVector3 GetPosition() => motion.position;
-    /// Unit direction of travel.
+    /// <summary>Unit direction of travel.</summary>
     public FixVector3 GetRunDirection() => motion.direction;
-    /// Unit direction in which the body looks.
+    /// <summary>Unit direction in which the body looks.</summary>
     public FixVector3 GetLookDirection() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
@@ -98,7 +98,7 @@ public partial class HumanoidBase : Undoable
     public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
 
-    /// Scale of the model: across, up, across.
+    /// <summary>Scale of the model: across, up, across.</summary>
     public SVector3 GetStoredVector() => modelScale;
 
     public bool IsBallHighOrRising()
@@ -108,7 +108,7 @@ public partial class HumanoidBase : Undoable
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
 
-    /// True when the player changed between goalkeeper and outfield player, so that he needs another model.
+    /// <summary>True when the player changed between goalkeeper and outfield player, so that he needs another model.</summary>
     public bool RefreshModelForRole()
     {
         bool goalkeeper = IsGoalkeeper();
@@ -120,7 +120,7 @@ public partial class HumanoidBase : Undoable
 
     bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
-    /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
+    /// <summary>A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.</summary>
     void ApplyBodyScale()
     {
         const int referenceHeight = 178;

@@ -1,30 +1,30 @@
 namespace Simulation;
 
-/// Where a body is, how it moves and where it looks. Follows from the clip being played, never from forces.
-/// Lengths: 10000 = 1 m, velocities per second, angles in radians; heading 0 looks along -y.
+/// <summary>Where a body is, how it moves and where it looks. Follows from the clip being played, never from forces.
+/// Lengths: 10000 = 1 m, velocities per second, angles in radians; heading 0 looks along -y.</summary>
 public sealed class HumanoidMotionState
 {
     public FixVector3 position;
-    /// Angle of `direction`.
+    /// <summary>Angle of `direction`.</summary>
     public SFix heading;
-    /// Direction of travel; standing, where the body faces.
+    /// <summary>Direction of travel; standing, where the body faces.</summary>
     public FixVector3 direction;
     public Gait gait;
-    /// m/s
+    /// <summary>m/s</summary>
     public SFix speed;
-    /// From the last two positions.
+    /// <summary>From the last two positions.</summary>
     public FixVector3 measuredVelocity;
-    /// The same without what corrections and pushes add.
+    /// <summary>The same without what corrections and pushes add.</summary>
     public FixVector3 velocity;
     public FixVector3 contactCorrectionVelocity;
     public FixVector3 driftCorrectionVelocity;
-    /// Lives for one step.
+    /// <summary>Lives for one step.</summary>
     public FixVector3 pushVelocity;
-    /// Where the body looks, on the pitch.
+    /// <summary>Where the body looks, on the pitch.</summary>
     public FixVector3 facing;
-    /// `localFacing`, rounded to one of the directions that clips are made for.
+    /// <summary>`localFacing`, rounded to one of the directions that clips are made for.</summary>
     public FixVector3 snappedLocalFacing;
-    /// Where the body looks, seen from its direction of travel.
+    /// <summary>Where the body looks, seen from its direction of travel.</summary>
     public FixVector3 localFacing;
     public FootSide footSide;
 

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// Running into the ball, carrying it in the hands, and bending clips onto it.
+/// <summary>Running into the ball, carrying it in the hands, and bending clips onto it.</summary>
 public sealed partial class MatchHumanoid
 {
-    /// A body that has run into the ball plays it, unless its clip is going to do so anyway.
+    /// <summary>A body that has run into the ball plays it, unless its clip is going to do so anyway.</summary>
     void ResolveControlledCollision()
     {
         const long reachableHeight = 15999;
@@ -22,14 +22,14 @@ public sealed partial class MatchHumanoid
         TakeBallAlong(IntentOfClip());
     }
 
-    /// Who wants to run after it plays the ball on ahead of himself.
+    /// <summary>Who wants to run after it plays the ball on ahead of himself.</summary>
     FixVector3 KnockOn(FixVector3 velocity)
     {
         var moves = currentAnim.command.specialMoves | footballer.Skills.GetTimedMoveCommand();
         return (moves & SpecialMoveCommand.KnockOn) != 0 ? velocity * 13500 / 10000 : velocity;
     }
 
-    /// Good ball control takes more of what is above 8 m/s.
+    /// <summary>Good ball control takes more of what is above 8 m/s.</summary>
     FixVector3 SoftenTouch(FixVector3 velocity)
     {
         const long fast = 80000;
@@ -40,7 +40,7 @@ public sealed partial class MatchHumanoid
         return velocity * (SFix.kDotNine - excess + excess * (SFix.kOne - control * SFix.kDotSeven));
     }
 
-    /// Is the ball slipping away from a body that could still touch it?
+    /// <summary>Is the ball slipping away from a body that could still touch it?</summary>
     bool NeedsKeepBallTouch(Ball ball)
     {
         long now = (motion.position - ball.CurrentPos().FlattenZ()).FlattenZ().Magnitude();
@@ -62,7 +62,7 @@ public sealed partial class MatchHumanoid
         ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01
         && distanceNow < 6000 && distanceSoon > 6500 && distanceSoon > distanceNow;
 
-    /// Keeps the ball in the hands, or lets it go when the clip does.
+    /// <summary>Keeps the ball in the hands, or lets it go when the clip does.</summary>
     void CarryHeldBall()
     {
         var info = currentAnim.anim.Info;
@@ -81,7 +81,7 @@ public sealed partial class MatchHumanoid
         team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
     }
 
-    /// Between both hands while they are close, else in the one that the clip names.
+    /// <summary>Between both hands while they are close, else in the one that the clip names.</summary>
     FixVector3 GetHeldBallPosition(string bone)
     {
         const long apart = 6000;
@@ -91,7 +91,7 @@ public sealed partial class MatchHumanoid
 
     FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(AnimationLibrary.TouchPoint * GetBoneMatrix(elbow));
 
-    /// Stands with the ball in the hands, facing the middle of the pitch.
+    /// <summary>Stands with the ball in the hands, facing the middle of the pitch.</summary>
     public void StartHoldingIdle()
     {
         clipQuery.Reset();
@@ -119,7 +119,7 @@ public sealed partial class MatchHumanoid
         match.SetHolder(footballer);
     }
 
-    /// A keeper with the ball in his hands is led back into his box, a few centimetres in each step.
+    /// <summary>A keeper with the ball in his hands is led back into his box, a few centimetres in each step.</summary>
     void KeepKeeperInBox()
     {
         var defines = match.Defines;
@@ -135,7 +135,7 @@ public sealed partial class MatchHumanoid
         static long Capped(long overshoot) => SFixMath.ClampLong(overshoot, -5000, 5000);
     }
 
-    /// Spreads what bends the clip onto the ball over its frames.
+    /// <summary>Spreads what bends the clip onto the ball over its frames.</summary>
     void UpdateContactCorrections()
     {
         var running = currentAnim;
@@ -160,7 +160,8 @@ public sealed partial class MatchHumanoid
         BlendHeadingOffsets(frameCount);
     }
 
-    /// The turn at the start fades out by the touch, or in 16 frames; the one at the end comes in after the touch.
+    /// <summary>The turn at the start fades out by the touch, or in 16 frames; the one at the end comes in after the
+    /// touch.</summary>
     void BlendHeadingOffsets(int frameCount)
     {
         var running = currentAnim;

@@ -3,7 +3,7 @@ namespace Simulation;
 // Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
 public sealed partial class MatchHumanoid
 {
-    /// The clip to start, or -1.
+    /// <summary>The clip to start, or -1.</summary>
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)
     {
         PlayerActionType action = command.actionType;

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchHumanoid
 {
-    /// Starts a clip whose path stands in `fittedPoints`.
+    /// <summary>Starts a clip whose path stands in `fittedPoints`.</summary>
     void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, clipIndex, reason);
@@ -27,10 +27,11 @@ public sealed partial class MatchHumanoid
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }
 
-    /// Only a dribbler whom his side has chosen is led to his ball.
+    /// <summary>Only a dribbler whom his side has chosen is led to his ball.</summary>
     bool IsNotControlledCarrier() => team.GetControlledPlayer() != footballer || match.GetPossessionPlayer() != footballer;
 
-    /// What moves the end of a clip without a touch onto the way of the loose ball, so that the dribbler meets it.
+    /// <summary>What moves the end of a clip without a touch onto the way of the loose ball, so that the dribbler meets
+    /// it.</summary>
     FixVector3 ComputeApproachCorrection()
     {
         var clip = currentAnim.anim;

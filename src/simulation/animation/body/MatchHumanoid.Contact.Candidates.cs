@@ -73,7 +73,7 @@ public sealed partial class MatchHumanoid
         return gap < new SFix(22, 100);
     }
 
-    /// Where the limb is at the touch when the body enters the clip at its own speed.
+    /// <summary>Where the limb is at the touch when the body enters the clip at its own speed.</summary>
     FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
     {
         ContactCandidate first = touchCandidates[0];

@@ -3,7 +3,7 @@ namespace Simulation;
 // Does the body reach the ball with this clip? Seen from the body, as in the search.
 public sealed partial class MatchHumanoid
 {
-    /// The point of the ball's short way around a moment that lies nearest to the limb.
+    /// <summary>The point of the ball's short way around a moment that lies nearest to the limb.</summary>
     FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
     {
         FixVector3 before = ball - velocity * 6 / 1000;
@@ -71,8 +71,8 @@ public sealed partial class MatchHumanoid
     static readonly SFix reachRadiusFactor = SFix.kHalf;
     static readonly SFix reachRadiusBase = SFix.kDotOne;
 
-    /// 1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1 and 0.2
-    /// when it is too early.
+    /// <summary>1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1
+    /// and 0.2 when it is too early.</summary>
     internal SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
         FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
         FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
@@ -101,7 +101,7 @@ public sealed partial class MatchHumanoid
         return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
     }
 
-    /// `reach`, larger the better ball, limb and pace suit each other.
+    /// <summary>`reach`, larger the better ball, limb and pace suit each other.</summary>
     static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
         FixVector3 ball, FixVector3 contact, FixVector3 ideal)
     {

@@ -9,7 +9,7 @@ public sealed partial class MatchHumanoid
     const int entryFrameStep = 2;
     const ulong sameFootTouchWindowMs = 400;
 
-    /// By its frame: an early contact has to be met more closely.
+    /// <summary>By its frame: an early contact has to be met more closely.</summary>
     static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
     {
         SFix weight = SFix.Pow((SFix)frame / 15, SFix.kDotSeven);
@@ -21,7 +21,7 @@ public sealed partial class MatchHumanoid
     [Scratch] readonly List<FixVector3> bestTouchPath = new(200);
     [Scratch] readonly FixSegment scratchSegment = new();
 
-    /// What a clip is looked for.
+    /// <summary>What a clip is looked for.</summary>
     readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss)
     {
         public readonly PlayerCommand command = command;
@@ -33,7 +33,7 @@ public sealed partial class MatchHumanoid
         public readonly bool matchesPose = MatchesPose(command.actionType);
     }
 
-    /// What the search for a clip has found so far.
+    /// <summary>What the search for a clip has found so far.</summary>
     struct ContactSearch
     {
         public int clip;
@@ -41,11 +41,11 @@ public sealed partial class MatchHumanoid
         public int entryFrame;
         public bool accepted;
         public bool playFaster;
-        /// A keeper facing a shot may still dive past it.
+        /// <summary>A keeper facing a shot may still dive past it.</summary>
         public bool missArmed;
         public bool missFixed;
         public long missDistance;
-        /// Some clip could have saved the shot that has to go in.
+        /// <summary>Some clip could have saved the shot that has to go in.</summary>
         public bool saveWasPossible;
     }
 
@@ -85,7 +85,7 @@ public sealed partial class MatchHumanoid
         return search.clip;
     }
 
-    /// Tries the frames at which the body could enter a clip.
+    /// <summary>Tries the frames at which the body could enter a clip.</summary>
     void SearchClip(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, bool swingsFully,
         ref SFix turnValue)
     {
@@ -113,7 +113,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// How far off the ankles may be at the entry.
+    /// <summary>How far off the ankles may be at the entry.</summary>
     long GetPoseThreshold(in ContactRequest request)
     {
         long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
@@ -121,7 +121,7 @@ public sealed partial class MatchHumanoid
         return request.kickRequested && footballer.GetActiveController().IsKickDue ? threshold * 4 : threshold;
     }
 
-    /// These clips are entered where their feet stand as the body's do; all others from their first frame.
+    /// <summary>These clips are entered where their feet stand as the body's do; all others from their first frame.</summary>
     static bool MatchesPose(PlayerActionType action) => action is PlayerActionType.BallControl or PlayerActionType.Trap
         or PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
         or PlayerActionType.Shot;
@@ -133,7 +133,7 @@ public sealed partial class MatchHumanoid
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
-    /// Where and how fast limb and root are at one touch of a clip.
+    /// <summary>Where and how fast limb and root are at one touch of a clip.</summary>
     struct ContactMoment
     {
         public AnimClip clip;
@@ -200,7 +200,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// A clip that comes too late for the ball may still be in time when it is played faster.
+    /// <summary>A clip that comes too late for the ball may still be in time when it is played faster.</summary>
     SFix JudgeContact(in ContactRequest request, in ContactMoment moment, in ContactCandidate contact, FixVector3 ball,
         out bool playFaster)
     {
@@ -231,7 +231,7 @@ public sealed partial class MatchHumanoid
             ideal.FlattenZ(), moment.endHeading, reach * weight, slack);
     }
 
-    /// A keeper whom no clip brings to the shot dives where he comes nearest to it.
+    /// <summary>A keeper whom no clip brings to the shot dives where he comes nearest to it.</summary>
     void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact,
         PlayerActionType action, SFix outcome, FixVector3 ball, FixVector3 touch)
     {
@@ -326,7 +326,8 @@ public sealed partial class MatchHumanoid
     static readonly SFix contactCorrectionDeadZone = new(2, 100);
     static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
 
-    /// Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are not.
+    /// <summary>Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are
+    /// not.</summary>
     FixVector3 GetContactCorrection(PlayerActionType action, FixVector3 offset, long ballHeight)
     {
         if (action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
@@ -347,7 +348,8 @@ public sealed partial class MatchHumanoid
 
     // Poses
 
-    /// The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is none.
+    /// <summary>The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is
+    /// none.</summary>
     int FindPoseMatchFrame(AnimClip clip, int frame, long threshold)
     {
         ref readonly var own = ref currentAnim.anim.GetAnkles(currentAnim.frame);
@@ -358,7 +360,7 @@ public sealed partial class MatchHumanoid
 
     bool IsSameFootRetouch(AnimClip clip) => clip.Info.steps == 1 && clip.Foot == lastTouchFoot;
 
-    /// The middle contact first, then back to the first, then on to the last.
+    /// <summary>The middle contact first, then back to the first, then on to the last.</summary>
     static void BuildSearchOrder(List<int> order, int count)
     {
         order.Clear();

@@ -16,8 +16,8 @@ public sealed partial class MatchHumanoid
         return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
     }
 
-    /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
-    /// while, others look round.
+    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs
+    /// for a while, others look round.</summary>
     int GetWaitingLevel()
     {
         const long near = 300000;
@@ -31,7 +31,7 @@ public sealed partial class MatchHumanoid
         };
     }
 
-    /// For a restart.
+    /// <summary>For a restart.</summary>
     protected override int PlacedIdleLevel
     {
         get

@@ -17,7 +17,7 @@ public sealed partial class MatchHumanoid
         return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
     }
 
-    /// Who starts the same steps again and again gets nowhere.
+    /// <summary>Who starts the same steps again and again gets nowhere.</summary>
     bool IsWorthInterrupting(PlayerCommand command)
     {
         FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
@@ -40,11 +40,11 @@ public sealed partial class MatchHumanoid
 
     bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
 
-    /// Far from play only keepers and those who stand think again before their steps are done.
+    /// <summary>Far from play only keepers and those who stand think again before their steps are done.</summary>
     bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 
-    /// By more than a little: a body that already changes its run the same way goes on with it.
+    /// <summary>By more than a little: a body that already changes its run the same way goes on with it.</summary>
     bool RunsElsewhere(FixVector3 velocity)
     {
         long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
@@ -63,7 +63,8 @@ public sealed partial class MatchHumanoid
         return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
     }
 
-    /// He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him round.
+    /// <summary>He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him
+    /// round.</summary>
     bool TurnsWithBallInHands(PlayerCommand command)
     {
         if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
@@ -71,7 +72,7 @@ public sealed partial class MatchHumanoid
         return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
     }
 
-    /// Ball actions need a ball that the body can still get to.
+    /// <summary>Ball actions need a ball that the body can still get to.</summary>
     bool IsBallWithinReach(PlayerActionType action)
     {
         if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What a kick loses because the kicker, his clip or the moment are not perfect.
+/// <summary>What a kick loses because the kicker, his clip or the moment are not perfect.</summary>
 public sealed partial class MatchHumanoid
 {
     internal FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
@@ -30,7 +30,7 @@ public sealed partial class MatchHumanoid
         return velocity.WithZ(velocity.z + (long)(distance * 15000) + (long)(rise * 10000) + (long)(chance * 10000));
     }
 
-    /// What is too fast for the clip and for a body that was pushed becomes lift.
+    /// <summary>What is too fast for the clip and for a body that was pushed becomes lift.</summary>
     internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;

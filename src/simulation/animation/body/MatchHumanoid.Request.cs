@@ -3,7 +3,7 @@ namespace Simulation;
 // A request for an action: which clips can do it, and which of them does it best.
 public sealed partial class MatchHumanoid
 {
-    /// An interrupted clip younger than this has not moved the body enough to count.
+    /// <summary>An interrupted clip younger than this has not moved the body enough to count.</summary>
     const int freshClipFrames = 12;
 
     static readonly SFix directionTolerance = SFix.kDotThree * SFix.kPi;
@@ -33,7 +33,7 @@ public sealed partial class MatchHumanoid
         return true;
     }
 
-    /// The clips that can do it, the best first. False: there is none, and he goes on with what he does.
+    /// <summary>The clips that can do it, the best first. False: there is none, and he goes on with what he does.</summary>
     bool FindCandidates(PlayerCommand command, InterruptionReason reason)
     {
         bool moves = command.actionType == PlayerActionType.Movement;
@@ -69,7 +69,7 @@ public sealed partial class MatchHumanoid
         return moves;
     }
 
-    /// As the body sees it, from where it will be in a moment.
+    /// <summary>As the body sees it, from where it will be in a moment.</summary>
     FixVector3 GetWantedLook(PlayerCommand command)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
@@ -92,7 +92,7 @@ public sealed partial class MatchHumanoid
             team.TacticRoutines.TryStartBehaviour(footballer, (int)command.actionType, command.kickMotion.receiver);
     }
 
-    /// The same movement again is not worth a new clip.
+    /// <summary>The same movement again is not worth a new clip.</summary>
     bool ContinuesAsBefore(AnimClip next, int pathLength, PlayerCommand command)
     {
         if (currentAnim.positions.Count < 2 || pathLength < 2 || currentAnim.actionType != command.actionType) return false;
@@ -106,7 +106,7 @@ public sealed partial class MatchHumanoid
         return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
     }
 
-    /// A search turns everything by the same heading.
+    /// <summary>A search turns everything by the same heading.</summary>
     [Scratch] (SFix heading, SFix cos, SFix sin) bodyFrame = (SFix.kZero, SFix.kOne, SFix.kZero);
 
     FixVector3 ToBodyFrame(FixVector3 direction)
@@ -164,7 +164,7 @@ public sealed partial class MatchHumanoid
         return footballer.IsGoalkeeper() && match.GetControlSide() != footballer.GetTeamIndex();
     }
 
-    /// Later passes weigh more: each keeps the order of its equals.
+    /// <summary>Later passes weigh more: each keeps the order of its equals.</summary>
     void OrderCandidates(PlayerCommand command)
     {
         if (candidateClips.Count == 0) return;
@@ -259,7 +259,7 @@ public sealed partial class MatchHumanoid
         if (command.hasSpecialVar2) query.specialVar2 = command.specialVar2;
     }
 
-    /// How fast the clip has to begin and to end; who dribbles with power also runs on at a sprint.
+    /// <summary>How fast the clip has to begin and to end; who dribbles with power also runs on at a sprint.</summary>
     void AskForGait(PlayerCommand command)
     {
         PlayerActionType action = command.actionType;

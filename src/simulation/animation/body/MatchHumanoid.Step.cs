@@ -4,7 +4,7 @@ public sealed partial class MatchHumanoid
 {
     const int interruptionCooldownSteps = 12;
 
-    /// One step of 10 ms; both numbers are ignored.
+    /// <summary>One step of 10 ms; both numbers are ignored.</summary>
     public override void Process(int phase, int index)
     {
         FadeImpulse(48);
@@ -16,7 +16,7 @@ public sealed partial class MatchHumanoid
         UpdateLookWeight();
     }
 
-    /// Who defends sees ball and players a little late. ms
+    /// <summary>Who defends sees ball and players a little late. ms</summary>
     int GetPerceptionDelay() =>
         !hasPerception || match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
             ? 0
@@ -62,7 +62,7 @@ public sealed partial class MatchHumanoid
         currentAnim.frame = (int)((currentAnim.time + 5) / 10);
     }
 
-    /// Runs a quarter faster toward the planned touch than at the clip's start.
+    /// <summary>Runs a quarter faster toward the planned touch than at the clip's start.</summary>
     void AdvanceTowardContact(ulong now, SFix pace)
     {
         int startTime = currentAnim.startFrame * 10;
@@ -79,7 +79,7 @@ public sealed partial class MatchHumanoid
         currentAnim.rate = SFix.Min(rate, GameDefines.kAnimMaxPlaySpeed) * pace;
     }
 
-    /// May the running clip be cut short now, if a better one is found?
+    /// <summary>May the running clip be cut short now, if a better one is found?</summary>
     bool ShouldInterrupt(ulong now)
     {
         if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
@@ -94,8 +94,8 @@ public sealed partial class MatchHumanoid
         };
     }
 
-    /// Looking for a clip is dear: only a user's players and keepers in danger do it in every step, the two sides take
-    /// turns, and who is far from the ball goes without.
+    /// <summary>Looking for a clip is dear: only a user's players and keepers in danger do it in every step, the two sides take
+    /// turns, and who is far from the ball goes without.</summary>
     bool IsInterruptionTested(ulong now)
     {
         long distance = ((motion.position + motion.velocity / 10).FlattenZ()

@@ -3,7 +3,7 @@ namespace Simulation;
 // He passes or shoots.
 public sealed partial class MatchHumanoid
 {
-    /// m/s for a kick at full power and a half
+    /// <summary>m/s for a kick at full power and a half</summary>
     const int kickSpeed = 36;
 
     void PassBall(FixVector3 ballNow, SFix miss)
@@ -52,7 +52,7 @@ public sealed partial class MatchHumanoid
         if (leads) footballer.CompleteDribble();
     }
 
-    /// The ball's way as he means it with his own errors, and how much it turns about itself.
+    /// <summary>The ball's way as he means it with his own errors, and how much it turns about itself.</summary>
     FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
     {
         SFix power = kick.kickPower;

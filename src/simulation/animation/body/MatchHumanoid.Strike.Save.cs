@@ -3,7 +3,7 @@ namespace Simulation;
 // A keeper meets the ball.
 public sealed partial class MatchHumanoid
 {
-    /// A keeper's hands: he catches, or turns the ball away, or comes too late.
+    /// <summary>A keeper's hands: he catches, or turns the ball away, or comes too late.</summary>
     void SaveBall(FixVector3 ballNow, SFix miss)
     {
         AnimClipInfo clip = currentAnim.anim.Info;
@@ -25,7 +25,7 @@ public sealed partial class MatchHumanoid
         FinishTouch(BallTouchKind.Accidental);
     }
 
-    /// What was judged when he went for the ball; a technique makes it one better.
+    /// <summary>What was judged when he went for the ball; a technique makes it one better.</summary>
     BallTouchOutcome GetSaveOutcome()
     {
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
@@ -39,7 +39,7 @@ public sealed partial class MatchHumanoid
         };
     }
 
-    /// Over the bar, back into play from where he stood, or aside after a long way.
+    /// <summary>Over the bar, back into play from where he stood, or aside after a long way.</summary>
     FixVector3 TurnAway(FixVector3 ballNow, bool badly)
     {
         FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();

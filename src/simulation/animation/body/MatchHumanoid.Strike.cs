@@ -55,15 +55,15 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// The body changes its pace or direction by more than 3 m/s with this clip.
+    /// <summary>The body changes its pace or direction by more than 3 m/s with this clip.</summary>
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
     bool MayTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
 
-    /// A half-missed ball keeps part of its own way.
+    /// <summary>A half-missed ball keeps part of its own way.</summary>
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
 
-    /// A ball that runs away from the body keeps more of its way than one that comes.
+    /// <summary>A ball that runs away from the body keeps more of its way than one that comes.</summary>
     FixVector3 BallsOwnWay(FixVector3 ballNow)
     {
         FixVector3 movement = match.GetBall().GetMovementL();
@@ -120,7 +120,7 @@ public sealed partial class MatchHumanoid
         FinishTouch(IntentOfClip());
     }
 
-    /// A tackle: the ball jumps away from the tackler.
+    /// <summary>A tackle: the ball jumps away from the tackler.</summary>
     void PokeBall(FixVector3 ballNow, SFix miss)
     {
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
@@ -189,7 +189,7 @@ public sealed partial class MatchHumanoid
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
-    /// 0 to 100; only a speaker hears it. The lower the exponent, the louder a soft kick.
+    /// <summary>0 to 100; only a speaker hears it. The lower the exponent, the louder a soft kick.</summary>
     static long Loudness(FixVector3 velocity, SFix exponent) =>
         (long)(SFix.Pow(SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100);
 }

@@ -2,10 +2,10 @@ namespace Simulation;
 
 public sealed partial class MatchHumanoid
 {
-    /// 0 to 1: how much the head turns toward the ball. Only a view reads it.
+    /// <summary>0 to 1: how much the head turns toward the ball. Only a view reads it.</summary>
     [Scratch] public float LookAtWeight { get; private set; }
 
-    /// He was put somewhere else: his head finds the ball anew.
+    /// <summary>He was put somewhere else: his head finds the ball anew.</summary>
     public void ResetLookAt() => LookAtWeight = 0;
 
     void PublishPlayback()
@@ -26,7 +26,7 @@ public sealed partial class MatchHumanoid
         animPlayback.position = position;
     }
 
-    /// Up to the header and down again until the clip ends.
+    /// <summary>Up to the header and down again until the clip ends.</summary>
     long GetJumpHeight(int pathLength)
     {
         var running = currentAnim;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// The body of a footballer in a match: what `HumanoidBase` does, and all that has to do with the ball.
+/// <summary>The body of a footballer in a match: what `HumanoidBase` does, and all that has to do with the ball.</summary>
 public sealed partial class MatchHumanoid : HumanoidBase
 {
     [Scratch] readonly MatchPlayer footballer;
@@ -8,13 +8,13 @@ public sealed partial class MatchHumanoid : HumanoidBase
 
     // What the choice of clips that touch the ball leaves behind.
     [Scratch] int rejectedTouchCount;
-    /// It fell back on a dive past the ball.
+    /// <summary>It fell back on a dive past the ball.</summary>
     bool touchOnFixedPath;
     // The last touch in a single step: the same foot cannot follow at once.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
 
-    /// False from a placement until the next step: then the player sees the match without delay.
+    /// <summary>False from a placement until the next step: then the player sees the match without delay.</summary>
     bool hasPerception;
 
     public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
@@ -26,12 +26,12 @@ public sealed partial class MatchHumanoid : HumanoidBase
 
     public MatchPlayer GetPlayer() => footballer;
 
-    /// The running clip has yet to touch the ball.
+    /// <summary>The running clip has yet to touch the ball.</summary>
     bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
-    /// -1: the running clip touches no ball.
+    /// <summary>-1: the running clip touches no ball.</summary>
     public int GetContactFrame() => currentAnim.contactFrame;
-    /// Where the running clip is to meet the ball.
+    /// <summary>Where the running clip is to meet the ball.</summary>
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
     bool IsStandingMovementClip() =>
@@ -39,7 +39,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
 
-    /// Agile players play their clips at full pace, others a little slower.
+    /// <summary>Agile players play their clips at full pace, others a little slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 

@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// One wish for what a body should do next. Whoever fills it clears `isFree` last.
+/// <summary>One wish for what a body should do next. Whoever fills it clears `isFree` last.</summary>
 public sealed class PlayerCommand
 {
     public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
-    /// Direction, speed and look-at point below steer the choice of a clip.
+    /// <summary>Direction, speed and look-at point below steer the choice of a clip.</summary>
     public bool hasDesiredDirection;
-    /// On the pitch, without height.
+    /// <summary>On the pitch, without height.</summary>
     public FixVector3 desiredDirection;
-    /// For `Interfere`: only clips of the one best direction.
+    /// <summary>For `Interfere`: only clips of the one best direction.</summary>
     public TriState bestDirectionOnly = TriState.Dynamic;
-    /// m/s
+    /// <summary>m/s</summary>
     public SFix desiredVelocity;
     public bool hasDesiredLookAt;
-    /// A point on the ground.
+    /// <summary>A point on the ground.</summary>
     public FixVector3 desiredLookAt;
 
     public bool hasKickMotion;
@@ -27,16 +27,16 @@ public sealed class PlayerCommand
     public bool hasBumpDirection;
     public SVector3 bumpDirection;
 
-    /// Must fit the clip's own "specialvar1" and "specialvar2".
+    /// <summary>Must fit the clip's own "specialvar1" and "specialvar2".</summary>
     public bool hasSpecialVar1;
     public int specialVar1;
     public bool hasSpecialVar2;
     public int specialVar2;
 
     public SpecialMoveCommand specialMoves;
-    /// ms that a kick button has been held; survives `Release`.
+    /// <summary>ms that a kick button has been held; survives `Release`.</summary>
     [Scratch] public int holdTime;
-    /// What the reports for the server say about this wish.
+    /// <summary>What the reports for the server say about this wish.</summary>
     [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 
@@ -66,7 +66,7 @@ public sealed class PlayerCommand
         buffState = null;
     }
 
-    /// Everything but `isFree`, which belongs to the list an entry lives in.
+    /// <summary>Everything but `isFree`, which belongs to the list an entry lives in.</summary>
     public void CopyFrom(PlayerCommand other)
     {
         actionType = other.actionType;
@@ -94,12 +94,12 @@ public sealed class PlayerCommand
     }
 }
 
-/// The wishes of one player in the order in which his body tries them. Entries are used again and again.
+/// <summary>The wishes of one player in the order in which his body tries them. Entries are used again and again.</summary>
 public sealed class PlayerCommandList
 {
     public readonly List<PlayerCommand> commands = new(8);
 
-    /// An entry to fill. Until its `isFree` is cleared, the next call hands out the same one.
+    /// <summary>An entry to fill. Until its `isFree` is cleared, the next call hands out the same one.</summary>
     public PlayerCommand AcquireCommand()
     {
         foreach (var command in commands)

@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// A kick that somebody asked for, and what was made of it: where the ball goes and who is meant to get it.
+/// <summary>A kick that somebody asked for, and what was made of it: where the ball goes and who is meant to get it.</summary>
 public sealed class PlayerPairMotion
 {
     public FixVector3 aimDirection;
-    /// 0 to 1.
+    /// <summary>0 to 1.</summary>
     public SFix power;
-    /// How far the direction is pulled towards the receiver, 0 to 1.
+    /// <summary>How far the direction is pulled towards the receiver, 0 to 1.</summary>
     public SFix autoDirection;
-    /// How far the length is pulled towards the receiver, 0 to 1.
+    /// <summary>How far the length is pulled towards the receiver, 0 to 1.</summary>
     public SFix autoPower;
-    /// Unit direction, with loft.
+    /// <summary>Unit direction, with loft.</summary>
     public FixVector3 kickDirection;
-    /// 0 to 1.
+    /// <summary>0 to 1.</summary>
     public SFix kickPower;
     public MatchPlayer? receiver;
     public MatchPlayer? requestedReceiver;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// What a clip does. A clip file names it in its "type" property; "catch" stands for `catchs`.
+/// <summary>What a clip does. A clip file names it in its "type" property; "catch" stands for `catchs`.</summary>
 public enum AnimActionType
 {
     empty, outgoingSpecialState, incomingSpecialState, specialVar1, specialVar2, type,
@@ -8,8 +8,8 @@ public enum AnimActionType
     outgoingRetainState, incomingRetainState, dash, charge, fakeshot, size,
 }
 
-/// The foot that a window of a clip pins to the ground, or that is led to the ball.
+/// <summary>The foot that a window of a clip pins to the ground, or that is led to the ball.</summary>
 public enum AnimIkFoot { None, Left, Right }
 
-/// The parts of a clip file, in their order.
+/// <summary>The parts of a clip file, in their order.</summary>
 public enum ClipSection { Animation, Extension, IKClip, XML }

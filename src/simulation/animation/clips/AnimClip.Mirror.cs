@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class AnimClip
 {
-    /// Turns this clip into its mirror image: left becomes right in bones, feet, ball and texts.
+    /// <summary>Turns this clip into its mirror image: left becomes right in bones, feet, ball and texts.</summary>
     public void Mirror()
     {
         name += "_mirror";

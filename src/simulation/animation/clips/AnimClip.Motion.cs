@@ -6,7 +6,7 @@ public sealed partial class AnimClip
     const long backwardsFromRaw = 29842;
     const long mostTurnedRaw = 31101;
 
-    /// How the clip moves the body, in a few numbers by which clips are found and compared.
+    /// <summary>How the clip moves the body, in a few numbers by which clips are found and compared.</summary>
     sealed class Motion
     {
         public FixVector3 rootDisplacement, startVelocity, endVelocity;
@@ -20,13 +20,13 @@ public sealed partial class AnimClip
     Motion? motion;
     FixVector3 nearestEndDirection;
 
-    /// The library asks once while it takes the clip in; from then on everybody only reads.
+    /// <summary>The library asks once while it takes the clip in; from then on everybody only reads.</summary>
     Motion Summary => motion ??= Summarise();
 
-    /// Horizontal, per second.
+    /// <summary>Horizontal, per second.</summary>
     public FixVector3 GetStartVelocity() => Summary.startVelocity;
     public FixVector3 GetEndVelocity() => Summary.endVelocity;
-    /// One of the four speeds of the gaits.
+    /// <summary>One of the four speeds of the gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
     public SFix GetStartSpeed() => SFix.FromInt(Summary.startSpeedRaw) / 10000;
@@ -38,7 +38,7 @@ public sealed partial class AnimClip
     public long GetStartFacingRaw() => Summary.startFacingRaw;
     public SFix GetEndMoveDirection() => Summary.endMoveDirection;
     public long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
-    /// How far the body is turned away from where it runs.
+    /// <summary>How far the body is turned away from where it runs.</summary>
     public SFix GetEndFacingOffset() => Summary.endFacingOffset;
     public long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
 
@@ -46,13 +46,13 @@ public sealed partial class AnimClip
     public FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
     public FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
     public FixVector3 GetEndFacingVector() => Summary.endFacingVector;
-    /// The same direction, turned in two steps.
+    /// <summary>The same direction, turned in two steps.</summary>
     public FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
 
-    /// The library's direction that is nearest to where the clip leaves.
+    /// <summary>The library's direction that is nearest to where the clip leaves.</summary>
     public FixVector3 GetNearestEndDirection() => nearestEndDirection;
 
-    /// From an angle that counts from +x to one that counts from straight ahead.
+    /// <summary>From an angle that counts from +x to one that counts from straight ahead.</summary>
     public static SFix ToHeading(SFix angle, bool wrap)
     {
         SFix heading = angle + SFix.kPiOver2;
@@ -162,7 +162,7 @@ public sealed partial class AnimClip
         }
     }
 
-    /// Straight backwards lies on both sides: there the body decides to which.
+    /// <summary>Straight backwards lies on both sides: there the body decides to which.</summary>
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;
@@ -182,7 +182,7 @@ public sealed partial class AnimClip
 
     bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && Is(ClipWords.KeepsFacing);
 
-    /// From where the body looks at the start to where the root has gone.
+    /// <summary>From where the body looks at the start to where the root has gone.</summary>
     static SFix DisplacementDirection(Motion motion)
     {
         FixVector3 way = motion.rootDisplacement.NormalizedOr(default);

@@ -6,11 +6,11 @@ namespace Simulation;
 public sealed partial class AnimClip
 {
     const string propertyRootName = "prop";
-    /// Nobody moves on for 100 seconds; a slip of the pen should not fill the memory.
+    /// <summary>Nobody moves on for 100 seconds; a slip of the pen should not fill the memory.</summary>
     const int longestClip = 9999;
 
-    /// Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that would
-    /// fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.
+    /// <summary>Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that
+    /// would fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.</summary>
     public void ParseFromTextAsset(string clipName, string text, List<string>? remarks = null)
     {
         if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
@@ -45,7 +45,8 @@ public sealed partial class AnimClip
         static bool IsIkClip(string line) => line.StartsWith("ikclip", StringComparison.Ordinal);
     }
 
-    /// "player" with frame, x, y, z for each key, any other bone with frame and the four parts of its rotation.
+    /// <summary>"player" with frame, x, y, z for each key, any other bone with frame and the four parts of its
+    /// rotation.</summary>
     void ParseKeyframeLine(string line)
     {
         ReadOnlySpan<char> fields = line;
@@ -153,7 +154,7 @@ public sealed partial class AnimClip
         return true;
     }
 
-    /// A text that names no type changes nothing.
+    /// <summary>A text that names no type changes nothing.</summary>
     void SetActionTypeFromText(string text)
     {
         if (text == "catch") actionType = AnimActionType.catchs;
@@ -161,7 +162,7 @@ public sealed partial class AnimClip
             actionType = (AnimActionType)type;
     }
 
-    /// A clip that starts from a standstill starts facing straight ahead, whichever way its file was drawn.
+    /// <summary>A clip that starts from a standstill starts facing straight ahead, whichever way its file was drawn.</summary>
     void NormalizeStartFacing()
     {
         if (GetStartSpeedRaw() > 0) return;

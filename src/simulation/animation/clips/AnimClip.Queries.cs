@@ -11,18 +11,18 @@ public sealed partial class AnimClip
     public string GetName() => name;
     public AnimActionType GetActionType() => actionType;
     public int GetFrameCount() => frameCount;
-    /// The last frame.
+    /// <summary>The last frame.</summary>
     public int EffectiveFrameCount => frameCount - 1;
 
-    /// Where the root stands at each frame. Shared by everyone: read only.
+    /// <summary>Where the root stands at each frame. Shared by everyone: read only.</summary>
     public List<FixVector3> GetRootPoints() => rootPoints;
 
-    /// How far the body is turned at a frame.
+    /// <summary>How far the body is turned at a frame.</summary>
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
-    /// The same of the root.
+    /// <summary>The same of the root.</summary>
     public SFix GetRootYaw(int frame) => rootYaws[frame];
 
-    /// Worked out when somebody first asks: matches that do so at the same time get the same.
+    /// <summary>Worked out when somebody first asks: matches that do so at the same time get the same.</summary>
     public ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= AnklePose.Of(this, rig!);
@@ -31,7 +31,7 @@ public sealed partial class AnimClip
 
     public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
 
-    /// Where the ball is at the frames that may touch it.
+    /// <summary>Where the ball is at the frames that may touch it.</summary>
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)extensions["football"];
 
     public SFix GetVariable(string variable)
@@ -45,6 +45,6 @@ public sealed partial class AnimClip
         return default;
     }
 
-    /// Feet alternate: an odd number of steps ends on the other foot.
+    /// <summary>Feet alternate: an odd number of steps ends on the other foot.</summary>
     public bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
 }

@@ -6,7 +6,8 @@ public sealed partial class AnimClip
 {
     const int msPerFrame = 10;
 
-    /// Reads a track at a frame. Without such a track nothing is written. True when a key stands exactly there.
+    /// <summary>Reads a track at a frame. Without such a track nothing is written. True when a key stands exactly
+    /// there.</summary>
     public bool SampleTrack(string trackName, int frame, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
@@ -16,7 +17,7 @@ public sealed partial class AnimClip
         return Array.BinarySearch(track.keyFrames, frame) >= 0;
     }
 
-    /// The same between two frames. True when there is such a track.
+    /// <summary>The same between two frames. True when there is such a track.</summary>
     public bool SampleTrackAtTime(string trackName, SFix timeMs, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
@@ -26,7 +27,7 @@ public sealed partial class AnimClip
         return true;
     }
 
-    /// Where the root stands at a frame.
+    /// <summary>Where the root stands at a frame.</summary>
     public FixVector3 SampleRoot(int frame)
     {
         FixQuaternion rotation = default;
@@ -94,7 +95,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = Mix(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
     }
 
-    /// The same as `SampleTrackKeys` for the picture: y up, in metres.
+    /// <summary>The same as `SampleTrackKeys` for the picture: y up, in metres.</summary>
     public void SampleTrackKeysView(AnimClipTrack track, int frame, out Quaternion rotation, out Vector3 position,
         bool wantRotation, bool wantPosition)
     {
@@ -132,12 +133,12 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// Between a key and the one before it; the way from the one and to the other in ten-thousandths. Both are cut off,
-    /// so the weights may add up to 10001.
+    /// <summary>Between a key and the one before it; the way from the one and to the other in ten-thousandths. Both are cut off,
+    /// so the weights may add up to 10001.</summary>
     static FixVector3 Mix(AnimClipTrack track, int next, int since, int left) =>
         (track.PositionAt(next - 1) * (10000 - since) + track.PositionAt(next) * (10000 - left)) / 10000;
 
-    /// As it is at that key.
+    /// <summary>As it is at that key.</summary>
     static void Hold(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
         bool wantPosition)
     {
@@ -145,7 +146,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = track.PositionAt(key);
     }
 
-    /// The last two keys go on as they did.
+    /// <summary>The last two keys go on as they did.</summary>
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation, bool wantPosition)
     {

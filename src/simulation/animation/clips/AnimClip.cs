@@ -1,9 +1,10 @@
 namespace Simulation;
 
-/// One movement of a footballer's body, 100 frames a second. Forward is -y, left +x, up +z; 10000 is a metre.
+/// <summary>One movement of a footballer's body, 100 frames a second. Forward is -y, left +x, up +z; 10000 is a metre.
 /// The first track moves the root over the ground, the second turns the body, the others turn its bones.
-/// Once the library has taken a clip in, nothing changes it any more: all matches of a process share it.
+/// Once the library has taken a clip in, nothing changes it any more: all matches of a process share it.</summary>
 [Scratch]
+[Shared]
 public sealed partial class AnimClip
 {
     readonly List<AnimClipTrack> tracks = new();
@@ -14,7 +15,7 @@ public sealed partial class AnimClip
     int frameCount;
 
     public AnimClipInfo Info { get; private set; } = new();
-    /// The foot that the clip starts on.
+    /// <summary>The foot that the clip starts on.</summary>
     public FootSide Foot { get; private set; } = FootSide.Right;
     public IReadOnlyList<AnimIkClipEntry> IkClips => ikClips;
 
@@ -22,7 +23,7 @@ public sealed partial class AnimClip
 
     public AnimClip(string name) => Rename(name);
 
-    /// A copy that shares nothing which could change.
+    /// <summary>A copy that shares nothing which could change.</summary>
     public AnimClip(AnimClip source)
     {
         foreach (AnimClipTrack track in source.tracks) tracks.Add(new AnimClipTrack(track));
@@ -42,7 +43,8 @@ public sealed partial class AnimClip
         motion = source.motion;
     }
 
-    /// Stores a key, over one that stands there already. `BuildKeyFrameLists` has to follow before anything is sampled.
+    /// <summary>Stores a key, over one that stands there already. `BuildKeyFrameLists` has to follow before anything is
+    /// sampled.</summary>
     public void AddKey(string trackName, int frame, FixQuaternion rotation, FixVector3 position)
     {
         if (frame >= frameCount) frameCount = frame + 1;
@@ -67,7 +69,7 @@ public sealed partial class AnimClip
 
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
 
-    /// After tracks were given keys directly.
+    /// <summary>After tracks were given keys directly.</summary>
     public void Lengthen()
     {
         foreach (AnimClipTrack track in tracks)
@@ -80,6 +82,6 @@ public sealed partial class AnimClip
         Words = ReadWords(name);
     }
 
-    /// To be called after keys or the name were changed.
+    /// <summary>To be called after keys or the name were changed.</summary>
     public void InvalidateCachedValues() => motion = null;
 }

@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// What a clip file says about its clip, and what the library works out when it takes the clip in.
+/// <summary>What a clip file says about its clip, and what the library works out when it takes the clip in.</summary>
 public sealed class AnimClipInfo
 {
     public bool baseAnim;
-    /// Landings after the first frame.
+    /// <summary>Landings after the first frame.</summary>
     public int steps = 1;
     public bool lastDitch;
-    /// "strong" or "weak": the foot of the player that the clip asks for.
+    /// <summary>"strong" or "weak": the foot of the player that the clip asks for.</summary>
     public string forcedFoot = "";
     public string touchFoot = "";
     public int specialVar1 = -1;
     public int specialVar2 = -1;
-    /// The part of the body that holds the ball when the clip ends; empty when none does.
+    /// <summary>The part of the body that holds the ball when the clip ends; empty when none does.</summary>
     public string outgoingRetainState = "";
     public string outgoingSpecialState = "";
     public bool EndsFaceDown =>
@@ -24,13 +24,14 @@ public sealed class AnimClipInfo
     public int idleLevel;
     public int skill;
     public int failedSave = 1;
-    /// No body enters the clip before this frame, however well its feet would fit: the back-swing would cost time.
+    /// <summary>No body enters the clip before this frame, however well its feet would fit: the back-swing would cost
+    /// time.</summary>
     public int firstEntry;
     // Unit directions in the clip's own frame, or zero.
     public FixVector3 bumpDirection;
     public FixVector3 ballDirection;
     public FixVector3 incomingBallDirection;
-    /// Of the hardest kick; 0 in a file that says nothing.
+    /// <summary>Of the hardest kick; 0 in a file that says nothing.</summary>
     public SFix touchMaxPowerFactor;
     public SFix MostKickPower => touchMaxPowerFactor == SFix.kZero ? SFix.kOne : touchMaxPowerFactor;
     public SFix touchDifficultyFactor;
@@ -39,12 +40,12 @@ public sealed class AnimClipInfo
     public SFix incomingBallDirectionMaxDeviation;
 
     // Worked out by the library.
-    /// The bone nearest to the ball at the contact.
+    /// <summary>The bone nearest to the ball at the contact.</summary>
     public string contactNode = "";
-    /// The first frame that touches the ball, -1 when none does.
+    /// <summary>The first frame that touches the ball, -1 when none does.</summary>
     public int contactFrame;
     public int endVelocityClass;
-    /// From 0 to 1: how much the clip turns and changes speed.
+    /// <summary>From 0 to 1: how much the clip turns and changes speed.</summary>
     public SFix difficulty;
 
     public AnimClipInfo Copy() => (AnimClipInfo)MemberwiseClone();

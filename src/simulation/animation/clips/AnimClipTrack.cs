@@ -1,23 +1,23 @@
 namespace Simulation;
 
-/// Where a bone is turned to, or where the root stands, at one frame.
+/// <summary>Where a bone is turned to, or where the root stands, at one frame.</summary>
 public readonly record struct AnimTrackKey(FixQuaternion rotation, FixVector3 position);
 
-/// The keys of one bone, or of the root. The root has positions only, a bone rotations only.
-/// The three arrays are replaced, never written to: copies of a clip share them.
+/// <summary>The keys of one bone, or of the root. The root has positions only, a bone rotations only.
+/// The three arrays are replaced, never written to: copies of a clip share them.</summary>
 public sealed class AnimClipTrack
 {
     public const string rootName = "player";
 
     public readonly string name;
-    /// Ascending.
+    /// <summary>Ascending.</summary>
     public int[] keyFrames { get; private set; } = [];
     FixVector3[] positions = [];
     FixQuaternion[] rotations = [];
-    /// What `AddKey` brought since the list was built.
+    /// <summary>What `AddKey` brought since the list was built.</summary>
     List<(int Frame, AnimTrackKey Key)>? added;
 
-    /// One text for each bone: finding a track then mostly compares references.
+    /// <summary>One text for each bone: finding a track then mostly compares references.</summary>
     public AnimClipTrack(string name) => this.name = string.Intern(name);
 
     public AnimClipTrack(AnimClipTrack source) : this(source.name)
@@ -35,7 +35,7 @@ public sealed class AnimClipTrack
 
     public void AddKey(int frame, AnimTrackKey key) => (added ??= new()).Add((frame, key));
 
-    /// Sorts new keys in; of two at one frame the later one stays.
+    /// <summary>Sorts new keys in; of two at one frame the later one stays.</summary>
     public void BuildKeyFrameList()
     {
         if (added == null) return;
@@ -49,7 +49,7 @@ public sealed class AnimClipTrack
         else SetKeys(frames, [.. keys.Values.Select(key => key.rotation)]);
     }
 
-    /// Takes the arrays over.
+    /// <summary>Takes the arrays over.</summary>
     public void SetKeys(int[] frames, FixVector3[] newPositions)
     {
         keyFrames = frames;

@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// Finds clips by what they do, how fast they start and end and which way the body looks at the start.
-/// Equal clips come out in the order in which the library took them in: ties are decided by it.
+/// <summary>Finds clips by what they do, how fast they start and end and which way the body looks at the start.
+/// Equal clips come out in the order in which the library took them in: ties are decided by it.</summary>
 public sealed class AnimLookupTree
 {
     readonly ActionTypeNode root = new();
 
     public void Insert(int clipIndex, AnimClip clip) => root.Insert(clipIndex, clip);
 
-    /// Adds the numbers of the clips that may fit; what the list holds already stays.
+    /// <summary>Adds the numbers of the clips that may fit; what the list holds already stays.</summary>
     public void Query(List<int> results, PlayerDecisionFlags query) => root.Query(results, query);
 }
 
 abstract class AnimLookupNode(long key)
 {
-    /// What the clips below have in common.
+    /// <summary>What the clips below have in common.</summary>
     public readonly long key = key;
     public readonly List<AnimLookupNode> children = new();
 
@@ -144,7 +144,7 @@ sealed class EndSpeedNode(long startSpeed) : AnimLookupNode(startSpeed)
         }
     }
 
-    /// Here the two slower gaits count as one.
+    /// <summary>Here the two slower gaits count as one.</summary>
     static long RunningSpeed(long speed) =>
         AnimationLibrary.GetSpeedBand(speed) == Gait.Dribble ? AnimationLibrary.GetGaitTableValue(Gait.Walk) : speed;
 }

@@ -3,12 +3,12 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     const string templateMark = "templates";
-    /// The one idle clip that looks the same from both sides.
+    /// <summary>The one idle clip that looks the same from both sides.</summary>
     const string unmirroredMark = "000_idlelevel1";
 
-    /// Takes in clip files, name and text, in an order that must be the same on every device: it numbers the clips.
+    /// <summary>Takes in clip files, name and text, in an order that must be the same on every device: it numbers the clips.
     /// First come the clips made from the templates, each behind its mirror image, then the files, each before its own.
-    /// A faulty file is left out and noted in `Problems`; a set in which nobody could stand still is refused.
+    /// A faulty file is left out and noted in `Problems`; a set in which nobody could stand still is refused.</summary>
     public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig rig)
     {
         if (clips.Count > 0) throw new InvalidOperationException("The animation library is loaded already.");
@@ -91,7 +91,7 @@ public sealed partial class AnimationLibrary
         return mirror;
     }
 
-    /// Each template must move every bone that the second one moves: what is joined has its tracks.
+    /// <summary>Each template must move every bone that the second one moves: what is joined has its tracks.</summary>
     List<AnimClip> SelectTemplates(AnimClip?[] read)
     {
         var templates = new List<AnimClip>();

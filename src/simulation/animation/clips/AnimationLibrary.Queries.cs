@@ -5,13 +5,13 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     // Ten-thousandths of a radian.
-    /// Directions that differ by no more are the same.
+    /// <summary>Directions that differ by no more are the same.</summary>
     internal const long TurnTolerance = 1884;
     const long mostTurn = 33300;
     const long defaultAngleToleranceRaw = 7854;
     static readonly SFix defaultAngleTolerance = SFix.Lerp(SFix.kPi, 25, 100);
 
-    /// What most clips are refused for, side by side: a question looks at hundreds of them.
+    /// <summary>What most clips are refused for, side by side: a question looks at hundreds of them.</summary>
     readonly struct ClipTraits(AnimClip clip)
     {
         public readonly Gait startGait = GetSpeedBand(clip.GetStartSpeedRaw());
@@ -27,13 +27,13 @@ public sealed partial class AnimationLibrary
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
     }
 
-    /// How a clip ends. Whoever narrows clips down looks at the ends of all of them.
+    /// <summary>How a clip ends. Whoever narrows clips down looks at the ends of all of them.</summary>
     public readonly struct ClipEnd(AnimClip clip)
     {
         public readonly FixVector3 velocity = clip.GetEndVelocity();
-        /// Of the directions that clips are made for.
+        /// <summary>Of the directions that clips are made for.</summary>
         public readonly FixVector3 nearestDirection = clip.GetNearestEndDirection();
-        /// Where the body looks then, on the angles that clips are made for.
+        /// <summary>Where the body looks then, on the angles that clips are made for.</summary>
         public readonly SFix lookDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
             + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
         public readonly int velocityClass = clip.Info.endVelocityClass;
@@ -49,7 +49,7 @@ public sealed partial class AnimationLibrary
 
     public ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
 
-    /// Adds the numbers of the clips that can carry out the request; what the list holds already stays.
+    /// <summary>Adds the numbers of the clips that can carry out the request; what the list holds already stays.</summary>
     public void QueryClips(List<int> results, PlayerDecisionFlags query)
     {
         int kept = results.Count;
@@ -80,7 +80,7 @@ public sealed partial class AnimationLibrary
         return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsAgainstDirection(clip, query);
     }
 
-    /// Whether `Fits` could refuse a clip.
+    /// <summary>Whether `Fits` could refuse a clip.</summary>
     static bool AsksForMore(PlayerDecisionFlags query) =>
         query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
         || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1 || query.specialVar2 != -1;
@@ -110,7 +110,7 @@ public sealed partial class AnimationLibrary
         };
     }
 
-    /// The clip would turn the body through the direction opposite to what it is to look at.
+    /// <summary>The clip would turn the body through the direction opposite to what it is to look at.</summary>
     static bool TurnsPastTarget(in ClipTraits clip, FixVector3 away, long awayFromFacing)
     {
         long turn = clip.turn;
@@ -122,7 +122,7 @@ public sealed partial class AnimationLibrary
         return turn <= 0 == first <= 0 && Math.Abs(first + second) < SFixMath.RawPi;
     }
 
-    /// A running body does not turn away from where it already looks.
+    /// <summary>A running body does not turn away from where it already looks.</summary>
     static bool TurnsAgainstDirection(in ClipTraits clip, PlayerDecisionFlags query)
     {
         if (!query.useDirection || !query.checkTurnDirection || query.useGait && query.gait == Gait.Idle) return false;

@@ -2,10 +2,10 @@ namespace Simulation;
 
 public sealed partial class AnimationLibrary
 {
-    /// From the elbow, the knee or the ankle to where it meets the ball.
+    /// <summary>From the elbow, the knee or the ankle to where it meets the ball.</summary>
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
 
-    /// Works out everything about a clip that its file does not say, so that matches only read.
+    /// <summary>Works out everything about a clip that its file does not say, so that matches only read.</summary>
     void Prepare(AnimClip clip, Rig rig)
     {
         clip.Info.difficulty = ComputeClipDifficulty(clip);
@@ -25,7 +25,8 @@ public sealed partial class AnimationLibrary
 
     static void AddBallExtension(AnimClip clip) => clip.AddExtension(BallExtension, new AnimationExtensionTable(clip));
 
-    /// From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing down.
+    /// <summary>From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing
+    /// down.</summary>
     static SFix ComputeClipDifficulty(AnimClip clip)
     {
         SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;
@@ -40,8 +41,8 @@ public sealed partial class AnimationLibrary
         static SFix Part(SFix value) => SFix.Clamp(SFix.Abs(value), 0, 1);
     }
 
-    /// Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
-    /// taken to come along with the hands.
+    /// <summary>Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
+    /// taken to come along with the hands.</summary>
     static int ComputeContact(AnimClip clip, Rig rig)
     {
         AnimationExtensionTable ballPoints = clip.BallPoints;

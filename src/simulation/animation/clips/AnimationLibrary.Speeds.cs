@@ -1,9 +1,10 @@
 namespace Simulation;
 
-/// Speeds fall into four gaits. There are two scales, metres and their ten-thousandths, and their edges differ by a hair.
+/// <summary>Speeds fall into four gaits. There are two scales, metres and their ten-thousandths, and their edges differ by a
+/// hair.</summary>
 public sealed partial class AnimationLibrary
 {
-    /// The speed of the gait that a speed belongs to; 10000 is a metre per second.
+    /// <summary>The speed of the gait that a speed belongs to; 10000 is a metre per second.</summary>
     public static long SnapSpeed(long speed) => GetSpeedBand(speed) switch
     {
         Gait.Sprint => GameDefines.kSprintVelocityL,
@@ -24,7 +25,7 @@ public sealed partial class AnimationLibrary
 
     public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
 
-    /// The gait of a speed in metres per second.
+    /// <summary>The gait of a speed in metres per second.</summary>
     public static Gait GetSpeedClassA(SFix speed) =>
         speed < GameDefines.kIdleDribbleSwitch ? Gait.Idle
         : speed < GameDefines.kDribbleWalkSwitch ? Gait.Dribble
@@ -47,7 +48,7 @@ public sealed partial class AnimationLibrary
         _ => 0,
     };
 
-    /// From an angle that counts from +x to one that counts from straight ahead.
+    /// <summary>From an angle that counts from +x to one that counts from straight ahead.</summary>
     public static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
 
     public static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);

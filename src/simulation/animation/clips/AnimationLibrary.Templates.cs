@@ -1,11 +1,12 @@
 namespace Simulation;
 
-/// Clips that join one way of running to another are made here, from pairs of templates.
+/// <summary>Clips that join one way of running to another are made here, from pairs of templates.</summary>
 public sealed partial class AnimationLibrary
 {
     static readonly SFix margin = new(1, 100);
 
-    /// 0, then an eighth, a quarter, three eighths and nearly half of a turn, each to the left and to the right.
+    /// <summary>0, then an eighth, a quarter, three eighths and nearly half of a turn, each to the left and to the
+    /// right.</summary>
     static SFix GetTurnAngle(int index)
     {
         SFix angle = ((index + 1) / 2) switch
@@ -19,7 +20,7 @@ public sealed partial class AnimationLibrary
         return SFixMath.IsOdd(index) ? angle : -angle;
     }
 
-    /// Every start with every end and every turn that a body can do in a quarter of a second.
+    /// <summary>Every start with every end and every turn that a body can do in a quarter of a second.</summary>
     static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;

@@ -1,17 +1,18 @@
 namespace Simulation;
 
-/// One of the ways and speeds at which clips end.
+/// <summary>One of the ways and speeds at which clips end.</summary>
 public sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
 
-/// What is wrong with a clip file. Rejected clips are not in the library.
+/// <summary>What is wrong with a clip file. Rejected clips are not in the library.</summary>
 public sealed record ClipProblem(string Clip, string Text, bool Rejected);
 
-/// Every clip a body can play, by number, and the tree that finds the fitting ones.
-/// Loaded once; from then on only read, by all matches and threads at once.
+/// <summary>Every clip a body can play, by number, and the tree that finds the fitting ones.
+/// Loaded once; from then on only read, by all matches and threads at once.</summary>
 [Scratch]
+[Shared]
 public sealed partial class AnimationLibrary
 {
-    /// The name under which a clip keeps the points where it touches the ball.
+    /// <summary>The name under which a clip keeps the points where it touches the ball.</summary>
     public const string BallExtension = "football";
 
     readonly List<AnimClip> clips = new();
@@ -21,7 +22,7 @@ public sealed partial class AnimationLibrary
     readonly AnimLookupTree lookupTree = new();
     readonly List<ClipProblem> problems = new();
 
-    /// What the last loading had to say, in the order of the files.
+    /// <summary>What the last loading had to say, in the order of the files.</summary>
     public IReadOnlyList<ClipProblem> Problems => problems;
 
     public AnimClip GetClip(int index) => clips[index];
@@ -30,8 +31,8 @@ public sealed partial class AnimationLibrary
 
     public AnimVelocityClass GetVelocityClass(int index) => velocityClasses[index];
 
-    /// Standing, then eleven turns at each of the three speeds. The last of each repeats the first: ids keep their places,
-    /// and the first of equals wins.
+    /// <summary>Standing, then eleven turns at each of the three speeds. The last of each repeats the first: ids keep their
+    /// places, and the first of equals wins.</summary>
     static AnimVelocityClass[] BuildVelocityClasses()
     {
         int[] turns = [0, 20, 45, 90, 135, 179, -20, -45, -90, -135, 0];

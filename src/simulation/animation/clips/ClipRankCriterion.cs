@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// Gives every clip a number that says how well it suits what its body is about to do; small numbers go first.
-/// What a criterion compares with stands in the body and has to be set before sorting.
+/// <summary>Gives every clip a number that says how well it suits what its body is about to do; small numbers go first.
+/// What a criterion compares with stands in the body and has to be set before sorting.</summary>
 public abstract class ClipRankCriterion(HumanoidBase owner)
 {
     protected readonly HumanoidBase owner = owner;
 
     public abstract long ComputeKey(int clipIndex);
 
-    /// The key is never below this, which is quickly known.
+    /// <summary>The key is never below this, which is quickly known.</summary>
     public virtual long ComputeLeastKey(int clipIndex) => long.MinValue;
 
     protected AnimClip Clip(int clipIndex) => owner.GetClip(clipIndex);
 }
 
-/// Heading error at the clip's end, and how far it will then look away from the point to look at.
+/// <summary>Heading error at the clip's end, and how far it will then look away from the point to look at.</summary>
 public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     const long endAngleTolerance = 3141;
@@ -36,13 +36,13 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
         SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - end.moveDirection);
 }
 
-/// How far the clip's last velocity is from the expected one.
+/// <summary>How far the clip's last velocity is from the expected one.</summary>
 public sealed class EndOffsetCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => owner.GetEndOffsetKey(clipIndex, owner.desiredMove);
 }
 
-/// Clips whose leading foot is the wrong one go last, unless they start standing.
+/// <summary>Clips whose leading foot is the wrong one go last, unless they start standing.</summary>
 public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -52,14 +52,14 @@ public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(ow
     }
 }
 
-/// Distance of "idlelevel" or "priority" from a wanted value.
+/// <summary>Distance of "idlelevel" or "priority" from a wanted value.</summary>
 public sealed class ClipVariableCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) =>
         SFix.Abs(Clip(clipIndex).GetVariable(owner.sortVariableName) - owner.sortVariableTarget).rawValue;
 }
 
-/// Angle between the clip's first facing and the body's own.
+/// <summary>Angle between the clip's first facing and the body's own.</summary>
 public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -72,7 +72,8 @@ public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion
     }
 }
 
-/// Gaits between the clip's start and the body; half a gait more where the clip does not run toward the body's gait.
+/// <summary>Gaits between the clip's start and the body; half a gait more where the clip does not run toward the body's
+/// gait.</summary>
 public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -87,7 +88,7 @@ public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(o
     }
 }
 
-/// Falls and stumbles that go where the body was pushed.
+/// <summary>Falls and stumbles that go where the body was pushed.</summary>
 public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) =>
@@ -99,13 +100,13 @@ public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(ow
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
 }
 
-/// Clips that end with the ball in the hands go first.
+/// <summary>Clips that end with the ball in the hands go first.</summary>
 public sealed class RetainStateCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.outgoingRetainState.Length > 0 ? 0 : 1;
 }
 
-/// For standing clips: whole radians by which the clip ends looking away from the point to look at.
+/// <summary>For standing clips: whole radians by which the clip ends looking away from the point to look at.</summary>
 public sealed class IdleFacingCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     // A tenth of a half turn.

@@ -1,35 +1,35 @@
 namespace Simulation;
 
-/// What the name of a clip says about it. Names are read once, when the clip is loaded: whoever adds a clip finds here which
-/// words in its name change how the match is played.
+/// <summary>What the name of a clip says about it. Names are read once, when the clip is loaded: whoever adds a clip finds here
+/// which words in its name change how the match is played.</summary>
 [Flags]
 public enum ClipWords
 {
     None = 0,
-    /// "head": the ball is met with the head.
+    /// <summary>"head": the ball is met with the head.</summary>
     Head = 1,
-    /// "header": as a kick, not to bring the ball down.
+    /// <summary>"header": as a kick, not to bring the ball down.</summary>
     Header = 1 << 1,
-    /// "chest"
+    /// <summary>"chest"</summary>
     Chest = 1 << 2,
-    /// "idle", "walk", "sprint": the pace at which the ball is taken along.
+    /// <summary>"idle", "walk", "sprint": the pace at which the ball is taken along.</summary>
     Idle = 1 << 3,
     Walk = 1 << 4,
     Sprint = 1 << 5,
-    /// "accel" and "decel"
+    /// <summary>"accel" and "decel"</summary>
     Accelerates = 1 << 6,
     Brakes = 1 << 7,
-    /// "trip": he stumbles.
+    /// <summary>"trip": he stumbles.</summary>
     Trip = 1 << 8,
-    /// "000": straight on, without a turn.
+    /// <summary>"000": straight on, without a turn.</summary>
     Straight = 1 << 9,
-    /// "000_far": to a ball that lies far off.
+    /// <summary>"000_far": to a ball that lies far off.</summary>
     StraightFar = 1 << 10,
-    /// "close": the ball stays at the foot.
+    /// <summary>"close": the ball stays at the foot.</summary>
     Close = 1 << 11,
-    /// "ballcontrol"
+    /// <summary>"ballcontrol"</summary>
     BallControl = 1 << 12,
-    /// The keeper takes the ball on the spot and goes on looking where he looked.
+    /// <summary>The keeper takes the ball on the spot and goes on looking where he looked.</summary>
     KeepsFacing = 1 << 13,
 }
 

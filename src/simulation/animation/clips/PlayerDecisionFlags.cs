@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// What a body asks the clip library for. Reset switches every filter off and leaves the values behind them as they were.
+/// <summary>What a body asks the clip library for. Reset switches every filter off and leaves the values behind them as they
+/// were.</summary>
 public sealed class PlayerDecisionFlags
 {
     public bool useActionType;
@@ -11,7 +12,7 @@ public sealed class PlayerDecisionFlags
     public bool useForcedFoot;
     public FootSide strongFoot = FootSide.Right;
 
-    /// Where to look, in the body's frame.
+    /// <summary>Where to look, in the body's frame.</summary>
     public bool useTargetOffset;
     public FixVector3 targetOffset;
 
@@ -22,14 +23,14 @@ public sealed class PlayerDecisionFlags
     public bool strictIdleStart;
     public bool noSprintFromDribble;
     public bool bracketStartSpeed;
-    /// At the start of the clip.
+    /// <summary>At the start of the clip.</summary>
     public Gait gait;
     public bool useEndGait;
     public Gait endGait;
 
     public BallTouchOutcome touchOutcome;
 
-    /// The way the body faces, in its own frame.
+    /// <summary>The way the body faces, in its own frame.</summary>
     public bool useDirection;
     public FixVector3 direction;
     public bool strictDirection;
@@ -37,7 +38,7 @@ public sealed class PlayerDecisionFlags
 
     public bool useIncomingBallDirection;
     public FixVector3 incomingBallDirection;
-    /// Where the ball is to go, in the body's frame.
+    /// <summary>Where the ball is to go, in the body's frame.</summary>
     public bool useBallDirection;
     public FixVector3 ballDirection;
 
@@ -50,7 +51,7 @@ public sealed class PlayerDecisionFlags
     public string incomingRetainState = "";
     public string incomingSpecialState = "";
 
-    /// -1: any.
+    /// <summary>-1: any.</summary>
     public int specialVar1 = -1;
     public int specialVar2 = -1;
 

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// The bones that clips, contacts and effects know by name. The names are those of the rig file.
+/// <summary>The bones that clips, contacts and effects know by name. The names are those of the rig file.</summary>
 public enum HumanoidNode
 {
     root, body, middle, spine, neck,
@@ -11,21 +11,22 @@ public enum HumanoidNode
     wings_root,
 }
 
-/// A bone and where it hangs in its parent.
+/// <summary>A bone and where it hangs in its parent.</summary>
 public sealed record HumanoidNodeRef(string name, string parentName, FixVector3 offset);
 
-/// A box around a part of the body, in the space of its bone.
+/// <summary>A box around a part of the body, in the space of its bone.</summary>
 public sealed record HumanoidHitBox(
     string name, string boneName, FixVector3 position, FixQuaternion rotation, FixVector3 center, FixVector3 size);
 
-/// The skeleton that every player shares: bones and hit boxes, read once, never changed.
+/// <summary>The skeleton that every player shares: bones and hit boxes, read once, never changed.</summary>
+[Shared]
 public sealed class Rig
 {
     readonly Dictionary<string, HumanoidNodeRef> nodeInfos = new();
     readonly List<HumanoidNodeRef> nodes = new();
     readonly List<HumanoidHitBox> colliders = new();
 
-    /// In the order of the file: parents first.
+    /// <summary>In the order of the file: parents first.</summary>
     public IReadOnlyList<HumanoidNodeRef> Nodes => nodes;
     public IReadOnlyList<HumanoidHitBox> Colliders => colliders;
 
@@ -34,7 +35,8 @@ public sealed class Rig
 
     public bool HasNode(string name) => nodeInfos.ContainsKey(name);
 
-    /// Lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size"; others are skipped.
+    /// <summary>Lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size"; others are
+    /// skipped.</summary>
     public static Rig Parse(string text)
     {
         var rig = new Rig();

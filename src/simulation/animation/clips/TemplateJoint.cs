@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// One way of running that gives way to another, with a turn on the way.
+/// <summary>One way of running that gives way to another, with a turn on the way.</summary>
 sealed class TemplateJoint
 {
-    /// Frames over which one template gives way to the other.
+    /// <summary>Frames over which one template gives way to the other.</summary>
     const int blendFrames = 22;
     static readonly int[] rootFrames = [1, 2, 6, 10, 14, 18, 22, 23];
     static readonly SFix leanPerSpeed = new(1, 1000);
@@ -13,7 +13,7 @@ sealed class TemplateJoint
     readonly int from, to;
     readonly SFix speedLevel;
     readonly FixVector3 startVelocity, endVelocity, change;
-    /// Every bone but the body blends alike.
+    /// <summary>Every bone but the body blends alike.</summary>
     readonly Dictionary<int, SFix> weights = new();
 
     public TemplateJoint(AnimClip start, AnimClip end, SFix turn)
@@ -27,7 +27,7 @@ sealed class TemplateJoint
         change = (endVelocity - startVelocity) * 4;
     }
 
-    /// The new clip has the tracks of the pattern.
+    /// <summary>The new clip has the tracks of the pattern.</summary>
     public AnimClip Make(AnimClip pattern)
     {
         var clip = new AnimClip(pattern);
@@ -99,7 +99,7 @@ sealed class TemplateJoint
         ? weight
         : weights[frame] = BlendWeight(Progress(frame), change);
 
-    /// How much of the second clip shows. Faster and bigger changes start later and go quicker.
+    /// <summary>How much of the second clip shows. Faster and bigger changes start later and go quicker.</summary>
     SFix BlendWeight(SFix progress, FixVector3 change)
     {
         SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
@@ -107,7 +107,7 @@ sealed class TemplateJoint
         return SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
     }
 
-    /// Ascending, each frame once.
+    /// <summary>Ascending, each frame once.</summary>
     static int[] UniteFrames(int[] first, int[] second, int[] extra)
     {
         if (extra.Length == 0 && first.AsSpan().SequenceEqual(second)) return first;
@@ -119,7 +119,7 @@ sealed class TemplateJoint
         return all[..count];
     }
 
-    /// The body leans into a change of velocity, most in the middle of it.
+    /// <summary>The body leans into a change of velocity, most in the middle of it.</summary>
     static FixQuaternion Lean(FixVector3 lean, SFix progress)
     {
         SFix angle = SFix.FromInt(lean.Magnitude()) / 10000 * leanPerSpeed

@@ -4,9 +4,9 @@ public sealed class CoachData : IComparable<CoachData>
 {
     public int DatabaseID;
 
-    /// His special tactic routine, a key of the line-up's `CoachTacticRoutine`; 0 or less: none.
+    /// <summary>His special tactic routine, a key of the line-up's `CoachTacticRoutine`; 0 or less: none.</summary>
     public int SPTactic;
 
-    /// Coaches have no order.
+    /// <summary>Coaches have no order.</summary>
     public int CompareTo(CoachData? other) => 0;
 }

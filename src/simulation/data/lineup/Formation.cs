@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// A formation as content/formations has it: eleven lines of a role and its place.
+/// <summary>A formation as content/formations has it: eleven lines of a role and its place.</summary>
 public static class Formation
 {
     public static FormationEntry[] Parse(Config.Table tables, string text) =>

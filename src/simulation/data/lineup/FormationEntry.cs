@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// One slot of a formation: where it stands and what it gives to the player who fills it.
+/// <summary>One slot of a formation: where it stands and what it gives to the player who fills it.</summary>
 public sealed class FormationEntry
 {
     public PlayerRole role;
     public SVector3 databasePosition;
 
-    /// x from -1, the own goal, to 1; y from -0.75, the right wing, to 0.75.
+    /// <summary>x from -1, the own goal, to 1; y from -0.75, the right wing, to 0.75.</summary>
     public SVector3 position;
     public int roleId;
     public PlayerRoleDefine roleDefine;
     public int skillID;
 
-    /// Ids of `PropertyList` rows with their values, index for index.
+    /// <summary>Ids of `PropertyList` rows with their values, index for index.</summary>
     public List<int>? addPropID;
     public List<int>? addPropValue;
     public List<string>? addFxName;
@@ -24,7 +24,7 @@ public sealed class FormationEntry
 
     public FormationEntry(FormationEntry source) => Clone(source);
 
-    /// Takes over the source's values. The list of effects stays the source's own.
+    /// <summary>Takes over the source's values. The list of effects stays the source's own.</summary>
     public void Clone(FormationEntry source)
     {
         role = source.role;
@@ -57,7 +57,7 @@ public sealed class FormationEntry
     }
 }
 
-/// A technique that a player has learnt.
+/// <summary>A technique that a player has learnt.</summary>
 public sealed class TechInfo : IComparable<TechInfo>
 {
     public int ID;
@@ -77,7 +77,7 @@ public sealed class TechSlotInfo
     public TechInfo? TechInfo;
 }
 
-/// The tactic settings that come with a line-up.
+/// <summary>The tactic settings that come with a line-up.</summary>
 public sealed class TeamExtraData
 {
     public readonly TacticParamTable TacticParams = new();

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// What a line-up asks the match that has taken it.
+/// <summary>What a line-up asks the match that has taken it.</summary>
 public interface ILineUpMatch
 {
-    /// Live play so far, in ms.
+    /// <summary>Live play so far, in ms.</summary>
     ulong GetMatchClock();
 
-    /// Football seconds that pass in each second played.
+    /// <summary>Football seconds that pass in each second played.</summary>
     int MatchTimeSpeed { get; }
 
-    /// How long a match with extra time is played.
+    /// <summary>How long a match with extra time is played.</summary>
     int MatchSeconds { get; }
 }

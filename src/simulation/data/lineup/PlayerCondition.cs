@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Form of the day.
+/// <summary>Form of the day.</summary>
 public enum PlayerCondition
 {
     None,

@@ -2,17 +2,18 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// White statistics are read as they are. Green ones are kept times 100, shares of one times 10000, and read scaled down.
+/// <summary>White statistics are read as they are. Green ones are kept times 100, shares of one times 10000, and read scaled
+/// down.</summary>
 public partial class PlayerData
 {
-    /// What he can do now, with buffs and the help of his slot.
+    /// <summary>What he can do now, with buffs and the help of his slot.</summary>
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
 
     public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
     public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
 
-    /// Without buffs when the original value is wanted.
+    /// <summary>Without buffs when the original value is wanted.</summary>
     public SFix GetGreenStat(int stat, bool origValue = false)
     {
         SFix scaled = GetGreenBase(stat);
@@ -29,7 +30,7 @@ public partial class PlayerData
     public SFix GetFormationAddWhiteStat(int stat) => whiteAddFormationStats[stat];
     public SFix GetFormationAddGreenStat(int stat) => greenAddFormationStats[stat];
 
-    /// Sets what he brings himself when the original value is meant, else what buffs add.
+    /// <summary>Sets what he brings himself when the original value is meant, else what buffs add.</summary>
     public void SetStat(int stat, SFix value, bool origValue = false) =>
         (origValue ? whiteStats : whiteAddStats)[stat] = value;
 
@@ -55,7 +56,7 @@ public partial class PlayerData
 
     public void CleanTeamBuff() => Array.Clear(teamBuffStats);
 
-    /// What his slot gives him: a skill and a better hand at some things.
+    /// <summary>What his slot gives him: a skill and a better hand at some things.</summary>
     public void ActiveAddFormationValue(FormationEntry entry)
     {
         if (entry.skillID != 0) SkillID = entry.skillID;
@@ -78,7 +79,8 @@ public partial class PlayerData
         }
     }
 
-    /// What a property changes by when it is given as a value: in hundredths, three green ones in ten-thousandths.
+    /// <summary>What a property changes by when it is given as a value: in hundredths, three green ones in
+    /// ten-thousandths.</summary>
     public static SFix GetFlatChange(int propertyID, int stat, int value)
     {
         bool fine = propertyID >= GameDefines.KGreenPropStartID
@@ -86,7 +88,7 @@ public partial class PlayerData
         return new SFix(value, fine ? 10000 : 100);
     }
 
-    /// Playing for the supported club, or at least in its league, makes him stronger.
+    /// <summary>Playing for the supported club, or at least in its league, makes him stronger.</summary>
     public void ActiveAddSupportClubValue(int supportClubID)
     {
         supportedClub = supportClubID;

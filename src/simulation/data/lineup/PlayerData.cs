@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// One player of a line-up: who he is, what he can do, and what he did in this match.
+/// <summary>One player of a line-up: who he is, what he can do, and what he did in this match.</summary>
 public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<PlayerData>
 {
-    /// The letters that a shirt can show, in the order in which they stand in their picture.
+    /// <summary>The letters that a shirt can show, in the order in which they stand in their picture.</summary>
     public const string ShirtLetters = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
 
     readonly SnapshotRing<PlayerDataSnapshot> snaps = new();
@@ -16,12 +16,12 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int ClubID;
     public int PlayerGroup;
 
-    /// In centimetres.
+    /// <summary>In centimetres.</summary>
     public SFix Height;
     public int Headnum;
     public string HeadMesh = "";
 
-    /// Added to the width of his body: 0 is plain.
+    /// <summary>Added to the width of his body: 0 is plain.</summary>
     public SFix BodyType;
     public FloatColor Skincolor;
     public int FormationOrder;
@@ -34,16 +34,16 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int PlayerStyle;
     public int RPPlayerID;
 
-    /// How well his place suits him, in percent.
+    /// <summary>How well his place suits him, in percent.</summary>
     public int AdaptValue;
     public int Power;
     public int Currole;
 
-    /// The club that he plays for, when that may make him stronger; 0: it does not count.
+    /// <summary>The club that he plays for, when that may make him stronger; 0: it does not count.</summary>
     int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 
-    /// Null while he plays no match.
+    /// <summary>Null while he plays no match.</summary>
     [Scratch] public ILineUpMatch? Match { get; set; }
 
     public PlayerData(Config.Table tables, int id)
@@ -53,7 +53,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         RPPlayerID = -1;
     }
 
-    /// With his white statistics from 1 on (at most 62) and his green ones from 1 on (at most 34).
+    /// <summary>With his white statistics from 1 on (at most 62) and his green ones from 1 on (at most 34).</summary>
     public PlayerData(Config.Table tables, ReadOnlySpan<SFix> whiteStats, ReadOnlySpan<SFix> greenStats,
         ReadOnlySpan<SFix> teamBuffStats = default)
     {
@@ -64,7 +64,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         CalculateFatigue();
     }
 
-    /// Back to the start of a match. What he brought into it stays: yellow cards of earlier matches, form and injury too.
+    /// <summary>Back to the start of a match. What he brought into it stays: yellow cards of earlier matches, form and injury
+    /// too.</summary>
     public override void Reset()
     {
         base.Reset();
@@ -84,7 +85,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Cards, changes and marks
 
-    /// The second yellow card becomes a red one and takes both away.
+    /// <summary>The second yellow card becomes a red one and takes both away.</summary>
     public void GiveYellowCard()
     {
         YellowCards++;
@@ -129,7 +130,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public void AddLoseGoal() => LoseGoalCount++;
     public void AddLoseGoalGK() => LoseGoalCountGK++;
 
-    /// An offside counts as a foul too.
+    /// <summary>An offside counts as a foul too.</summary>
     public void AddOffSide(int count = 1)
     {
         Offsides += count;
@@ -142,7 +143,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public bool HasPlayed => ActiveMatchTimeStamp != 0;
     public void SetMinutes(uint value) => Minutes = value;
 
-    /// In football seconds, once: a later end changes nothing.
+    /// <summary>In football seconds, once: a later end changes nothing.</summary>
     public void CalculatePlayerMinutes(ulong matchEndTime)
     {
         if (Minutes != 0 || !HasPlayed || Match == null) return;
@@ -151,7 +152,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Stamina
 
-    /// Takes the maximum from his capacity. In a running match he keeps what he has spent, else he is fresh.
+    /// <summary>Takes the maximum from his capacity. In a running match he keeps what he has spent, else he is fresh.</summary>
     public void CalculateFatigue()
     {
         FatigueFactorInvMax = GetGreenStat((int)PlayerGreenStat.Capacity, true);
@@ -169,7 +170,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     public int GetLeagueID() => ClubID == -1 ? -1 : tables.GetClubByID(ClubID)!.LeagueID;
 
-    /// The address of his portrait; null when he has none.
+    /// <summary>The address of his portrait; null when he has none.</summary>
     public string? GetHeadIcon()
     {
         if (IconUrlID == HeadIcon) return IconUrl;
@@ -177,7 +178,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         return IconUrl = $"ui://{HeadIconAtlas}/{HeadIcon}";
     }
 
-    /// In the order of the line-up; of two at one place the stronger first.
+    /// <summary>In the order of the line-up; of two at one place the stronger first.</summary>
     public int CompareTo(PlayerData? other)
     {
         if (other == null) return 1;

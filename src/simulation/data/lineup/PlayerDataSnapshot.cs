@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// All of a player's record that a match changes: the player carries it, and each of his snapshots is a copy.
+/// <summary>All of a player's record that a match changes: the player carries it, and each of his snapshots is a copy.</summary>
 public class PlayerDataSnapshot : ResettableItem
 {
     public const int PlayerStatNum = (int)PlayerProperty.Num;
@@ -19,7 +19,7 @@ public class PlayerDataSnapshot : ResettableItem
     public PlayerCondition PlayerState;
     public SFix ExcitedAddValue;
 
-    /// Stamina left: 1 is fresh for a player of capacity 1.
+    /// <summary>Stamina left: 1 is fresh for a player of capacity 1.</summary>
     public SFix FatigueFactorInv = SFix.kOne;
     public SFix FatigueFactorInvMax = SFix.kOne;
     public SFix FatigueFactorInvHalfMaxEx = SFix.FromInt(50);
@@ -31,10 +31,10 @@ public class PlayerDataSnapshot : ResettableItem
     public int RedCards;
     public bool SendOff;
 
-    /// 1: hurt, buffs help him less.
+    /// <summary>1: hurt, buffs help him less.</summary>
     public int InjuryState;
 
-    /// 2: left the line-up during the match.
+    /// <summary>2: left the line-up during the match.</summary>
     public int SwitchState;
     public int FormationRole;
 
@@ -62,7 +62,7 @@ public class PlayerDataSnapshot : ResettableItem
     public float Socre;
     public bool MVP;
 
-    /// When he entered the match, plus 1; 0: he didn't.
+    /// <summary>When he entered the match, plus 1; 0: he didn't.</summary>
     public ulong ActiveMatchTimeStamp;
     public uint Minutes;
 

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// How hard a player wins duels and how long he lasts: the ids of his green statistics.
+/// <summary>How hard a player wins duels and how long he lasts: the ids of his green statistics.</summary>
 public enum PlayerGreenStat
 {
     None,

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// What a player can do: the ids of his white statistics. From `Capacity` on they are special values that skills set.
+/// <summary>What a player can do: the ids of his white statistics. From `Capacity` on they are special values that skills
+/// set.</summary>
 public enum PlayerProperty
 {
     None,

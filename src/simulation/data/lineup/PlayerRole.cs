@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// A place in the formation.
+/// <summary>A place in the formation.</summary>
 public enum PlayerRole
 {
     None,
@@ -20,7 +20,7 @@ public enum PlayerRole
     Count,
 }
 
-/// The line of the team that a role belongs to. The table row of the same name is `Config.PlayerRoleDefine`.
+/// <summary>The line of the team that a role belongs to. The table row of the same name is `Config.PlayerRoleDefine`.</summary>
 public enum PlayerRoleDefine
 {
     None,

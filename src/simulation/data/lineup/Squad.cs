@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// A club's players as content/squads has them. Every line-up made from it has players of its own.
+/// <summary>A club's players as content/squads has them. Every line-up made from it has players of its own.</summary>
 public sealed class Squad
 {
     readonly Dictionary<string, string> about = [];
@@ -14,10 +14,10 @@ public sealed class Squad
     public string Name => about["Name"];
     public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
     public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
-    /// A shirt number.
+    /// <summary>A shirt number.</summary>
     public int Captain => int.Parse(about["Captain"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(about["Shirts"]);
-    /// Name of the formation that the club likes to play.
+    /// <summary>Name of the formation that the club likes to play.</summary>
     public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
 
     public static Squad Parse(string text)
@@ -38,7 +38,7 @@ public sealed class Squad
         return squad;
     }
 
-    /// Gives every slot the first player who suits it best, and the match its eleven.
+    /// <summary>Gives every slot the first player who suits it best, and the match its eleven.</summary>
     public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
     {
         var chosen = new SquadPlayer?[formation.Count];
@@ -75,7 +75,7 @@ public sealed class Squad
         return team;
     }
 
-    /// 3: his own role; 2: he fills it well; 1: his line of the team; 0: any but a keeper's.
+    /// <summary>3: his own role; 2: he fills it well; 1: his line of the team; 0: any but a keeper's.</summary>
     static int Suits(Config.Table tables, PlayerRole role, FormationEntry slot)
     {
         if (role == slot.role) return 3;
@@ -91,32 +91,32 @@ public sealed class Squad
 
 public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 {
-    /// How strong a player's ability makes him in duels: hundredths of a point for each percent.
+    /// <summary>How strong a player's ability makes him in duels: hundredths of a point for each percent.</summary>
     const int DuelPoints = 40, KeeperDuelPoints = 45;
 
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(30, 100);
-    /// How far keepers reach: with all of it hardly a shot would go in.
+    /// <summary>How far keepers reach: with all of it hardly a shot would go in.</summary>
     static readonly SFix ReachShare = new(32, 100);
-    /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
+    /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
     static readonly SFix ShotAngle = new(105, 100);
-    /// Even a poor shooter kicks hard: so much of the power everybody has.
+    /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
     static readonly SFix LeastShotPower = new(75, 100);
-    /// Everybody can head a ball: so much of the skill everybody has.
+    /// <summary>Everybody can head a ball: so much of the skill everybody has.</summary>
     static readonly SFix LeastHeader = new(70, 100);
-    /// Nobody moves in slow motion: so much of the agility everybody has.
+    /// <summary>Nobody moves in slow motion: so much of the agility everybody has.</summary>
     static readonly SFix LeastAgility = new(60, 100);
-    /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
+    /// <summary>Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.</summary>
     static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
-    /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
+    /// <summary>Midfielders and forwards shoot from a little further out: 1 stands for 10 m.</summary>
     static readonly SFix ShotBias = new(12, 100);
 
-    /// Players on the wings ask for the ball: so much more a pass to them is worth.
+    /// <summary>Players on the wings ask for the ball: so much more a pass to them is worth.</summary>
     static readonly SFix WingCall = SFix.kOne;
-    /// Forwards ask for crosses, the more the stronger they are in the air.
+    /// <summary>Forwards ask for crosses, the more the stronger they are in the air.</summary>
     static readonly SFix CrossCall = new(90, 100);
 
-    /// Abilities with the statistics that they stand for.
+    /// <summary>Abilities with the statistics that they stand for.</summary>
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
     [
         ("Pass", [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing,
@@ -138,7 +138,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             [PlayerGreenStat.Save, PlayerGreenStat.Assault, PlayerGreenStat.Catch], KeeperDuelPoints),
     ];
 
-    /// Abilities that make a player strong in each line of the team.
+    /// <summary>Abilities that make a player strong in each line of the team.</summary>
     static readonly string[][] strengths =
         [[], ["Keep", "Mind"], ["Defend", "Body", "Pace"], ["Pass", "Control", "Mind"], ["Shoot", "Control", "Pace"]];
 
@@ -156,12 +156,12 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
 
-    /// A number of the squad's text; "-" is 0.
+    /// <summary>A number of the squad's text; "-" is 0.</summary>
     public int this[string column] =>
         row[column] == "-" ? 0 : int.TryParse(row[column], CultureInfo.InvariantCulture, out int number) ? number
             : throw new FormatException($"{Name}: {column} is \"{row[column]}\", no whole number.");
 
-    /// As he enters a match, in a place of a formation.
+    /// <summary>As he enters a match, in a place of a formation.</summary>
     public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
     {
         Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
@@ -201,7 +201,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         return player;
     }
 
-    /// What he can do.
+    /// <summary>What he can do.</summary>
     void SetAbilities(Span<SFix> white, Span<SFix> green)
     {
         foreach (var (column, whiteIDs, greenIDs, points) in abilities)
@@ -221,7 +221,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
     }
 
-    /// How he shoots and when he asks for the ball, in a place of a formation.
+    /// <summary>How he shoots and when he asks for the ball, in a place of a formation.</summary>
     void SetHabits(Span<SFix> white, PlayerRole place)
     {
         // At 0 nobody would tire.

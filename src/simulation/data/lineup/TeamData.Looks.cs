@@ -2,13 +2,13 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// Name, crest, shirts and titles.
+/// <summary>Name, crest, shirts and titles.</summary>
 public partial class TeamData
 {
-    /// On offer; the first is worn.
+    /// <summary>On offer; the first is worn.</summary>
     public readonly List<int> ShirtIDPool = [];
 
-    /// A row of `TeamShirt`.
+    /// <summary>A row of `TeamShirt`.</summary>
     public int ShirtID;
     public string Shirt = "";
     public FloatColor ShirtColor;
@@ -19,7 +19,7 @@ public partial class TeamData
     public void SetTeamName(string name) => Name = name;
     public void SetTeamIconId(string id) => Icon = int.Parse(id, CultureInfo.InvariantCulture);
 
-    /// Three shirts at least, or nothing changes.
+    /// <summary>Three shirts at least, or nothing changes.</summary>
     public void SetTeamShirtPool(IReadOnlyList<int>? pool)
     {
         if (pool == null || pool.Count < 3) return;
@@ -44,7 +44,7 @@ public partial class TeamData
         KeeperShirtNoColor = FloatColor.FromBytes(row.KeeperNoColor);
     }
 
-    /// The address of the crest.
+    /// <summary>The address of the crest.</summary>
     public string GetTeamLogo()
     {
         if (IconUrlID == Icon) return IconUrl;
@@ -56,7 +56,7 @@ public partial class TeamData
 
     public bool CheckClubTitleActive(int id) => ActivateClubTitle.Contains(id);
 
-    /// The effect of the highest title that shows one; empty without any.
+    /// <summary>The effect of the highest title that shows one; empty without any.</summary>
     public string GetClubTitleEffect()
     {
         const int PageWithEffects = 4;

@@ -2,13 +2,13 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// The line-up of one side: eleven players in the order of their slots, shirts, coaches and takers,
-/// and what the match writes down about the side.
+/// <summary>The line-up of one side: eleven players in the order of their slots, shirts, coaches and takers,
+/// and what the match writes down about the side.</summary>
 public partial class TeamData : TeamDataSnapshot, ISnapshots
 {
     public const int SlotCount = 11;
 
-    /// So many pauses are granted without asking for a reason.
+    /// <summary>So many pauses are granted without asking for a reason.</summary>
     const int maxPauseApplys = 3;
 
     readonly SnapshotRing<TeamDataSnapshot> snaps = new();
@@ -22,21 +22,21 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public List<CoachData> coachData = [];
 
-    /// Player i fills slot i of the formation.
+    /// <summary>Player i fills slot i of the formation.</summary>
     public readonly List<PlayerData> playerData = [];
 
-    /// The server has a newer line-up.
+    /// <summary>The server has a newer line-up.</summary>
     public bool IsDirty = true;
     public string Name = "";
     public int DatabaseID;
 
-    /// A row of `UserPic`.
+    /// <summary>A row of `UserPic`.</summary>
     public int Icon;
 
-    /// Groups of tactic routines that the side has learnt.
+    /// <summary>Groups of tactic routines that the side has learnt.</summary>
     public readonly short[] perks = new short[6];
 
-    /// Coaches; the special tactic of the first counts.
+    /// <summary>Coaches; the special tactic of the first counts.</summary>
     public readonly int[] onlineCoach = new int[5];
     public int LeaderDatabaseID;
     public int PenaltyPlayerDatabaseID;
@@ -50,7 +50,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     public Dictionary<int, CoachTacticRoutineInfo> CoachTacticRoutine = [];
     public SFix teamChemistry;
 
-    /// How an own goal is marked behind the scorer's name, in the player's language.
+    /// <summary>How an own goal is marked behind the scorer's name, in the player's language.</summary>
     [Scratch] public string OwnGoalText = "OwnGoal";
 
     public TeamData(Config.Table tables, int teamDatabaseID = 0)
@@ -62,7 +62,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public TeamData CreateEmpty() => new(tables);
 
-    /// Set by the match that takes the line-up; null again when it is over.
+    /// <summary>Set by the match that takes the line-up; null again when it is over.</summary>
     public ILineUpMatch? Match
     {
         get => match;
@@ -73,7 +73,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// Back to the start of a match, with the same eleven, shirts, coaches and titles.
+    /// <summary>Back to the start of a match, with the same eleven, shirts, coaches and titles.</summary>
     public void Reset()
     {
         CopyFrom(new TeamDataSnapshot());
@@ -106,7 +106,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public void SetFormationEntry(int num, FormationEntry entry) => formation[num] = new FormationEntry(entry);
 
-    /// The slots of one line of the team, from 0 to 10.
+    /// <summary>The slots of one line of the team, from 0 to 10.</summary>
     public List<int> GetRoleDefineIds(PlayerRoleDefine roleDefine)
     {
         List<int> slots = [];
@@ -115,7 +115,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return slots;
     }
 
-    /// The strongest who is still on the pitch and plays another role; the first of the line-up when there is none.
+    /// <summary>The strongest who is still on the pitch and plays another role; the first of the line-up when there is
+    /// none.</summary>
     public PlayerData GetMaxPowerPlayer(int role)
     {
         PlayerData strongest = playerData[0];
@@ -129,7 +130,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// The id of the strongest who is still on the pitch, apart from one; 0 when there is none.
+    /// <summary>The id of the strongest who is still on the pitch, apart from one; 0 when there is none.</summary>
     public int GetMaxPowerPlayer(PlayerRole role, int discardPlayerID = 0)
     {
         int strongest = 0, power = 0;
@@ -142,8 +143,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// Two players of the line-up (type 1) change places. One who changes with the bench leaves the line-up;
-    /// the bench itself lives with the scripts.
+    /// <summary>Two players of the line-up (type 1) change places. One who changes with the bench leaves the line-up;
+    /// the bench itself lives with the scripts.</summary>
     public void SwitchPlayers(int index1, int type1, int index2, int type2)
     {
         const int LineUp = 1, Out = 2;
@@ -160,12 +161,12 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// Substitutions are counted by nobody.
+    /// <summary>Substitutions are counted by nobody.</summary>
     public int GetSwitchTimes(int index, int playerType, int swIndex, int swPlayerType) => 0;
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }
 
-    /// Pushes slots apart that stand closer than half the length of a side.
+    /// <summary>Pushes slots apart that stand closer than half the length of a side.</summary>
     public void ChangePos()
     {
         const int maxIterations = 10;
@@ -201,14 +202,14 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public void AddCards() => Cards++;
 
-    /// An own goal is marked behind the name.
+    /// <summary>An own goal is marked behind the name.</summary>
     public void AddGoal(string goalPlayerName, int timeMin, bool isOwnGoal = false)
     {
         GoalPlayName.Add(isOwnGoal ? $"{goalPlayerName}({OwnGoalText})" : goalPlayerName);
         GoalTime.Add(timeMin.ToString(CultureInfo.InvariantCulture) + '"');
     }
 
-    /// Defenders and the keeper share a goal against.
+    /// <summary>Defenders and the keeper share a goal against.</summary>
     public void AddLoseGoal()
     {
         for (int i = 0; i < playerData.Count; i++)
@@ -218,7 +219,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// Credits the taker with a free kick or corner that the side's counts hold and nobody has yet.
+    /// <summary>Credits the taker with a free kick or corner that the side's counts hold and nobody has yet.</summary>
     public void AddFreeKickOrCorner(PlayerData player, int matchFreeKick, int matchCorner)
     {
         if (freekicks < matchFreeKick)
@@ -233,13 +234,13 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// 2: a pause is asked for; 1: one would be granted; 0: none is left.
+    /// <summary>2: a pause is asked for; 1: one would be granted; 0: none is left.</summary>
     public int GetPauseApplyType(bool special = false) =>
         pauseApply > 0 ? 2 : pauseApplysHistory < maxPauseApplys || special ? 1 : 0;
 
     public void SetPauseApplyCount(int count) => pauseApply = count;
 
-    /// Grants what was asked for: 1, or 0 when nothing was.
+    /// <summary>Grants what was asked for: 1, or 0 when nothing was.</summary>
     public int GetPauseApplyCount()
     {
         if (pauseApply < 1) return 0;
@@ -254,7 +255,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         PauseApplyType = type;
     }
 
-    /// Minutes and ratings of all who played, and the best of them: of two equal ones the stronger, then the first.
+    /// <summary>Minutes and ratings of all who played, and the best of them: of two equal ones the stronger, then the
+    /// first.</summary>
     public void GameOver(int wintype, ulong matchEndTime)
     {
         winType = wintype;

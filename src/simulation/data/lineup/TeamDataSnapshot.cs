@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// All of a line-up that a match changes: the line-up carries it, and each of its snapshots is a copy.
+/// <summary>All of a line-up that a match changes: the line-up carries it, and each of its snapshots is a copy.</summary>
 public class TeamDataSnapshot
 {
     public readonly List<string> GoalPlayName = [];
@@ -14,7 +14,7 @@ public class TeamDataSnapshot
     protected int pauseApply;
     protected int pauseApplysHistory;
 
-    /// When a granted pause begins, in ms of match time, and what kind it is.
+    /// <summary>When a granted pause begins, in ms of match time, and what kind it is.</summary>
     public ulong PauseApplyEffectTimems;
     public int PauseApplyType;
 

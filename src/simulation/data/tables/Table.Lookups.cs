@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Config;
 
-/// A look-up that finds nothing gives `def` or, without one, logs itself and gives null.
+/// <summary>A look-up that finds nothing gives `def` or, without one, logs itself and gives null.</summary>
 public sealed partial class Table
 {
     public AIConfigDefine? GetAIConfigByID(int ID, AIConfigDefine? def = null) => Find(AIConfig.byID, ID, def);

@@ -2,8 +2,8 @@ using System.Security.Cryptography;
 
 namespace Config;
 
-/// All tables of ConfigData.bin. Filled once, then only read, by matches and scripts on any thread.
-/// The order of these lists is the order of the tables in the file.
+/// <summary>All tables of ConfigData.bin. Filled once, then only read, by matches and scripts on any thread.
+/// The order of these lists is the order of the tables in the file.</summary>
 public sealed partial class Table
 {
     public readonly Rows<AIConfigDefine> AIConfig = new();
@@ -49,10 +49,10 @@ public sealed partial class Table
     readonly Dictionary<string, CDefine> constants = [];
     readonly Dictionary<string, TeamTacticValueDefine> tacticValues = [];
 
-    /// The build that a file of tables must come from.
+    /// <summary>The build that a file of tables must come from.</summary>
     public static string GetBuildID() => Convert.ToHexStringLower(MD5.HashData([]));
 
-    /// Reads a whole ConfigData.bin and refuses a damaged one.
+    /// <summary>Reads a whole ConfigData.bin and refuses a damaged one.</summary>
     public static Table Read(Stream file)
     {
         var reader = new TableDataReader(file);
@@ -81,7 +81,7 @@ public sealed partial class Table
         table.Index();
     }
 
-    /// Makes the rows findable. Call it once, when all are there.
+    /// <summary>Makes the rows findable. Call it once, when all are there.</summary>
     public void Index()
     {
         foreach (TableSchema schema in TableSchema.Tables)

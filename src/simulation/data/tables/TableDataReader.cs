@@ -12,13 +12,13 @@ public enum TableHeader
     Damaged,
 }
 
-/// Reads tagged values up to the end of a structure. Readers of one file share its position.
+/// <summary>Reads tagged values up to the end of a structure. Readers of one file share its position.</summary>
 public sealed class TableDataReader
 {
     public const string Magic = "TT";
     public const int Version = 4;
 
-    /// Instead of a tag: the structure is over.
+    /// <summary>Instead of a tag: the structure is over.</summary>
     public const int End = -1;
 
     readonly Stream file;
@@ -39,7 +39,7 @@ public sealed class TableDataReader
         this.bound = bound;
     }
 
-    /// Leaves the reader at the first row. Any build will do when none is expected.
+    /// <summary>Leaves the reader at the first row. Any build will do when none is expected.</summary>
     public TableHeader ReadHeader(string? build)
     {
         try
@@ -92,7 +92,7 @@ public sealed class TableDataReader
         _ => throw new InvalidDataException($"No value of a table has type {type}."),
     };
 
-    /// Reads a row. Columns that it doesn't know, from a newer file, are skipped.
+    /// <summary>Reads a row. Columns that it doesn't know, from a newer file, are skipped.</summary>
     public object ReadStruct(TableSchema schema)
     {
         int length = ReadLength();
@@ -107,7 +107,7 @@ public sealed class TableDataReader
         return row;
     }
 
-    /// Passes over the value of an unknown tag.
+    /// <summary>Passes over the value of an unknown tag.</summary>
     public void Skip(int tag)
     {
         if (TableTag.TypeOf(tag) == TableTag.Structure) source.ReadBytes(ReadLength());

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Config;
 
-/// Writes what `TableDataReader` reads.
+/// <summary>Writes what `TableDataReader` reads.</summary>
 public static class TableDataWriter
 {
     public static void Write(Table table, Stream file)

@@ -2,7 +2,7 @@ namespace Config;
 
 // One class for each table. Its public fields, in this order, are the columns of the file: add new ones at the end.
 
-/// Where crosses come from and go to, in metres from the centre spot towards the attacked goal.
+/// <summary>Where crosses come from and go to, in metres from the centre spot towards the attacked goal.</summary>
 public sealed class AIConfigDefine
 {
     public int ID;
@@ -19,7 +19,7 @@ public sealed class AIConfigDefine
     public int CrossHeight;
 }
 
-/// Named constants.
+/// <summary>Named constants.</summary>
 public sealed class CDefine
 {
     public int ID;
@@ -27,7 +27,7 @@ public sealed class CDefine
     public string Value = "";
 }
 
-/// Certificates that players earn and what they add.
+/// <summary>Certificates that players earn and what they add.</summary>
 public sealed class CertificateDefine
 {
     public int ID;
@@ -42,7 +42,7 @@ public sealed class CertificateDefine
     public string Tips = "";
 }
 
-/// Clubs and their leagues.
+/// <summary>Clubs and their leagues.</summary>
 public sealed class ClubDefine
 {
     public int ID;
@@ -52,7 +52,7 @@ public sealed class ClubDefine
     public string Pic = "";
 }
 
-/// Titles a club can wear.
+/// <summary>Titles a club can wear.</summary>
 public sealed class ClubHonourDefine
 {
     public int ID;
@@ -75,7 +75,7 @@ public sealed class ClubHonourDefine
     public string FXDesc = "";
 }
 
-/// Routines that a coach has trained.
+/// <summary>Routines that a coach has trained.</summary>
 public sealed class CoachTacticRoutineDefine
 {
     public int ID;
@@ -122,7 +122,7 @@ public sealed class CoachTacticRoutineDefine
     public int PowerSkillBuff4;
 }
 
-/// Dialogues of the first match.
+/// <summary>Dialogues of the first match.</summary>
 public sealed class FirstMatchGuideDefine
 {
     public int ID;
@@ -133,7 +133,7 @@ public sealed class FirstMatchGuideDefine
     public int Perk;
 }
 
-/// Players introduced in the first match.
+/// <summary>Players introduced in the first match.</summary>
 public sealed class FirstMatchPlayerDefine
 {
     public int ID;
@@ -146,7 +146,7 @@ public sealed class FirstMatchPlayerDefine
     public string SkillDesc = "";
 }
 
-/// What happens in the first match, and when.
+/// <summary>What happens in the first match, and when.</summary>
 public sealed class FirstMatchProcessDefine
 {
     public int ID;
@@ -162,7 +162,7 @@ public sealed class FirstMatchProcessDefine
     public string Desc = "";
 }
 
-/// Statistics that the first match shows.
+/// <summary>Statistics that the first match shows.</summary>
 public sealed class FirstMatchStatisticsDefine
 {
     public int ID;
@@ -174,7 +174,7 @@ public sealed class FirstMatchStatisticsDefine
     public string PassPercent = "";
 }
 
-/// Pitches and rules of the kinds of matches.
+/// <summary>Pitches and rules of the kinds of matches.</summary>
 public sealed class MatchDefineDefine
 {
     public int ID;
@@ -220,7 +220,7 @@ public sealed class MatchDefineDefine
     public bool TeamStrategy;
 }
 
-/// How a player earns his rating.
+/// <summary>How a player earns his rating.</summary>
 public sealed class MatchStatisticsDefine
 {
     public int ID;
@@ -233,7 +233,7 @@ public sealed class MatchStatisticsDefine
     public string Ref = "";
 }
 
-/// Energy that actions add to a tactic routine.
+/// <summary>Energy that actions add to a tactic routine.</summary>
 public sealed class PlayerBehaviourDefine
 {
     public int ID;
@@ -242,7 +242,7 @@ public sealed class PlayerBehaviourDefine
     public List<int> TacticEnergyFactor = [];
 }
 
-/// What skills change on a player, and for how long.
+/// <summary>What skills change on a player, and for how long.</summary>
 public sealed class PlayerBuffDefine
 {
     public int ID;
@@ -267,7 +267,7 @@ public sealed class PlayerBuffDefine
     public int MatchTime;
 }
 
-/// Roles of the formation.
+/// <summary>Roles of the formation.</summary>
 public sealed class PlayerRoleDefine
 {
     public int ID;
@@ -291,7 +291,7 @@ public sealed class PlayerRoleDefine
     public List<int> TacticValue = [];
 }
 
-/// Skills.
+/// <summary>Skills.</summary>
 public sealed class PlayerSkillListDefine
 {
     public int ID;
@@ -313,7 +313,7 @@ public sealed class PlayerSkillListDefine
     public List<int> BuffID = [];
 }
 
-/// Talents.
+/// <summary>Talents.</summary>
 public sealed class PlayerTalentListDefine
 {
     public int ID;
@@ -349,7 +349,7 @@ public sealed class PlayerTalentListDefine
     public int BallEffect;
 }
 
-/// Techniques.
+/// <summary>Techniques.</summary>
 public sealed class PlayerTechListDefine
 {
     public int ID;
@@ -371,7 +371,7 @@ public sealed class PlayerTechListDefine
     public List<int> BuffID = [];
 }
 
-/// Training phases of players.
+/// <summary>Training phases of players.</summary>
 public sealed class PlayerTrainingPhaseDefine
 {
     public int ID;
@@ -380,7 +380,7 @@ public sealed class PlayerTrainingPhaseDefine
     public List<int> PropValue = [];
 }
 
-/// Training phases of teams.
+/// <summary>Training phases of teams.</summary>
 public sealed class PlayerTrainingTeamPhaseDefine
 {
     public int ID;
@@ -388,7 +388,7 @@ public sealed class PlayerTrainingTeamPhaseDefine
     public int PropValue;
 }
 
-/// The tiles of the pitch, in whole metres.
+/// <summary>The tiles of the pitch, in whole metres.</summary>
 public sealed class PlayfieldAreaDefine
 {
     public int ID;
@@ -399,7 +399,7 @@ public sealed class PlayfieldAreaDefine
     public int Height;
 }
 
-/// Groups of tiles, seen by the side that defends -x.
+/// <summary>Groups of tiles, seen by the side that defends -x.</summary>
 public sealed class PlayfieldAreaDefineDefine
 {
     public int ID;
@@ -409,7 +409,7 @@ public sealed class PlayfieldAreaDefineDefine
     public string Icon = "";
 }
 
-/// What a buff, a role or a title can change on a player.
+/// <summary>What a buff, a role or a title can change on a player.</summary>
 public sealed class PropertyListDefine
 {
     public int ID;
@@ -423,7 +423,7 @@ public sealed class PropertyListDefine
     public int RoleType;
 }
 
-/// Matches of the story.
+/// <summary>Matches of the story.</summary>
 public sealed class QualifyMatchStageDefine
 {
     public int ID;
@@ -461,7 +461,7 @@ public sealed class QualifyMatchStageDefine
     public bool TeamStrategy;
 }
 
-/// Tasks of the story matches.
+/// <summary>Tasks of the story matches.</summary>
 public sealed class RPMatchTaskDefine
 {
     public int ID;
@@ -476,7 +476,7 @@ public sealed class RPMatchTaskDefine
     public int LoseValue;
 }
 
-/// What a coach changes on his team.
+/// <summary>What a coach changes on his team.</summary>
 public sealed class TeamBuffDefine
 {
     public int ID;
@@ -497,7 +497,7 @@ public sealed class TeamBuffDefine
     public List<string> AddTech = [];
 }
 
-/// Shirts.
+/// <summary>Shirts.</summary>
 public sealed class TeamShirtDefine
 {
     public int ID;
@@ -511,7 +511,7 @@ public sealed class TeamShirtDefine
     public int ClubItemID;
 }
 
-/// Team strategies.
+/// <summary>Team strategies.</summary>
 public sealed class TeamStrategyDefine
 {
     public int ID;
@@ -527,7 +527,7 @@ public sealed class TeamStrategyDefine
     public List<string> BallEffect = [];
 }
 
-/// What team strategies change.
+/// <summary>What team strategies change.</summary>
 public sealed class TeamStrategyBuffDefine
 {
     public int ID;
@@ -535,7 +535,7 @@ public sealed class TeamStrategyBuffDefine
     public List<int> BuffPropVal = [];
 }
 
-/// Skills of team strategies.
+/// <summary>Skills of team strategies.</summary>
 public sealed class TeamStrategySkillDefine
 {
     public int ID;
@@ -556,7 +556,7 @@ public sealed class TeamStrategySkillDefine
     public List<int> BuffID = [];
 }
 
-/// Tactics a team can choose.
+/// <summary>Tactics a team can choose.</summary>
 public sealed class TeamTacticDefine
 {
     public int ID;
@@ -568,7 +568,7 @@ public sealed class TeamTacticDefine
     public List<int> RoutinePool = [];
 }
 
-/// Tactic routines: the steps that complete them and what they bring.
+/// <summary>Tactic routines: the steps that complete them and what they bring.</summary>
 public sealed class TeamTacticRoutineDefine
 {
     public int ID;
@@ -589,7 +589,7 @@ public sealed class TeamTacticRoutineDefine
     public List<int> Step = [];
 }
 
-/// Buffs of tactic routines.
+/// <summary>Buffs of tactic routines.</summary>
 public sealed class TeamTacticRoutineBuffDefine
 {
     public int ID;
@@ -601,7 +601,7 @@ public sealed class TeamTacticRoutineBuffDefine
     public int AddMax;
 }
 
-/// Tactic routines as a team learns them.
+/// <summary>Tactic routines as a team learns them.</summary>
 public sealed class TeamTacticRoutineGroupDefine
 {
     public int ID;
@@ -630,7 +630,7 @@ public sealed class TeamTacticRoutineGroupDefine
     public int PropValue;
 }
 
-/// How a team keeps its shape: sixteen values in ten-thousandths.
+/// <summary>How a team keeps its shape: sixteen values in ten-thousandths.</summary>
 public sealed class TeamTacticValueDefine
 {
     public int ID;
@@ -639,7 +639,7 @@ public sealed class TeamTacticValueDefine
     public int FactorValue;
 }
 
-/// Pages and hints of the tutorials.
+/// <summary>Pages and hints of the tutorials.</summary>
 public sealed class TutorialGuideDefine
 {
     public int ID;
@@ -652,7 +652,7 @@ public sealed class TutorialGuideDefine
     public int ButtonShowTime;
 }
 
-/// Crests.
+/// <summary>Crests.</summary>
 public sealed class UserPicDefine
 {
     public int ID;

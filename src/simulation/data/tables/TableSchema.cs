@@ -3,7 +3,7 @@ using System.Reflection;
 
 namespace Config;
 
-/// The columns of one table, taken from the public fields of its row class.
+/// <summary>The columns of one table, taken from the public fields of its row class.</summary>
 public sealed class TableSchema
 {
     public static readonly IReadOnlyList<TableSchema> Tables =
@@ -62,21 +62,21 @@ public sealed class TableColumn
     public int Tag { get; }
     public bool IsList { get; }
 
-    /// Of one value: what a list is a list of.
+    /// <summary>Of one value: what a list is a list of.</summary>
     public Type ValueType { get; }
 
-    /// A list keeps what it has and grows by the value.
+    /// <summary>A list keeps what it has and grows by the value.</summary>
     public void Store(object row, object value)
     {
         if (IsList) ((IList)member.GetValue(row)!).Add(value);
         else member.SetValue(row, value);
     }
 
-    /// A single value counts as a list of one.
+    /// <summary>A single value counts as a list of one.</summary>
     public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)member.GetValue(row)! : new[] { member.GetValue(row)! };
 }
 
-/// Every value in the file stands behind a tag: its type in the high half, its number in the low.
+/// <summary>Every value in the file stands behind a tag: its type in the high half, its number in the low.</summary>
 public static class TableTag
 {
     public const int Integer = 1;
@@ -91,11 +91,11 @@ public static class TableTag
 
 public interface IRows : IList
 {
-    /// False when another row has that ID.
+    /// <summary>False when another row has that ID.</summary>
     bool Index(int ID, object row);
 }
 
-/// The rows of one table in the order of the file.
+/// <summary>The rows of one table in the order of the file.</summary>
 public sealed class Rows<TRow> : List<TRow>, IRows where TRow : class
 {
     internal readonly Dictionary<int, TRow> byID = [];
@@ -103,7 +103,7 @@ public sealed class Rows<TRow> : List<TRow>, IRows where TRow : class
     bool IRows.Index(int ID, object row) => byID.TryAdd(ID, (TRow)row);
 }
 
-/// Tells whoever registers about look-ups that found nothing.
+/// <summary>Tells whoever registers about look-ups that found nothing.</summary>
 public sealed class TableLogger
 {
     public event Action<string>? Logged;

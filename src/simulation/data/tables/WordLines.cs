@@ -2,7 +2,8 @@ using System.Text.RegularExpressions;
 
 namespace Simulation;
 
-/// The way in which people write tables and squads: lines of words. "Quotes" keep spaces together, # starts a comment.
+/// <summary>The way in which people write tables and squads: lines of words. "Quotes" keep spaces together, # starts a
+/// comment.</summary>
 public static partial class WordLines
 {
     public static IEnumerable<(int Number, string[] Words)> Read(string text)

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Simulation;
 
-/// The common CRC-32, as in zip files: equal text gives an equal value on every machine.
+/// <summary>The common CRC-32, as in zip files: equal text gives an equal value on every machine.</summary>
 public static class ChecksumCrc32
 {
     static readonly uint[] Table = BuildTable();

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// The last values of something that is recorded again and again. Position 0 is the oldest one held.
+/// <summary>The last values of something that is recorded again and again. Position 0 is the oldest one held.</summary>
 public sealed class CircularBuffer<T>(int capacity)
 {
     readonly T[] values = new T[capacity];
     int startIndex;
 
-    /// Empties the buffer right before the next value comes in.
+    /// <summary>Empties the buffer right before the next value comes in.</summary>
     public bool clearOnNextAdd;
 
     public int StoredCount { get; private set; }

@@ -2,14 +2,14 @@ using System.Numerics;
 
 namespace Simulation;
 
-/// Where something was at a moment, with what hung on it then.
+/// <summary>Where something was at a moment, with what hung on it then.</summary>
 public interface ITransformSample<in TTag>
 {
     void Set(ulong time, Vector3 position, Quaternion rotation, TTag? tag);
     void Clear();
 }
 
-/// The recorded way of one thing in the scene. All samples are made at the start and filled in place.
+/// <summary>The recorded way of one thing in the scene. All samples are made at the start and filled in place.</summary>
 public sealed class CircularBufferList<T, TTag> where T : class, ITransformSample<TTag>, new()
 {
     readonly T[] items;
@@ -17,7 +17,7 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
     int startIndex;
     bool isFull;
 
-    /// Starts the recording afresh right before the next sample comes in.
+    /// <summary>Starts the recording afresh right before the next sample comes in.</summary>
     public bool clearOnNextAdd;
 
     public CircularBufferList(int capacity)
@@ -27,10 +27,10 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             items[i] = new T();
     }
 
-    /// All samples, recorded or not.
+    /// <summary>All samples, recorded or not.</summary>
     public int Count() => items.Length;
 
-    /// True once old samples are being overwritten; until then WriteIndex tells how many are recorded.
+    /// <summary>True once old samples are being overwritten; until then WriteIndex tells how many are recorded.</summary>
     public bool IsFull() => isFull;
 
     public int WriteIndex() => writeIndex;
@@ -53,7 +53,7 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             startIndex = writeIndex;
     }
 
-    /// Counted from the oldest. A position past the end is reported and still gives a sample.
+    /// <summary>Counted from the oldest. A position past the end is reported and still gives a sample.</summary>
     public T GetValue(int position)
     {
         if (position >= items.Length)

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Vela;
 
-/// A box along the axes around a part of a body.
+/// <summary>A box along the axes around a part of a body.</summary>
 public sealed class FixBounds
 {
     FixVector3 min;
@@ -21,7 +21,7 @@ public sealed class FixBounds
     public void SetMin(FixVector3 value) => Set(value, max);
     public void SetMax(FixVector3 value) => Set(min, value);
 
-    /// Holds nothing and meets nothing.
+    /// <summary>Holds nothing and meets nothing.</summary>
     public void SetEmpty() => Set(FixVector3.CreateUniform(long.MaxValue), FixVector3.CreateUniform(-long.MaxValue));
 
     public void Expand(long amount) => Set(min - amount, max + amount);
@@ -34,7 +34,7 @@ public sealed class FixBounds
         radiusDirty = true;
     }
 
-    /// Boxes that only touch do not.
+    /// <summary>Boxes that only touch do not.</summary>
     public bool Intersects(FixBounds other) =>
         other.min.x < max.x && other.min.y < max.y && other.min.z < max.z
         && min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
@@ -54,7 +54,7 @@ public sealed class FixBounds
         return center;
     }
 
-    /// Half the way from corner to corner.
+    /// <summary>Half the way from corner to corner.</summary>
     public long GetRadius()
     {
         if (radiusDirty)

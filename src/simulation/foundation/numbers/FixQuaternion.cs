@@ -3,13 +3,13 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// How something in the match is turned: the ball, a body, a bone. 10000 is one; z is up, as in FixVector3.
-/// Products of components stay within 32 bits as long as the length stays near one.
+/// <summary>How something in the match is turned: the ball, a body, a bone. 10000 is one; z is up, as in FixVector3.
+/// Products of components stay within 32 bits as long as the length stays near one.</summary>
 public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 {
     const int One = 10000;
     const int OneSquared = One * One;
-    /// Nearly straight up or down, where two of the three angles turn about the same axis.
+    /// <summary>Nearly straight up or down, where two of the three angles turn about the same axis.</summary>
     const int Pole = 49999000;
 
     public readonly int x;
@@ -19,7 +19,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     public static FixQuaternion identity => new(0, 0, 0, One);
 
-    /// The identity, also where rounding has left it a ten-thousandth short.
+    /// <summary>The identity, also where rounding has left it a ten-thousandth short.</summary>
     public bool IsNoTurn => (x | y | z) == 0 && w is One or One - 1;
 
     public FixQuaternion(int x, int y, int z, int w)
@@ -32,11 +32,11 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     public static FixQuaternion FromArray(int[] values) => new(values[0], values[1], values[2], values[3]);
 
-    /// From the scene, which has y up and turns the other way.
+    /// <summary>From the scene, which has y up and turns the other way.</summary>
     public static FixQuaternion FromFloatQuaternion(FloatQuaternion q) =>
         new((int)(q.X * 10000f), (int)(q.Z * 10000f), (int)(q.Y * 10000f), (int)(q.W * -10000f));
 
-    /// For the scene.
+    /// <summary>For the scene.</summary>
     public FloatQuaternion ToFloatQuaternion() => new(-x / 10000f, -z / 10000f, -y / 10000f, w / 10000f);
 
     public static FixQuaternion FromSFix(SFix x, SFix y, SFix z, SFix w) =>
@@ -46,7 +46,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     static SFix Fraction(int value) => new(value, One);
 
-    /// Turned by angle (in radians) about an axis of length one.
+    /// <summary>Turned by angle (in radians) about an axis of length one.</summary>
     public static FixQuaternion SetAngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle * SFix.kHalf;
@@ -54,7 +54,8 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return FromSFix(sin * axis.x, sin * axis.y, sin * axis.z, SFix.Cos(half));
     }
 
-    /// Turned about the first axis, then the third, then the second. ToEulerAngles takes them apart in another order.
+    /// <summary>Turned about the first axis, then the third, then the second. ToEulerAngles takes them apart in another
+    /// order.</summary>
     public static FixQuaternion FromEulerAngles(SFix a, SFix b, SFix c)
     {
         SFix cosB = SFix.Cos(b / 2), sinB = SFix.Sin(b / 2);
@@ -69,14 +70,14 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             cosBoth * cosA - sinBoth * sinA);
     }
 
-    /// First b, then a.
+    /// <summary>First b, then a.</summary>
     public static FixQuaternion operator *(FixQuaternion a, FixQuaternion b) => new(
         (a.x * b.w + a.w * b.x + a.y * b.z - a.z * b.y) / One,
         (a.y * b.w + a.w * b.y + a.z * b.x - a.x * b.z) / One,
         (a.z * b.w + a.w * b.z + a.x * b.y - a.y * b.x) / One,
         (a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z) / One);
 
-    /// The vector turned by the rotation.
+    /// <summary>The vector turned by the rotation.</summary>
     public static FixVector3 operator *(FixQuaternion q, FixVector3 v)
     {
         var axis = new FixVector3(q.x, q.y, q.z);
@@ -106,20 +107,20 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return new(x * factor / One, y * factor / One, z * factor / One, w * factor / One);
     }
 
-    /// The turn back, for a rotation of length one.
+    /// <summary>The turn back, for a rotation of length one.</summary>
     public FixQuaternion Inverse()
     {
         int length = Length();
         return length == 0 ? identity : new(x * -One / length, y * -One / length, z * -One / length, w * One / length);
     }
 
-    /// What has to be added to this rotation to get the other.
+    /// <summary>What has to be added to this rotation to get the other.</summary>
     public FixQuaternion RotationTo(FixQuaternion other) => other * Inverse();
 
-    /// In ten-thousandths of a radian, up to a full turn: q and -q look the same but are a full turn apart.
+    /// <summary>In ten-thousandths of a radian, up to a full turn: q and -q look the same but are a full turn apart.</summary>
     public long AngleTo(FixQuaternion other) => SFixMath.AcosRaw(SFixMath.ClampLong(Dot(other) / One, -One, One)) * 2;
 
-    /// The shorter way from this rotation (t = 0) to the other (t = 1), at an even pace.
+    /// <summary>The shorter way from this rotation (t = 0) to the other (t = 1), at an even pace.</summary>
     public FixQuaternion Slerp(SFix t, FixQuaternion other)
     {
         long dot = Dot(other);
@@ -142,7 +143,8 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return Blend(here, other, there).Normalized();
     }
 
-    /// From this rotation (t = 0) straight to the other (t = 10000); cheaper than Slerp, and right for close ones.
+    /// <summary>From this rotation (t = 0) straight to the other (t = 10000); cheaper than Slerp, and right for close
+    /// ones.</summary>
     public FixQuaternion LerpNormalized(long t, FixQuaternion other) => Blend((int)(One - t), other, (int)t).Normalized();
 
     FixQuaternion Blend(int here, FixQuaternion other, int there) => new(
@@ -161,7 +163,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             axis /= sin;
     }
 
-    /// The same turn carried out to the part t.
+    /// <summary>The same turn carried out to the part t.</summary>
     public FixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -170,7 +172,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return SetAngleAxis(angle * t % SFix.kPiTimes2, axis).Normalized();
     }
 
-    /// In radians.
+    /// <summary>In radians.</summary>
     public void ToEulerAngles(out SFix a, out SFix b, out SFix c)
     {
         ToEulerAnglesRaw(out long rawA, out long rawB, out long rawC);
@@ -179,7 +181,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         c = SFix.FromInt(rawC) / One;
     }
 
-    /// In ten-thousandths of a radian.
+    /// <summary>In ten-thousandths of a radian.</summary>
     public void ToEulerAnglesRaw(out long a, out long b, out long c)
     {
         int pitch = z * x + w * y;

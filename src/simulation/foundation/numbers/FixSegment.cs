@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// A line from one point to another, with what the match asks about it on the ground. Lengths count the height too.
-/// Whoever asks in a step keeps one and sets its points anew.
+/// <summary>A line from one point to another, with what the match asks about it on the ground. Lengths count the height too.
+/// Whoever asks in a step keeps one and sets its points anew.</summary>
 public sealed class FixSegment : ResettableItem
 {
-    /// Lines whose cross product stays below this count as parallel.
+    /// <summary>Lines whose cross product stays below this count as parallel.</summary>
     const long Parallel = 10000;
 
     readonly FixVector3[] points = new FixVector3[2];
@@ -30,7 +30,7 @@ public sealed class FixSegment : ResettableItem
 
     public long GetLength() => Way.Magnitude();
 
-    /// Where the foot of q lies: 0 at the first point, 1 at the second, less or more outside.
+    /// <summary>Where the foot of q lies: 0 at the first point, 1 at the second, less or more outside.</summary>
     public SFix ProjectionParameter(FixVector3 q)
     {
         FixVector3 way = Way;
@@ -42,7 +42,7 @@ public sealed class FixSegment : ResettableItem
         return SFix.FromRaw(SFixMath.Div(along << SFix.kFractionBits, length));
     }
 
-    /// From q to the endless line; t tells where its foot lies.
+    /// <summary>From q to the endless line; t tells where its foot lies.</summary>
     public long DistanceToPoint(FixVector3 q, out SFix t)
     {
         t = ProjectionParameter(q);
@@ -65,7 +65,8 @@ public sealed class FixSegment : ResettableItem
         return IntersectLines(other, ref t);
     }
 
-    /// Where the two endless lines cross; t tells where on this one. Parallel lines give the first point and leave t.
+    /// <summary>Where the two endless lines cross; t tells where on this one. Parallel lines give the first point and leave
+    /// t.</summary>
     public FixVector3 IntersectLines(FixSegment other, ref SFix t)
     {
         FixVector3 way = Way;

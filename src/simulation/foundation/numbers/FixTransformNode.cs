@@ -2,9 +2,9 @@ namespace Vela;
 
 public enum TransformSpace
 {
-    /// Counted from the parent.
+    /// <summary>Counted from the parent.</summary>
     Relative = 0,
-    /// The parent does not matter.
+    /// <summary>The parent does not matter.</summary>
     Absolute = 1,
 }
 
@@ -24,8 +24,8 @@ public enum ChangeSource
     UserStart = 4,
 }
 
-/// Something with a place, a turn and a size, counted from its parent. World values are kept once worked out:
-/// call MarkDirty after a local one changed.
+/// <summary>Something with a place, a turn and a size, counted from its parent. World values are kept once worked out:
+/// call MarkDirty after a local one changed.</summary>
 public class FixTransformNode
 {
     bool positionDirty;
@@ -51,7 +51,7 @@ public class FixTransformNode
         SetAllDirty();
     }
 
-    /// Copies the node's own values, not its parent.
+    /// <summary>Copies the node's own values, not its parent.</summary>
     public FixTransformNode(FixTransformNode node)
     {
         Name = node.Name;
@@ -104,7 +104,7 @@ public class FixTransformNode
         NotifyParent();
     }
 
-    /// Keeps a copy: what happens to the given node afterwards does not reach this one.
+    /// <summary>Keeps a copy: what happens to the given node afterwards does not reach this one.</summary>
     public void SetParent(FixTransformNode? value)
     {
         parent = value == null ? null : new FixTransformNode(value);

@@ -4,8 +4,8 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// Where things are on the pitch, how fast and which way they go: 10000 is a metre, x runs along the pitch, z up.
-/// The scene has y up, so everything that goes there swaps y and z. "Raw" angles: see SFixMath.
+/// <summary>Where things are on the pitch, how fast and which way they go: 10000 is a metre, x runs along the pitch, z up.
+/// The scene has y up, so everything that goes there swaps y and z. "Raw" angles: see SFixMath.</summary>
 public readonly struct FixVector3 : IEquatable<FixVector3>
 {
     const long One10000 = 10000;
@@ -29,12 +29,12 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         this.z = z;
     }
 
-    /// Takes the whole part of numbers that already count ten-thousandths. Metres go through FromSFix.
+    /// <summary>Takes the whole part of numbers that already count ten-thousandths. Metres go through FromSFix.</summary>
     public FixVector3(SFix x, SFix y, SFix z) : this((long)x, (long)y, (long)z) { }
 
     public static FixVector3 CreateUniform(long value) => new(value, value, value);
 
-    /// From metres.
+    /// <summary>From metres.</summary>
     public static FixVector3 FromSFix(SFix x, SFix y, SFix z) =>
         new(x.rawValue * One10000 / SFix.kOneRaw, y.rawValue * One10000 / SFix.kOneRaw, z.rawValue * One10000 / SFix.kOneRaw);
 
@@ -47,7 +47,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public Float3 ToSceneVector() => new(x / 10000f, z / 10000f, y / 10000f);
 
-    /// Without the swap of y and z.
+    /// <summary>Without the swap of y and z.</summary>
     public Float3 ToFloatVector() => new(x / 10000f, y / 10000f, z / 10000f);
 
     public FixVector3 WithX(long value) => new(value, y, z);
@@ -65,12 +65,12 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, long n) => new(v.x * n, v.y * n, v.z * n);
 
-    /// Rounds toward zero, where a product of two SFix rounds down.
+    /// <summary>Rounds toward zero, where a product of two SFix rounds down.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, SFix s) =>
         new(v.x * s.rawValue / SFix.kOneRaw, v.y * s.rawValue / SFix.kOneRaw, v.z * s.rawValue / SFix.kOneRaw);
 
-    /// Mostly by numbers that the compiler knows: inlined, they take no division.
+    /// <summary>Mostly by numbers that the compiler knows: inlined, they take no division.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator /(FixVector3 v, long n) =>
         new(SFixMath.Div(v.x, n), SFixMath.Div(v.y, n), SFixMath.Div(v.z, n));
@@ -80,7 +80,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     static long Divide(long value, long raw) => SFixMath.Div(value << 32, raw) / SFix.kOneRaw;
 
-    /// The product of each pair of components.
+    /// <summary>The product of each pair of components.</summary>
     public static FixVector3 Scale(FixVector3 a, FixVector3 b) =>
         new(a.x * b.x / One10000, a.y * b.y / One10000, a.z * b.z / One10000);
 
@@ -98,14 +98,14 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 FlattenZ() => new(x, y, 0);
 
-    /// On the scale of 100,000,000.
+    /// <summary>On the scale of 100,000,000.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long SqrMagnitude() => x * x + y * y + z * z;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long Magnitude() => SFixMath.IntSqrt(SqrMagnitude());
 
-    /// The same direction, one long; zero stays zero.
+    /// <summary>The same direction, one long; zero stays zero.</summary>
     public FixVector3 Normalized()
     {
         if (this == default)
@@ -115,7 +115,8 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : NormalizedBy(Magnitude());
 
-    /// For whoever knows its length already. Of a vector that is not zero it is only 0 if its square has overflown.
+    /// <summary>For whoever knows its length already. Of a vector that is not zero it is only 0 if its square has
+    /// overflown.</summary>
     public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;
@@ -133,7 +134,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return Scaled(SFixMath.Div(length * One10000, Magnitude()));
     }
 
-    /// The same direction, longer by amount.
+    /// <summary>The same direction, longer by amount.</summary>
     public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
 
     public FixVector3 ClampedMagnitude(long max)
@@ -142,7 +143,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return length <= max ? this : NormalizedBy(length).Scaled(max);
     }
 
-    /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
+    /// <summary>The point itself, or the nearest one that lies no further than maxDeviation from the deviant.</summary>
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
     {
         FixVector3 way = deviant - this;
@@ -151,10 +152,10 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return excess > 0 ? this + way.Normalized().Scaled(excess) : this;
     }
 
-    /// Each component times factor / 10000.
+    /// <summary>Each component times factor / 10000.</summary>
     FixVector3 Scaled(long factor) => new(x * factor / One10000, y * factor / One10000, z * factor / One10000);
 
-    /// The direction on the ground, from 0 up to a full turn.
+    /// <summary>The direction on the ground, from 0 up to a full turn.</summary>
     public SFix HeadingAngle()
     {
         SFix angle = ToSFix(SFixMath.Atan2Raw(y, x));
@@ -167,20 +168,21 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return angle < 0 ? angle + SFixMath.RawPiTimes2 : angle;
     }
 
-    /// The turn on the ground that carries the other direction onto this one: positive to the left.
+    /// <summary>The turn on the ground that carries the other direction onto this one: positive to the left.</summary>
     public SFix AngleTo(FixVector3 other) => SFixMath.Wrap(-SFix.kPi, SFix.kPi, -ToSFix(RawAngleFrom(other)));
 
     public long AngleToRaw(FixVector3 other) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, -RawAngleFrom(other));
 
-    /// Whether the turn that carries the other direction onto this one goes to the left: `AngleToRaw` is above 0.
+    /// <summary>Whether the turn that carries the other direction onto this one goes to the left: `AngleToRaw` is above
+    /// 0.</summary>
     public bool LiesLeftOf(FixVector3 other) => SFixMath.IsAtan2Negative(x * other.y - y * other.x, y * other.y + x * other.x);
 
     long RawAngleFrom(FixVector3 other) => SFixMath.Atan2Raw(x * other.y - y * other.x, y * other.y + x * other.x);
 
-    /// Turned to the left on the ground.
+    /// <summary>Turned to the left on the ground.</summary>
     public FixVector3 RotateXY(SFix angle) => RotateXY(SFix.Cos(angle), SFix.Sin(angle));
 
-    /// For whoever turns many by the same angle.
+    /// <summary>For whoever turns many by the same angle.</summary>
     public FixVector3 RotateXY(SFix cos, SFix sin)
     {
         SFix fixX = SFix.FromInt(x);
@@ -188,7 +190,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return new((long)(fixX * cos - fixY * sin), (long)(fixY * cos + fixX * sin), z);
     }
 
-    /// Turned about the y axis.
+    /// <summary>Turned about the y axis.</summary>
     public FixVector3 RotateXZ(SFix angle)
     {
         SFix cos = SFix.Cos(angle);
@@ -204,7 +206,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 RotateXYRaw(long cos, long sin) =>
         new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
 
-    /// This direction where it lies between v1 and v2, else the nearer of the two.
+    /// <summary>This direction where it lies between v1 and v2, else the nearer of the two.</summary>
     public FixVector3 GetClamped2D(FixVector3 v1, FixVector3 v2)
     {
         int side = SFixMath.Sign(v2.AngleTo(v1));

@@ -2,8 +2,8 @@ namespace Simulation;
 
 public readonly record struct HistorySample<T>(T value, ulong time);
 
-/// The last three values of something with the milliseconds at which they held, to read it back in between.
-/// A time of 0 counts as none.
+/// <summary>The last three values of something with the milliseconds at which they held, to read it back in between.
+/// A time of 0 counts as none.</summary>
 public abstract class HistoryBuffer<T>(T neutral) where T : struct
 {
     const int Capacity = 3;
@@ -12,7 +12,7 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public int Count() => samples.Count();
 
-    /// The first value at a time stays.
+    /// <summary>The first value at a time stays.</summary>
     public void Add(T value, ulong time)
     {
         int count = samples.Count();
@@ -22,7 +22,7 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public void Clear() => samples.Clear();
 
-    /// What held `delay` before `time`. Nothing is guessed before the oldest or after the newest value.
+    /// <summary>What held `delay` before `time`. Nothing is guessed before the oldest or after the newest value.</summary>
     public T GetValue(ulong time, ulong delay)
     {
         if (samples.Count() == 0)
@@ -48,18 +48,18 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
         return Blend(previous.value, next.value, SFixMath.InverseLerpScaled((long)target, (long)previous.time, (long)next.time));
     }
 
-    /// From 0 (all previous) to 10000 (all next).
+    /// <summary>From 0 (all previous) to 10000 (all next).</summary>
     protected abstract T Blend(T previous, T next, long weight);
 }
 
-/// Where the ball is shown between two steps.
+/// <summary>Where the ball is shown between two steps.</summary>
 public sealed class BallPositionHistory() : HistoryBuffer<FixVector3>(FixVector3.Zero)
 {
     protected override FixVector3 Blend(FixVector3 previous, FixVector3 next, long weight) =>
         previous * (10000 - weight) / 10000 + next * weight / 10000;
 }
 
-/// How the ball is shown turned between two steps.
+/// <summary>How the ball is shown turned between two steps.</summary>
 public sealed class BallRotationHistory() : HistoryBuffer<FixQuaternion>(FixQuaternion.identity)
 {
     protected override FixQuaternion Blend(FixQuaternion previous, FixQuaternion next, long weight) =>

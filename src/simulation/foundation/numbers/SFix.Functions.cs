@@ -7,13 +7,13 @@ public readonly partial struct SFix
     public static SFix Min(SFix a, SFix b) => a.rawValue < b.rawValue ? a : b;
     public static SFix Max(SFix a, SFix b) => a.rawValue > b.rawValue ? a : b;
 
-    /// Where min lies above max, min wins for values below it.
+    /// <summary>Where min lies above max, min wins for values below it.</summary>
     public static SFix Clamp(SFix value, SFix min, SFix max) => value < min ? min : value > max ? max : value;
 
     public static SFix Floor(SFix value) => new(value.rawValue & ~(kOneRaw - 1));
     public static int FloorToInt(SFix value) => (int)(value.rawValue >> kFractionBits);
 
-    /// Halves go to the even neighbour.
+    /// <summary>Halves go to the even neighbour.</summary>
     public static SFix Round(SFix value)
     {
         long fraction = value.rawValue & (kOneRaw - 1);
@@ -22,10 +22,11 @@ public readonly partial struct SFix
         return new(down ? floor : floor + kOneRaw);
     }
 
-    /// x scaled by the fraction a / b.
+    /// <summary>x scaled by the fraction a / b.</summary>
     public static SFix Lerp(SFix x, long a, long b) => new(SFixMath.Div(x.rawValue * a, b));
 
-    /// What ten steps of Newton's method from half the value give: exact for everyday numbers, too large for huge ones.
+    /// <summary>What ten steps of Newton's method from half the value give: exact for everyday numbers, too large for huge
+    /// ones.</summary>
     public static SFix Sqrt(SFix value)
     {
         long raw = value.rawValue;
@@ -56,7 +57,7 @@ public readonly partial struct SFix
         return new(root);
     }
 
-    /// A base that is not positive counts as two.
+    /// <summary>A base that is not positive counts as two.</summary>
     public static SFix Pow(SFix b, SFix exp)
     {
         if (b == kOne || exp.rawValue == 0)
@@ -150,7 +151,7 @@ public readonly partial struct SFix
         return z.rawValue < 0 ? -result : result;
     }
 
-    /// The angle of the point (x, y), from -π to π, to about a quarter of a degree.
+    /// <summary>The angle of the point (x, y), from -π to π, to about a quarter of a degree.</summary>
     public static SFix Atan2(SFix y, SFix x)
     {
         if (x.rawValue == 0)

@@ -6,7 +6,7 @@ public readonly partial struct SFix
 {
     static ReadOnlySpan<int> kTenPowers => [1, 10, 100, 1000, 10000, 100000, 1000000];
 
-    /// Four digits behind the point, cut off, not rounded.
+    /// <summary>Four digits behind the point, cut off, not rounded.</summary>
     public override string ToString()
     {
         ulong size = (ulong)Abs(this).rawValue;
@@ -16,14 +16,14 @@ public readonly partial struct SFix
 
     public string ToString(string? format) => ToString();
 
-    /// Zero where the text is no number.
+    /// <summary>Zero where the text is no number.</summary>
     public static SFix Parse(string? text)
     {
         TryParse(text, out SFix result);
         return result;
     }
 
-    /// Digits after the sixth behind the point are ignored.
+    /// <summary>Digits after the sixth behind the point are ignored.</summary>
     public static bool TryParse(string? text, out SFix result) => TryParse(text.AsSpan(), out result);
 
     public static bool TryParse(ReadOnlySpan<char> text, out SFix result)

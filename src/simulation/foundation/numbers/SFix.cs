@@ -2,8 +2,8 @@ using System.Runtime.CompilerServices;
 
 namespace Vela;
 
-/// The number that a match is computed with: 64 bits, 16 of them behind the point. Two machines get the same bits
-/// from the same match, so every rounding here is part of the game. Nothing checks for overflow: values wrap.
+/// <summary>The number that a match is computed with: 64 bits, 16 of them behind the point. Two machines get the same bits
+/// from the same match, so every rounding here is part of the game. Nothing checks for overflow: values wrap.</summary>
 public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
 {
     public const int kFractionBits = 16;
@@ -54,7 +54,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     // Private, so that nobody writes new SFix(5) and gets 5/65536.
     SFix(long raw) => rawValue = raw;
 
-    /// The fraction a / b.
+    /// <summary>The fraction a / b.</summary>
     public SFix(int a, int b) => rawValue = SFixMath.Div(a * kOneRaw, b);
 
     public static SFix FromRaw(long raw) => new(raw);
@@ -68,7 +68,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static implicit operator SFix(long value) => new(value << kFractionBits);
     public static implicit operator SFix(ulong value) => new((long)(value << kFractionBits));
 
-    /// Only for authored data and for the scene: what a match decides never passes through a float.
+    /// <summary>Only for authored data and for the scene: what a match decides never passes through a float.</summary>
     public static implicit operator SFix(float value) => new((long)(value * kOneRaw));
 
     public static explicit operator float(SFix value) => value.rawValue * (1f / kOneRaw);
@@ -81,12 +81,12 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static SFix operator -(SFix x, SFix y) => new(x.rawValue - y.rawValue);
     public static SFix operator -(SFix x) => new(-x.rawValue);
 
-    /// Rounds down, also below zero.
+    /// <summary>Rounds down, also below zero.</summary>
     public static SFix operator *(SFix x, SFix y) => new((x.rawValue * y.rawValue) >> kFractionBits);
     public static SFix operator *(SFix x, int n) => new(x.rawValue * n);
     public static SFix operator *(SFix x, long n) => new(x.rawValue * n);
 
-    /// Rounds toward zero; anything divided by zero is zero.
+    /// <summary>Rounds toward zero; anything divided by zero is zero.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator /(SFix x, SFix y) => new(SFixMath.Div(x.rawValue << kFractionBits, y.rawValue));
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -94,7 +94,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator /(SFix x, long n) => new(SFixMath.Div(x.rawValue, n));
 
-    /// Has the sign of x; x % 0 is x.
+    /// <summary>Has the sign of x; x % 0 is x.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator %(SFix x, SFix y) => new(SFixMath.Mod(x.rawValue, y.rawValue));
 

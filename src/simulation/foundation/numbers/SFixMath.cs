@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Vela;
 
-/// Helpers for whole numbers of the match. "Raw" angles count ten-thousandths of a radian: a full turn is 62832.
-/// Values beside them have the scale of FixVector3: 10000 is one.
+/// <summary>Helpers for whole numbers of the match. "Raw" angles count ten-thousandths of a radian: a full turn is 62832.
+/// Values beside them have the scale of FixVector3: 10000 is one.</summary>
 public static class SFixMath
 {
     const long One = 10000;
@@ -12,8 +12,8 @@ public static class SFixMath
     public const long RawPi = 31416;
     public const long RawPiTimes2 = 62832;
 
-    /// Every division by a number that may be 0 or -1 goes through here: the machine would stop on them.
-    /// x / 0 is 0.
+    /// <summary>Every division by a number that may be 0 or -1 goes through here: the machine would stop on them.
+    /// x / 0 is 0.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Div(long a, long b)
     {
@@ -22,7 +22,7 @@ public static class SFixMath
         return a / b;
     }
 
-    /// Has the sign of a; a mod 0 is a.
+    /// <summary>Has the sign of a; a mod 0 is a.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Mod(long a, long b)
     {
@@ -31,7 +31,7 @@ public static class SFixMath
         return a % b;
     }
 
-    /// For numbers from 0 on; halves go to the even neighbour, as `SFix.Round` does it.
+    /// <summary>For numbers from 0 on; halves go to the even neighbour, as `SFix.Round` does it.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long DivRounded(long a, long b)
     {
@@ -45,22 +45,22 @@ public static class SFixMath
     public static bool InRange(long value, long min, long max) => value >= min && value <= max;
     public static bool IsOdd(int value) => (value & 1) != 0;
 
-    /// 1 or -1: zero counts as positive.
+    /// <summary>1 or -1: zero counts as positive.</summary>
     public static int Sign(SFix value) => value.rawValue >= 0 ? 1 : -1;
     public static int SignLong(long value) => value >= 0 ? 1 : -1;
 
-    /// How far value lies between min and max, from 0 to 1.
+    /// <summary>How far value lies between min and max, from 0 to 1.</summary>
     public static SFix InverseLerp(SFix value, SFix min, SFix max) => (SFix.Clamp(value, min, max) - min) / (max - min);
 
-    /// How far value lies between min and max, from 0 to 10000.
+    /// <summary>How far value lies between min and max, from 0 to 10000.</summary>
     public static long InverseLerpScaled(long value, long min, long max) =>
         Div((Math.Max(Math.Min(value, max), min) - min) * One, max - min);
 
-    /// How far value lies between min and max, from 0 to 1.
+    /// <summary>How far value lies between min and max, from 0 to 1.</summary>
     public static SFix InverseLerpLong(long value, long min, long max) =>
         SFix.FromRaw((InverseLerpScaled(value, min, max) << SFix.kFractionBits) / One);
 
-    /// Folds value into the range; both of its ends stay what they are.
+    /// <summary>Folds value into the range; both of its ends stay what they are.</summary>
     public static long WrapLong(long min, long max, long value)
     {
         if (value >= min && value <= max)
@@ -78,14 +78,14 @@ public static class SFixMath
     public static SFix Wrap(SFix min, SFix max, SFix value) =>
         SFix.FromRaw(WrapLong(min.rawValue, max.rawValue, value.rawValue));
 
-    /// From a straight ramp (w = 0) to one that starts and ends gently (w = 1).
+    /// <summary>From a straight ramp (w = 0) to one that starts and ends gently (w = 1).</summary>
     public static SFix SineEaseBlend(SFix t, SFix w)
     {
         SFix eased = SFix.Sin((t - SFix.kHalf) * SFix.kPi) * SFix.kHalf + SFix.kHalf;
         return eased * w + t * (SFix.kOne - w);
     }
 
-    /// The same for the screen only.
+    /// <summary>The same for the screen only.</summary>
     public static float SineEaseBlendFloat(float t, float w) =>
         (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
 
@@ -96,12 +96,12 @@ public static class SFixMath
         return square / (square + rest * rest);
     }
 
-    /// The root rounded down. Up to 2^52 the machine's own root is exact enough to be cut off.
+    /// <summary>The root rounded down. Up to 2^52 the machine's own root is exact enough to be cut off.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long IntSqrt(long n) =>
         (ulong)n < 1UL << 52 ? double.ConvertToIntegerNative<long>(Math.Sqrt((double)n)) : LargeIntSqrt(n);
 
-    /// Here it is at most one off, which whole numbers then put right.
+    /// <summary>Here it is at most one off, which whole numbers then put right.</summary>
     static long LargeIntSqrt(long n)
     {
         if (n < 0)
@@ -133,7 +133,7 @@ public static class SFixMath
 
     public static long CosRaw(long angle) => SinRaw(angle <= 0 ? angle + RawPiOver2 : angle - 3 * RawPiOver2);
 
-    /// The angle of the point (x, y), from -31416 to 31416, to about a quarter of a degree.
+    /// <summary>The angle of the point (x, y), from -31416 to 31416, to about a quarter of a degree.</summary>
     public static long Atan2Raw(long y, long x)
     {
         if (x == 0)
@@ -150,7 +150,7 @@ public static class SFixMath
         return x >= 0 ? angle : y >= 0 ? angle + RawPi : angle - RawPi;
     }
 
-    /// Whether `Atan2Raw` is below 0, which takes no division.
+    /// <summary>Whether `Atan2Raw` is below 0, which takes no division.</summary>
     public static bool IsAtan2Negative(long y, long x) => y < 0 && (x <= 0 || -y * One >= x);
 
     public static long AtanRaw(long z)

@@ -1,6 +1,7 @@
 namespace Vela;
 
-/// Where a bone stands, how it is turned and scaled. The last column moves; points are multiplied from the right.
+/// <summary>Where a bone stands, how it is turned and scaled. The last column moves; points are multiplied from the
+/// right.</summary>
 public readonly struct SFixMatrix : IEquatable<SFixMatrix>
 {
     public readonly SFix m00, m01, m02, m03;
@@ -22,7 +23,7 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
         (this.m30, this.m31, this.m32, this.m33) = (m30, m31, m32, m33);
     }
 
-    /// Scales first, then turns, then moves.
+    /// <summary>Scales first, then turns, then moves.</summary>
     public static SFixMatrix SetTRS(SVector3 position, SVector3 scale, SFixQuaternion rotation)
     {
         SFixMatrix3 b = rotation.ToRotationMatrix() * scale.ConstructMatrix(SFixMatrix3.zero);
@@ -51,7 +52,7 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
         a.m30 * b.m02 + a.m31 * b.m12 + a.m32 * b.m22 + a.m33 * b.m32,
         a.m30 * b.m03 + a.m31 * b.m13 + a.m32 * b.m23 + a.m33 * b.m33);
 
-    /// The point carried along: turned and scaled, then moved.
+    /// <summary>The point carried along: turned and scaled, then moved.</summary>
     public static SVector3 operator *(SVector3 point, in SFixMatrix m) =>
         new SFixMatrix3(m) * point + new SVector3(m.m03, m.m13, m.m23);
 

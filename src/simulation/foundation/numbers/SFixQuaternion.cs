@@ -2,12 +2,12 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// A rotation in SFix numbers: what matrices are made from.
+/// <summary>A rotation in SFix numbers: what matrices are made from.</summary>
 public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
 {
-    /// 1/10000: lengths below it count as none.
+    /// <summary>1/10000: lengths below it count as none.</summary>
     static SFix Tiny => SFix.FromRaw(6);
-    /// 0.4999: nearly straight up or down.
+    /// <summary>0.4999: nearly straight up or down.</summary>
     static SFix Pole => SFix.FromRaw(32761);
 
     public readonly SFix x;
@@ -25,10 +25,10 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         this.w = w;
     }
 
-    /// Component by component: unlike FixQuaternion, without a change of axes.
+    /// <summary>Component by component: unlike FixQuaternion, without a change of axes.</summary>
     public SFixQuaternion(FloatQuaternion q) : this(q.X, q.Y, q.Z, q.W) { }
 
-    /// Turned by angle (in radians) about an axis of length one.
+    /// <summary>Turned by angle (in radians) about an axis of length one.</summary>
     public static SFixQuaternion AngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle / 2;
@@ -48,14 +48,14 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             c2 * c3 * c1 - s2 * s3 * s1);
     }
 
-    /// First b, then a.
+    /// <summary>First b, then a.</summary>
     public static SFixQuaternion operator *(SFixQuaternion a, SFixQuaternion b) => new(
         a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
         a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
         a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
         a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
 
-    /// The vector turned by the rotation.
+    /// <summary>The vector turned by the rotation.</summary>
     public static SVector3 operator *(SFixQuaternion q, SVector3 v)
     {
         var axis = new SVector3(q.x, q.y, q.z);
@@ -76,7 +76,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return length < Tiny ? default : length;
     }
 
-    /// The turn back, for a rotation of length one.
+    /// <summary>The turn back, for a rotation of length one.</summary>
     public SFixQuaternion Inverse()
     {
         SFix length = Magnitude();
@@ -103,7 +103,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             axis /= sin;
     }
 
-    /// The same turn carried out to the part t.
+    /// <summary>The same turn carried out to the part t.</summary>
     public SFixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -122,7 +122,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             (xz - yw) * 2, (yz + xw) * 2, SFix.kOne - (xx + yy) * 2);
     }
 
-    /// In radians, for the screen only: these are the machine's own arc functions.
+    /// <summary>In radians, for the screen only: these are the machine's own arc functions.</summary>
     public void ToEulerAngles(out float first, out float second, out float third)
     {
         SFix pitch = x * z + y * w;
@@ -139,7 +139,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         third = MathF.Atan2((float)(z * 2 * w - x * 2 * y), (float)(SFix.kOne - z * z * 2 - y * y * 2));
     }
 
-    /// In radians, the same on every machine.
+    /// <summary>In radians, the same on every machine.</summary>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
     {
         SFix pitch = x * z + y * w;

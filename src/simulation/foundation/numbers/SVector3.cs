@@ -3,10 +3,10 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// A vector of SFix numbers, z up. The scene has y up: see RevertToVec3.
+/// <summary>A vector of SFix numbers, z up. The scene has y up: see RevertToVec3.</summary>
 public readonly struct SVector3 : IEquatable<SVector3>
 {
-    /// Distances up to here count as none.
+    /// <summary>Distances up to here count as none.</summary>
     const long NoDistance = 5;
 
     public readonly SFix x;
@@ -31,10 +31,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public SVector3(int cor) : this(cor, cor, cor) { }
 
-    /// From the scene: swaps y and z.
+    /// <summary>From the scene: swaps y and z.</summary>
     public SVector3(Float3 src) : this(src.X, src.Z, src.Y) { }
 
-    /// Where (0, 0, -1) points after the rotation.
+    /// <summary>Where (0, 0, -1) points after the rotation.</summary>
     public SVector3(SFixQuaternion quat)
     {
         SFixQuaternion turned = quat * new SFixQuaternion(0, 0, -1, 0) * quat.Inverse();
@@ -55,7 +55,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
     public static bool operator ==(SVector3 a, SVector3 b) => a.x == b.x && a.y == b.y && a.z == b.z;
     public static bool operator !=(SVector3 a, SVector3 b) => !(a == b);
 
-    /// Sorts by x, then y, then z.
+    /// <summary>Sorts by x, then y, then z.</summary>
     public static bool operator <(SVector3 a, SVector3 b) => a.x != b.x ? a.x < b.x : a.y != b.y ? a.y < b.y : a.z < b.z;
     public static bool operator >(SVector3 a, SVector3 b) => b < a;
 
@@ -79,7 +79,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return square.rawValue <= NoDistance ? default : square;
     }
 
-    /// The same direction, one long; a vector too short for a length becomes zero.
+    /// <summary>The same direction, one long; a vector too short for a length becomes zero.</summary>
     public SVector3 GetNormalized()
     {
         if (this == default)
@@ -100,24 +100,24 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return this * (length / GetLength());
     }
 
-    /// No longer than length.
+    /// <summary>No longer than length.</summary>
     public SVector3 GetNormalizedMax(SFix length) => length >= GetLength() ? this : GetNormalized(default) * length;
 
-    /// The direction on the ground, from 0 up to a full turn.
+    /// <summary>The direction on the ground, from 0 up to a full turn.</summary>
     public SFix GetAngle2D()
     {
         SFix angle = SFix.Atan2(y, x);
         return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
     }
 
-    /// The turn on the ground that carries test onto this direction: positive to the left.
+    /// <summary>The turn on the ground that carries test onto this direction: positive to the left.</summary>
     public SFix GetAngle2D(SVector3 test)
     {
         SFix angle = SFix.Atan2(x * test.y - y * test.x, y * test.y + x * test.x);
         return SFixMath.Wrap(-SFix.kPi, SFix.kPi, -angle);
     }
 
-    /// Turned to the left on the ground.
+    /// <summary>Turned to the left on the ground.</summary>
     public SVector3 GetRotated2D(SFix angle)
     {
         SFix cos = SFix.Cos(angle);
@@ -129,7 +129,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public SVector3 GetAbsolute() => new(SFix.Abs(x), SFix.Abs(y), SFix.Abs(z));
 
-    /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
+    /// <summary>The point itself, or the nearest one that lies no further than maxDeviation from the deviant.</summary>
     public SVector3 EnforceMaximumDeviation(SVector3 deviant, SFix maxDeviation)
     {
         SVector3 way = deviant - this;
@@ -137,7 +137,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return excess.rawValue > 0 ? this + way.GetNormalized() * excess : this;
     }
 
-    /// This direction where it lies between v1 and v2, else the nearer of the two.
+    /// <summary>This direction where it lies between v1 and v2, else the nearer of the two.</summary>
     public SVector3 GetClamped2D(SVector3 v1, SVector3 v2)
     {
         int side = SFixMath.Sign(v2.GetAngle2D(v1));
@@ -148,19 +148,19 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return SFix.Abs(angle1) < SFix.Abs(angle2) ? v1 : v2;
     }
 
-    /// How far a speed per second carries in so many milliseconds.
+    /// <summary>How far a speed per second carries in so many milliseconds.</summary>
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
 
-    /// The matrix with this vector on its diagonal.
+    /// <summary>The matrix with this vector on its diagonal.</summary>
     public SFixMatrix3 ConstructMatrix(in SFixMatrix3 mat) =>
         new(x, mat.m01, mat.m02, mat.m10, y, mat.m12, mat.m20, mat.m21, z);
 
-    /// Swaps y and z.
+    /// <summary>Swaps y and z.</summary>
     public SVector3 Revert() => new(x, z, y);
 
     public Float3 ToVec3() => new((float)x, (float)y, (float)z);
 
-    /// For the scene: swaps y and z.
+    /// <summary>For the scene: swaps y and z.</summary>
     public Float3 RevertToVec3() => new((float)x, (float)z, (float)y);
 
     public bool Equals(SVector3 other) => this == other;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// The one source of chance in a match. Its whole state is a number that the snapshots keep, so a step that is
-/// played again draws the same; the order of draws is part of the result.
+/// <summary>The one source of chance in a match. Its whole state is a number that the snapshots keep, so a step that is
+/// played again draws the same; the order of draws is part of the result.</summary>
 public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
 {
     public const uint FirstSeed = 1697321;
@@ -21,17 +21,17 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return state = a * factor;
     }
 
-    /// From min to max; max itself comes once in four thousand million draws.
+    /// <summary>From min to max; max itself comes once in four thousand million draws.</summary>
     public int Next(int min, int max) => min + (int)((ulong)Advance() * (uint)(max - min) / uint.MaxValue);
 
     public uint NextUInt(uint max) => (uint)((ulong)Advance() * max / uint.MaxValue);
 
     public int RandomInt(int min, int max) => Next(min, max);
 
-    /// Between min and max in steps of 1/10000.
+    /// <summary>Between min and max in steps of 1/10000.</summary>
     public SFix RandomFixRange(int min, int max) => SFix.FromRaw(Next(min * 10000, max * 10000) * SFix.kOneRaw / 10000);
 
-    /// Every value from min to max - 1 is equally likely. Takes two draws, rarely more.
+    /// <summary>Every value from min to max - 1 is equally likely. Takes two draws, rarely more.</summary>
     public long RandomLong(long min, long max)
     {
         long range = max - min;
@@ -49,6 +49,6 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return min + (long)(drawn % (ulong)range);
     }
 
-    /// From a up to, but not including, b.
+    /// <summary>From a up to, but not including, b.</summary>
     public SFix Random(SFix a, SFix b) => SFix.FromRaw(RandomLong(a.rawValue, b.rawValue));
 }

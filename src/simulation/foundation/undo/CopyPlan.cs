@@ -6,15 +6,15 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// How the state of one class is copied. Made once for each class, then as quick as written by hand.
+/// <summary>How the state of one class is copied. Made once for each class, then as quick as written by hand.</summary>
 sealed class CopyPlan
 {
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
     static readonly ConcurrentDictionary<Type, CopyPlan> plans = new();
 
-    /// From, to.
+    /// <summary>From, to.</summary>
     public readonly Action<object, object> Copy;
-    /// What can be undone itself.
+    /// <summary>What can be undone itself.</summary>
     public readonly Func<object, ISnapshots?>[] Parts;
 
     public static CopyPlan For(Type type) => plans.GetOrAdd(type, static type => new CopyPlan(type));
@@ -62,7 +62,7 @@ sealed class CopyPlan
                     yield return field;
     }
 
-    /// It belongs to its owner alone, is never exchanged for another one and never absent.
+    /// <summary>It belongs to its owner alone, is never exchanged for another one and never absent.</summary>
     static bool IsPlainObject(Type type) =>
         type.IsClass && type.Assembly == typeof(CopyPlan).Assembly && !IsPart(type) && !StatePlan.IsShared(type);
 
@@ -86,7 +86,7 @@ sealed class CopyPlan
         CollectionsMarshal.AsSpan(from).CopyTo(CollectionsMarshal.AsSpan(to));
     }
 
-    /// An object of the same class with room for everything that `like` holds.
+    /// <summary>An object of the same class with room for everything that `like` holds.</summary>
     public static object MakeEmpty(object like)
     {
         object copy = RuntimeHelpers.GetUninitializedObject(like.GetType());

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// Everything in a match that can be undone keeps one snapshot per step, oldest first.
-/// `oldest` picks the end of the ring: true the oldest held, false the latest.
+/// <summary>Everything in a match that can be undone keeps one snapshot per step, oldest first.
+/// `oldest` picks the end of the ring: true the oldest held, false the latest.</summary>
 public interface ISnapshots
 {
     void TakeSnapshot();

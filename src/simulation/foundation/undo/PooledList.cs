@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// Records that are lent again and again, so that a step allocates nothing once the match is warm. Whoever took one gives
-/// it back by resetting it.
+/// <summary>Records that are lent again and again, so that a step allocates nothing once the match is warm. Whoever took one
+/// gives it back by resetting it.</summary>
 public sealed class PooledList<T> where T : ResettableItem, new()
 {
     [Scratch] readonly List<T> items = new();
@@ -20,6 +20,6 @@ public sealed class PooledList<T> where T : ResettableItem, new()
         return item;
     }
 
-    /// Records that are still lent stay valid, but never come back.
+    /// <summary>Records that are still lent stay valid, but never come back.</summary>
     public void Clear() => items.Clear();
 }

@@ -1,19 +1,20 @@
 namespace Simulation;
 
-/// Records that come and go, in the order in which they came. After an undo the same objects hold what they held.
+/// <summary>Records that come and go, in the order in which they came. After an undo the same objects hold what they
+/// held.</summary>
 public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : ResettableItem, new()
 {
     public sealed class Copies
     {
         public readonly List<T> records = new();
-        /// Made once and filled again; the first ones belong to `records`.
+        /// <summary>Made once and filled again; the first ones belong to `records`.</summary>
         public readonly List<T> contents = new();
     }
 
     readonly List<T> records = new();
     [Scratch] readonly List<T> spares = new();
     [Scratch] readonly SnapshotRing<Copies> snapshots = new();
-    /// To, from.
+    /// <summary>To, from.</summary>
     [Scratch] readonly Action<T, T> copy = copy;
 
     public int Count => records.Count;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// A record that the match uses again instead of making a new one. Overrides clear what belongs to the last use,
-/// give back what they hold, and call this.
+/// <summary>A record that the match uses again instead of making a new one. Overrides clear what belongs to the last use,
+/// give back what they hold, and call this.</summary>
 public class ResettableItem
 {
     [ByHand] public bool isFree = true;

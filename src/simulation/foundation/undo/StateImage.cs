@@ -2,8 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// All state that hangs on an object, as numbers: to say in one number whether two matches stand at the same point, and
-/// to name the fields in which they don't. Left out is what carries [Scratch], and the rings in which snapshots wait.
+/// <summary>All state that hangs on an object, as numbers: to say in one number whether two matches stand at the same point, and
+/// to name the fields in which they don't. Left out is what carries [Scratch], and the rings in which snapshots wait.</summary>
 public sealed class StateImage
 {
     long[] values = new long[1 << 16];
@@ -11,7 +11,7 @@ public sealed class StateImage
     readonly List<object> objects = new(4096);
     readonly List<int> starts = new(4096);
     readonly Dictionary<object, int> numbers = new(4096, ReferenceEqualityComparer.Instance);
-    /// Names behind the numbers of texts and of shared content.
+    /// <summary>Names behind the numbers of texts and of shared content.</summary>
     readonly Dictionary<long, string> texts = new();
 
     public static StateImage Of(object root)
@@ -88,7 +88,7 @@ public sealed class StateImage
         Add((long)hash);
     }
 
-    /// Every field that differs, oldest owner first, written from `rootName` on; at most `limit` of them.
+    /// <summary>Every field that differs, oldest owner first, written from `rootName` on; at most `limit` of them.</summary>
     public List<StateDifference> DifferencesTo(StateImage other, string rootName, int limit = 20)
     {
         var found = new List<StateDifference>();
@@ -107,8 +107,8 @@ public sealed class StateImage
         return true;
     }
 
-    /// Walks two images side by side. What a list holds or a field always refers to is followed first: that way a player is
-    /// `teams[0].players[3]` and not whoever had the ball.
+    /// <summary>Walks two images side by side. What a list holds or a field always refers to is followed first: that way a player
+    /// is `teams[0].players[3]` and not whoever had the ball.</summary>
     sealed class Comparison(StateImage was, StateImage now, List<StateDifference> found, int limit)
     {
         sealed record Place(Place? Parent, string Name)
@@ -146,7 +146,7 @@ public sealed class StateImage
             }
         }
 
-        /// Other objects stand here, and at least one of them is elsewhere in the other image.
+        /// <summary>Other objects stand here, and at least one of them is elsewhere in the other image.</summary>
         bool Moved(int before, int after)
         {
             object a = was.objects[before], b = now.objects[after];
@@ -208,7 +208,7 @@ public sealed class StateImage
     };
 }
 
-/// `Path: Was -> Is`
+/// <summary>`Path: Was -&gt; Is`</summary>
 public readonly record struct StateDifference(string Path, string Was, string Is)
 {
     public override string ToString() => $"{Path}: {Was} -> {Is}";

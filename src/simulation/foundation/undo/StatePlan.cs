@@ -7,16 +7,17 @@ namespace Simulation;
 
 enum SlotKind { Number, Text, Owned, Referred }
 
-/// One number of an image: `Name` is what stands behind the object's own name in a path.
+/// <summary>One number of an image: `Name` is what stands behind the object's own name in a path.</summary>
 readonly record struct StateSlot(string Name, Type Type, SlotKind Kind);
 
-/// How the state of one class is written down as numbers. Made once for each class, then as quick as written by hand.
+/// <summary>How the state of one class is written down as numbers. Made once for each class, then as quick as written by
+/// hand.</summary>
 abstract class StatePlan
 {
     static readonly ConcurrentDictionary<Type, StatePlan> plans = new();
     static readonly ConcurrentDictionary<object, string> sharedNames = new(ReferenceEqualityComparer.Instance);
 
-    /// The slots of the object, or those of each element.
+    /// <summary>The slots of the object, or those of each element.</summary>
     public StateSlot[] Slots { get; protected init; } = [];
     public virtual bool IsCollection => false;
     public abstract void Write(StateImage image, object target);
@@ -45,10 +46,9 @@ abstract class StatePlan
             (StatePlan)Activator.CreateInstance(plan.MakeGenericType(arguments))!;
     }
 
-    /// Content that all matches share: which of it is in use counts, by its name, not what stands in it.
+    /// <summary>Content that all matches share: which of it is in use counts, by its name, not what stands in it.</summary>
     internal static bool IsShared(Type type) =>
-        type == typeof(AnimClip) || type == typeof(Type) || type.Namespace == nameof(Config)
-        || type == typeof(AnimationLibrary) || type == typeof(Rig) || type == typeof(MatchOptions);
+        type == typeof(Type) || type.Namespace == nameof(Config) || type.IsDefined(typeof(SharedAttribute), false);
 
     static string NameOfShared(object content) => sharedNames.GetOrAdd(content, static content =>
     {
@@ -81,7 +81,7 @@ abstract class StatePlan
         return type.IsGenericType && type.GetGenericTypeDefinition() == typeof(SnapshotRing<>);
     }
 
-    /// The field itself, or the property that it stands behind.
+    /// <summary>The field itself, or the property that it stands behind.</summary>
     internal static bool IsMarked(FieldInfo field, Type attribute)
     {
         if (field.IsDefined(attribute)) return true;
@@ -105,7 +105,7 @@ abstract class StatePlan
     static string NameOf(FieldInfo field) =>
         "." + (field.Name.StartsWith('<') ? field.Name[1..field.Name.IndexOf('>')] : field.Name);
 
-    /// Adds what a value of this type consists of: its slots, and the calls that write them.
+    /// <summary>Adds what a value of this type consists of: its slots, and the calls that write them.</summary>
     static void Describe(Type type, Expression value, string name, bool owned, ParameterExpression image,
         List<StateSlot> slots, List<Expression> calls)
     {
@@ -232,7 +232,7 @@ abstract class StatePlan
         }
     }
 
-    /// The order in which a set or a map lists its entries says nothing; that of the keys does.
+    /// <summary>The order in which a set or a map lists its entries says nothing; that of the keys does.</summary>
     sealed class SetPlan<T> : CollectionPlan<T>
     {
         public override void Write(StateImage image, object target) => WriteAll(image, Sorted((HashSet<T>)target));

@@ -4,10 +4,10 @@ namespace Simulation;
 // up by one point and one new point is computed at its far end.
 public sealed partial class Ball
 {
-    /// Above this height a ball counts as high, below the other it has landed.
+    /// <summary>Above this height a ball counts as high, below the other it has landed.</summary>
     const long kHighBall = 30000;
     const long kLanded = 1599;
-    /// This far behind a goal line the path counts as having crossed it.
+    /// <summary>This far behind a goal line the path counts as having crossed it.</summary>
     const long kBehindGoalLine = GameDefines.kLineHalfWL;
 
     // What the computation works on; nothing of it outlives a call.
@@ -17,14 +17,14 @@ public sealed partial class Ball
     [Scratch] FixQuaternion workOrientation;
     [Scratch] bool goalBound;
 
-    /// The ground that the path covers in each part of the next three seconds. It is measured so far ahead that it holds for some
-    /// steps, as long as nothing disturbs the ball.
+    /// <summary>The ground that the path covers in each part of the next three seconds. It is measured so far ahead that it holds
+    /// for some steps, as long as nothing disturbs the ball.</summary>
     const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts, kStepsMeasured = 10;
     [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
     [Scratch] int measuredStepsLeft;
 
-    /// Up to this time, in ms, the path is out of his reach, so that nobody has to ask point by point. For most players it is
-    /// out of reach to its end.
+    /// <summary>Up to this time, in ms, the path is out of his reach, so that nobody has to ask point by point. For most players
+    /// it is out of reach to its end.</summary>
     public int GetOutOfReachMs(in Runner runner)
     {
         if (measuredStepsLeft <= 0) MeasurePath();
@@ -58,7 +58,7 @@ public sealed partial class Ball
         ground.High = Math.Max(ground.High, point.y);
     }
 
-    /// The path has moved up: only its first two points and the last one are new.
+    /// <summary>The path has moved up: only its first two points and the last one are new.</summary>
     void KeepPathMeasured()
     {
         measuredStepsLeft--;
@@ -73,7 +73,7 @@ public sealed partial class Ball
         measuredStepsLeft = 0;
     }
 
-    /// Once per step of the match.
+    /// <summary>Once per step of the match.</summary>
     public void Process()
     {
         goalBound = false;
@@ -94,7 +94,7 @@ public sealed partial class Ball
         if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
     }
 
-    /// The ball is on its way into the goal: the last shot was on target.
+    /// <summary>The ball is on its way into the goal: the last shot was on target.</summary>
     void JudgeShot()
     {
         MatchPlayer? shooter = match.GetPossessionTeamLeadPlayer();
@@ -107,7 +107,7 @@ public sealed partial class Ball
         match.PendingShot.Begin(shooter);
     }
 
-    /// Moves the ball by one step. `full`: the path ahead of it is no longer that of before.
+    /// <summary>Moves the ball by one step. `full`: the path ahead of it is no longer that of before.</summary>
     void CalculatePrediction(bool full)
     {
         workPosition = position;
@@ -135,7 +135,8 @@ public sealed partial class Ball
         tailSpin = workSpin;
     }
 
-    /// On which side, as a sign, the goal lies that the ball is now close enough to for a shot; 0: there is none.
+    /// <summary>On which side, as a sign, the goal lies that the ball is now close enough to for a shot; 0: there is
+    /// none.</summary>
     int GetGoalInRange()
     {
         if (!match.IsBallInPlay()) return 0;
@@ -161,7 +162,7 @@ public sealed partial class Ball
         }
     }
 
-    /// By one point; only the one at its far end is new.
+    /// <summary>By one point; only the one at its far end is new.</summary>
     void MovePathUp(int watchedGoal)
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
@@ -177,7 +178,8 @@ public sealed partial class Ball
         KeepPathMeasured();
     }
 
-    /// A ball that has come down trembles between two points for ever. `before`: its velocity at the other one.
+    /// <summary>A ball that has come down trembles between two points for ever. `before`: its velocity at the other
+    /// one.</summary>
     void RestFrom(int point, FixVector3 before)
     {
         for (int k = point + 1; k < kPathPoints; k++) predictedPoints[k] = predictedPoints[k - 2];

@@ -3,13 +3,14 @@ namespace Simulation;
 // The nets of both goals. Only the real step meets them; the path ahead does not know them.
 public sealed partial class Ball
 {
-    /// What a net leaves of the speed across it in a step, and how hard it pushes back for each metre that it is drawn out.
+    /// <summary>What a net leaves of the speed across it in a step, and how hard it pushes back for each metre that it is drawn
+    /// out.</summary>
     static readonly SFix kNetDamping = new(85, 100);
     static readonly SFix kNetStiffness = SFix.kDotThree;
-    /// Each metre makes it stiffer by so much, and so many metres are the most that it gives.
+    /// <summary>Each metre makes it stiffer by so much, and so many metres are the most that it gives.</summary>
     static readonly SFix kNetTautness = SFix.FromInt(3);
     static readonly SFix kNetGive = SFix.FromInt(3);
-    /// What it leaves in a step of the speed along it.
+    /// <summary>What it leaves in a step of the speed along it.</summary>
     static readonly SFix kNetRub = new(9, 10);
 
     void ApplyGoalNet()
@@ -31,7 +32,7 @@ public sealed partial class Ball
             dropsDown ? workVelocity.z : InNet(workVelocity.z, drawn.z, stiffness));
     }
 
-    /// The match counts a goal only after the ball's step, and a hard shot is in the net by then.
+    /// <summary>The match counts a goal only after the ball's step, and a hard shot is in the net by then.</summary>
     bool ComesThroughMouth()
     {
         FixVector3 before = workPosition - workVelocity * (2 * kStepMs) / 1000;
@@ -39,13 +40,13 @@ public sealed partial class Ball
             && Math.Abs(before.y) < defines.goalHalfWidthL && before.z < defines.goalHeightL;
     }
 
-    /// How far the ball has drawn out back, side and roof, and to where.
+    /// <summary>How far the ball has drawn out back, side and roof, and to where.</summary>
     FixVector3 DrawnFromInside() => new(
         SFixMath.SignLong(workPosition.x) * Math.Max(0, kRestHeight - ToBack),
         SFixMath.SignLong(workPosition.y) * Math.Max(0, kRestHeight - ToSide),
         Math.Max(0, kRestHeight - ToRoof));
 
-    /// Into the goal: the ball lies against the one of the three that it is nearest to.
+    /// <summary>Into the goal: the ball lies against the one of the three that it is nearest to.</summary>
     FixVector3 DrawnFromOutside()
     {
         long nearest = Math.Min(ToBack, Math.Min(ToSide, ToRoof)), depth = nearest + kRestHeight;
@@ -60,7 +61,7 @@ public sealed partial class Ball
     long ToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
     long ToRoof => defines.goalHeightL - workPosition.z;
 
-    /// What one step leaves of a speed. A net that is not drawn out this way only rubs on the ball.
+    /// <summary>What one step leaves of a speed. A net that is not drawn out this way only rubs on the ball.</summary>
     static long InNet(long speed, long drawn, SFix stiffness)
     {
         if (drawn == 0) return (long)(SFix.FromInt(speed) * kNetRub);

@@ -6,7 +6,7 @@ public sealed partial class Ball
     static readonly SFix kReach = kPostRadius + GameDefines.kBallRadius;
     static readonly SFix kAwayFromFrame = new(11, 10);
 
-    /// Where the boards around the pitch stand and how high they are, in m.
+    /// <summary>Where the boards around the pitch stand and how high they are, in m.</summary>
     static readonly SFix kBoardX = new(6306, 100);
     static readonly SFix kBoardY = new(402, 10);
     static readonly SFix kBoardHeight = new(117, 100);
@@ -45,7 +45,7 @@ public sealed partial class Ball
         return hit;
     }
 
-    /// Off the wood goes the ball with four fifths of its speed.
+    /// <summary>Off the wood goes the ball with four fifths of its speed.</summary>
     static FixVector3 Deflect(FixVector3 velocity, FixVector3 normal)
     {
         FixVector3 way = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();

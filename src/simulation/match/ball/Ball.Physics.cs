@@ -3,20 +3,20 @@ namespace Simulation;
 // The forces of one step. Their order and where they round off are part of the result.
 public sealed partial class Ball
 {
-    /// Height of the ball's middle when it lies on the grass, and where the ground lets go of it.
+    /// <summary>Height of the ball's middle when it lies on the grass, and where the ground lets go of it.</summary>
     static readonly long kRestHeight = (long)(GameDefines.kBallRadius * 10000);
     static readonly long kBandTop = (long)((GameDefines.kBallRadius + kGroundBand) * 10000);
     static readonly long kBounceLossRaw = (long)(kBounceLoss * 10000);
     static readonly SFix kGravityStep = SFix.FromRaw(kGravity.rawValue * kStepMs / 1000 * 10000);
-    /// Not quite half a turn in a step: more could not be told from a turn the other way.
+    /// <summary>Not quite half a turn in a step: more could not be told from a turn the other way.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
     static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
-    /// A bounce may change the spin by so much more, in rad/s.
+    /// <summary>A bounce may change the spin by so much more, in rad/s.</summary>
     static readonly SFix kBounceSpin = SFix.FromInt(4) * SFix.kPi;
-    /// Spin bends the path most at half this speed.
+    /// <summary>Spin bends the path most at half this speed.</summary>
     const long kMaxMagnusSpeed = 700000;
 
-    /// Sets the spin by three speeds in rad/s; blend 0 keeps the old spin, 1 takes the new one.
+    /// <summary>Sets the spin by three speeds in rad/s; blend 0 keeps the old spin, 1 takes the new one.</summary>
     public void SetRotation(SFix x, SFix y, SFix z, SFix blend, bool recompute)
     {
         FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x / 100), SVector3.SVm100)
@@ -28,10 +28,10 @@ public sealed partial class Ball
 
     static SFix ClampSpin(SFix angle) => SFix.Clamp(angle, kMinSpin, kMaxSpin);
 
-    /// A ball that somebody has let fall, as each one in a keeper's hands would: nothing turns it aside.
+    /// <summary>A ball that somebody has let fall, as each one in a keeper's hands would: nothing turns it aside.</summary>
     bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsNoTurn;
 
-    /// All that `SimulateStep` does to it.
+    /// <summary>All that `SimulateStep` does to it.</summary>
     void FallStraight()
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
@@ -42,7 +42,7 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
     }
 
-    /// True when something in its way has turned it aside; only a real step meets anything.
+    /// <summary>True when something in its way has turned it aside; only a real step meets anything.</summary>
     bool SimulateStep(bool real)
     {
         if (!real && FallsStraight)
@@ -55,7 +55,8 @@ public sealed partial class Ball
         SFix bounce = GroundContact();
         if (real && bounce > SFix.kDot01) Sound(BallObstacle.Grass, bounce);
 
-        SFix height = SFix.Clamp((SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
+        SFix height = SFix.Clamp(
+            (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
 
@@ -75,7 +76,7 @@ public sealed partial class Ball
         return turnedAside;
     }
 
-    /// True: posts, crossbar or boards; the net only slows it down.
+    /// <summary>True: posts, crossbar or boards; the net only slows it down.</summary>
     bool MeetObstacles()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
@@ -88,7 +89,7 @@ public sealed partial class Ball
         return hitsFrame || hitsBoards;
     }
 
-    /// `force` from 0 to 1.
+    /// <summary>`force` from 0 to 1.</summary>
     void Sound(BallObstacle what, SFix force) =>
         match.View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
 
@@ -99,7 +100,7 @@ public sealed partial class Ball
         workVelocity = workVelocity.NormalizedOr(default) * speed;
     }
 
-    /// How hard the ball hits the ground: 0 not at all, 1 at 12.5 m/s.
+    /// <summary>How hard the ball hits the ground: 0 not at all, 1 at 12.5 m/s.</summary>
     SFix GroundContact()
     {
         SFix bounce = SFix.kZero;
@@ -124,7 +125,7 @@ public sealed partial class Ball
         workVelocity = (along.NormalizedOr(default) * speed).WithZ(workVelocity.z);
     }
 
-    /// The grass makes the ball roll the way it goes.
+    /// <summary>The grass makes the ball roll the way it goes.</summary>
     void SteerSpinToRolling(SFix ground, SFix bounce)
     {
         SFix x = SFix.FromInt(-workVelocity.y) / 10000 / kRotationRadius;
@@ -144,7 +145,7 @@ public sealed partial class Ball
         workSpin = (change * workSpin).Normalized();
     }
 
-    /// Spin bends the path of a flying ball.
+    /// <summary>Spin bends the path of a flying ball.</summary>
     void ApplyMagnus(FixVector3 turn)
     {
         SFix share = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);

@@ -3,28 +3,28 @@ namespace Simulation;
 // Who may touch the ball, and what a touch does. Skills can make it hard for the other side for a while.
 public sealed partial class Ball
 {
-    /// A skill that rides on the ball and hits the first opponent who goes for it.
+    /// <summary>A skill that rides on the ball and hits the first opponent who goes for it.</summary>
     readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
 
     readonly List<CarriedSkill> carriedSkills = new(4);
 
-    /// What a toucher has to reach; 0: nothing.
+    /// <summary>What a toucher has to reach; 0: nothing.</summary>
     public short TouchLevel { get; private set; }
     public ulong TouchLevelEndtime { get; private set; }
     public MatchPlayer? SetTouchLevelPlayer { get; private set; }
     public int SetTouchLevelTeamId { get; private set; } = -1;
 
-    /// Until then only his side and goalkeepers may touch the ball.
+    /// <summary>Until then only his side and goalkeepers may touch the ball.</summary>
     public MatchPlayer? ThroughKeepPlayer { get; private set; }
     public ulong ThroughKeepTime { get; private set; }
 
-    /// Tires the first opponent who touches the ball.
+    /// <summary>Tires the first opponent who touches the ball.</summary>
     public SFix ModelPower { get; private set; }
     public MatchPlayer? ModelSourcePlayer { get; private set; }
     public ulong ModelPowerEndTime { get; private set; }
     public short ModelEffectType { get; private set; }
 
-    /// Plays the current step again from its start with a new velocity.
+    /// <summary>Plays the current step again from its start with a new velocity.</summary>
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
@@ -39,7 +39,7 @@ public sealed partial class Ball
         ClearAddSkill();
     }
 
-    /// Whomever the ball was meant for: that is over.
+    /// <summary>Whomever the ball was meant for: that is over.</summary>
     void ClearTeamTouchFocus()
     {
         for (int side = 0; side < 2; side++)
@@ -51,7 +51,7 @@ public sealed partial class Ball
         }
     }
 
-    /// A new velocity that nobody gave the ball: no touch is counted.
+    /// <summary>A new velocity that nobody gave the ball: no touch is counted.</summary>
     public void SetMomentum(FixVector3 velocity)
     {
         position = predictedPoints[0];
@@ -59,7 +59,7 @@ public sealed partial class Ball
         CalculatePrediction(true);
     }
 
-    /// Whether he may touch the ball now. Carried skills are used up by asking.
+    /// <summary>Whether he may touch the ball now. Carried skills are used up by asking.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();

@@ -1,29 +1,29 @@
 namespace Simulation;
 
-/// The ball. It knows where it is and, in steps of 10 ms, where it will be for the next three seconds unless somebody
-/// touches it. What the match calls the ball's position is point 0 of that path; the physical state stands at point 1.
+/// <summary>The ball. It knows where it is and, in steps of 10 ms, where it will be for the next three seconds unless somebody
+/// touches it. What the match calls the ball's position is point 0 of that path; the physical state stands at point 1.</summary>
 public sealed partial class Ball : Undoable
 {
     public const int kPathPoints = 300;
     public const int kStepMs = 10;
     const int kHistory = 400;
 
-    /// Speed that a bounce keeps, and what it takes off after that, in m/s.
+    /// <summary>Speed that a bounce keeps, and what it takes off after that, in m/s.</summary>
     static readonly SFix kBounceRestitution = new(62, 100);
     static readonly SFix kBounceLoss = new(6, 100);
-    /// Drag by the square of the speed, per metre.
+    /// <summary>Drag by the square of the speed, per metre.</summary>
     static readonly SFix kAirDrag = new(15, 1000);
     static readonly SFix kRollingDrag = new(9, 100);
-    /// m/s²
+    /// <summary>m/s²</summary>
     static readonly SFix kRollingDeceleration = SFix.kDotSix;
     static readonly SFix kGravity = new(-981, 100);
-    /// Up to this height above the grass the ground still holds the ball back, in m.
+    /// <summary>Up to this height above the grass the ground still holds the ball back, in m.</summary>
     static readonly SFix kGroundBand = new(25, 1000);
     static readonly SFix kPostRadius = new(7, 100);
-    /// Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.
+    /// <summary>Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.</summary>
     static readonly SFix kRotationRadius = SFix.kHalf;
 
-    /// How far a dribbler plays the ball ahead of him, by his gait.
+    /// <summary>How far a dribbler plays the ball ahead of him, by his gait.</summary>
     public static readonly SFix fdpFactor = new(125, 100);
     public static readonly SFix dpFactor = new(130, 100);
     public static readonly SFix idleFactor = new(12, 10);
@@ -33,7 +33,7 @@ public sealed partial class Ball : Undoable
 
     FixVector3 position;
     FixVector3 velocity;
-    /// The turn the ball makes in one step.
+    /// <summary>The turn the ball makes in one step.</summary>
     FixQuaternion spin = FixQuaternion.identity;
     FixQuaternion orientation = FixQuaternion.identity;
 
@@ -43,12 +43,13 @@ public sealed partial class Ball : Undoable
     bool fullPredictionPending = true;
     bool touchesNet;
 
-    /// The computed path rose above three metres and has not come down yet.
+    /// <summary>The computed path rose above three metres and has not come down yet.</summary>
     bool highBall;
-    /// Where a high ball will land.
+    /// <summary>Where a high ball will land.</summary>
     public readonly List<FixVector3> groundPoints = new(4);
 
-    /// Where the ball was, each step in place of the oldest, and what the means of the last 0.5, 1, 2, 3 and 4 s are made of.
+    /// <summary>Where the ball was, each step in place of the oldest, and what the means of the last 0.5, 1, 2, 3 and 4 s are
+    /// made of.</summary>
     readonly FixVector3[] positionHistory = new FixVector3[kHistory + 1];
     int historyCount;
     static readonly int[] kWindows = [50, 100, 200, 300, 400];
@@ -65,31 +66,31 @@ public sealed partial class Ball : Undoable
         SetBallTouchState(0, null, 0);
     }
 
-    /// Up to this match time the ball does not bounce off bodies.
+    /// <summary>Up to this match time the ball does not bounce off bodies.</summary>
     public ulong CollisionNeg { get; set; }
 
     public FixVector3 CurrentPos() => predictedPoints[0];
 
-    /// Where the ball will be in so many milliseconds.
+    /// <summary>Where the ball will be in so many milliseconds.</summary>
     public FixVector3 PredictL(int ms) => predictedPoints[ms < 0 ? 0 : Math.Min(ms, 2990) / kStepMs];
 
-    /// The same in metres.
+    /// <summary>The same in metres.</summary>
     public SVector3 Predict(int ms) => PredictL(ms).ToSVector3();
 
     public void GetPredictionArray(FixVector3[] points) => predictedPoints.CopyTo(points, 0);
 
     public FixVector3 GetMovementL() => velocity;
 
-    /// In m/s.
+    /// <summary>In m/s.</summary>
     public SVector3 GetMovement() => velocity.ToSVector3();
 
-    /// The middle of where the ball was in the last milliseconds; knows 500, 1000, 2000, 3000 and 4000.
+    /// <summary>The middle of where the ball was in the last milliseconds; knows 500, 1000, 2000, 3000 and 4000.</summary>
     public FixVector3 GetAveragePosition(uint ms) =>
         averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 
-    /// A net pushed the ball in the last step.
+    /// <summary>A net pushed the ball in the last step.</summary>
     public bool BallTouchesNet => touchesNet;
 
     public void SetPosition(FixVector3 position)
@@ -99,7 +100,7 @@ public sealed partial class Ball : Undoable
         ResetHistory(position);
     }
 
-    /// The ball rests on this spot of the pitch.
+    /// <summary>The ball rests on this spot of the pitch.</summary>
     public void ResetSituation(SVector3 spot)
     {
         fullPredictionPending = true;

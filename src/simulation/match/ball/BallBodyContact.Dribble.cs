@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// Pushes the ball to where the body will be when its clip ends.
+/// <summary>Pushes the ball to where the body will be when its clip ends.</summary>
 public static partial class BallBodyContact
 {
-    /// The ball never runs away from the body faster than this.
+    /// <summary>The ball never runs away from the body faster than this.</summary>
     static readonly SFix kFurthestPush = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
 
-    /// Velocity of the ball after a touch that takes skill; the spins go to `Ball.SetRotation`.
+    /// <summary>Velocity of the ball after a touch that takes skill; the spins go to `Ball.SetRotation`.</summary>
     public static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
@@ -22,7 +22,7 @@ public static partial class BallBodyContact
         return velocity * (SFix.kOne - ballMovement) + before * ballMovement;
     }
 
-    /// How far a touch misses: 0 for a perfect one up to 1. One draw of chance.
+    /// <summary>How far a touch misses: 0 for a perfect one up to 1. One draw of chance.</summary>
     public static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
         out SFix distanceFactor, out SFix heightFactor, out SFix ballMovementFactor)
     {
@@ -55,7 +55,7 @@ public static partial class BallBodyContact
         ballMovementFactor = SFix.Clamp(movement * share, 0, 1);
     }
 
-    /// The same without an error. `extraLead` in metres.
+    /// <summary>The same without an error. `extraLead` in metres.</summary>
     public static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         ref SFix spinX, ref SFix spinY, SFix extraLead)
@@ -112,7 +112,7 @@ public static partial class BallBodyContact
         return result;
     }
 
-    /// How long the ball may roll until he meets it again. `lead`: beyond the end of the clip.
+    /// <summary>How long the ball may roll until he meets it again. `lead`: beyond the end of the clip.</summary>
     static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
     {
         SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
@@ -121,7 +121,7 @@ public static partial class BallBodyContact
         return time * new SFix(11, 10);
     }
 
-    /// Keys play only a ball that is at his feet: unless he has room, whom a person steers keeps it close.
+    /// <summary>Keys play only a ball that is at his feet: unless he has room, whom a person steers keeps it close.</summary>
     static SFix GetClosenessFactor(MatchPlayer player)
     {
         const long crowded = 100000, free = 200000;
@@ -130,7 +130,7 @@ public static partial class BallBodyContact
         return SFix.kDotSeven + SFix.kDotThree * room;
     }
 
-    /// Where the next step can kick it: hardly faster than the body.
+    /// <summary>Where the next step can kick it: hardly faster than the body.</summary>
     static SVector3 LayBeforeFeet(SVector3 velocity, SFix bodySpeed)
     {
         SFix fastest = bodySpeed + SFix.kOne;
@@ -139,7 +139,7 @@ public static partial class BallBodyContact
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
 
-    /// At which pace the clip takes the ball along.
+    /// <summary>At which pace the clip takes the ball along.</summary>
     static SFix GaitFactor(AnimClip clip)
     {
         bool brakes = clip.Is(ClipWords.Brakes);
@@ -149,7 +149,7 @@ public static partial class BallBodyContact
         return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
-    /// How much faster than his clip a player may push on, if he goes where he wants to.
+    /// <summary>How much faster than his clip a player may push on, if he goes where he wants to.</summary>
     static SFix GetDribblePushBonus(ClipPlayback playback, HumanoidMotionState state, SVector3 forward)
     {
         SFix speed = playback.command.desiredVelocity;
@@ -161,7 +161,7 @@ public static partial class BallBodyContact
         return most * SFix.Min(running, looking);
     }
 
-    /// Above 6 m/s: what the clips run at becomes what the player can run.
+    /// <summary>Above 6 m/s: what the clips run at becomes what the player can run.</summary>
     internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
     {
         SFix edge = GameDefines.kWalkSprintSwitch;
@@ -179,7 +179,7 @@ public static partial class BallBodyContact
             + (offset * high * SFix.kHalf + player.GetLookDirectionSVector() * high * SFix.kHalf);
     }
 
-    /// An opponent at his heels, fast feet and weak nerves.
+    /// <summary>An opponent at his heels, fast feet and weak nerves.</summary>
     static SFix GetPressureError(MatchPlayer player, AnimClip clip)
     {
         SFix pace = SFixMath.SineEaseBlend(
@@ -191,7 +191,8 @@ public static partial class BallBodyContact
         return pressure * (SFix.kOne - composure) * pace;
     }
 
-    /// Where the ball lies best for a body that runs at `speed` and turns by `turn`: ahead, further out the faster he is.
+    /// <summary>Where the ball lies best for a body that runs at `speed` and turns by `turn`: ahead, further out the faster he
+    /// is.</summary>
     public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
         SFix distance = new SFix(34, 100) + speed * 80 / 1000;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// Shots and headers: how hard, how high and how far off.
+/// <summary>Shots and headers: how hard, how high and how far off.</summary>
 public static partial class BallBodyContact
 {
-    /// Velocity of a shot. The order of the draws of chance is part of the result.
+    /// <summary>Velocity of a shot. The order of the draws of chance is part of the result.</summary>
     public static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
@@ -46,7 +46,7 @@ public static partial class BallBodyContact
         return velocity.ToSVector3();
     }
 
-    /// The further away and the harder, the higher; in radians. What a skill has granted stays under the bar.
+    /// <summary>The further away and the harder, the higher; in radians. What a skill has granted stays under the bar.</summary>
     static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint, bool isPlaced)
     {
         long halfPitch = match.Options.PitchWidth / 2;
@@ -66,7 +66,7 @@ public static partial class BallBodyContact
         return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
     }
 
-    /// In m/s. Hardest with a run-up a fifth of a half turn beside the ball's way.
+    /// <summary>In m/s. Hardest with a run-up a fifth of a half turn beside the ball's way.</summary>
     static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed,
         SVector3 runVelocity, SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
     {
@@ -94,7 +94,7 @@ public static partial class BallBodyContact
         return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
     }
 
-    /// 0 for a perfect kick, 1 for the worst. Comes back with `restraint`, what the player held back, eased.
+    /// <summary>0 for a perfect kick, 1 for the worst. Comes back with `restraint`, what the player held back, eased.</summary>
     static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
         MatchPlayer player, bool isPowerShot)
     {
@@ -111,7 +111,7 @@ public static partial class BallBodyContact
         return SFix.Clamp(SFix.kOne - quality, 0, 1);
     }
 
-    /// A body that is being pushed about kicks badly.
+    /// <summary>A body that is being pushed about kicks badly.</summary>
     static SFix Balance(SVector3 positionOffset) =>
         SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
 
@@ -123,7 +123,7 @@ public static partial class BallBodyContact
             : shot;
     }
 
-    /// Between the middle of the goal and the post on the side he aims at; now and then wide of it.
+    /// <summary>Between the middle of the goal and the post on the side he aims at; now and then wide of it.</summary>
     static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power, ClipPlayback playback)
     {
         MatchTeam team = match.GetTeam(player.GetTeamIndex())!;
@@ -171,7 +171,7 @@ public static partial class BallBodyContact
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
     }
 
-    /// Where a skill sends the shot, from the middle of the goal (0) to a post (1).
+    /// <summary>Where a skill sends the shot, from the middle of the goal (0) to a post (1).</summary>
     static SFix? GetChosenShare(MatchPlayer player, ClipPlayback playback) =>
         !playback.command.specialMoves.IsShot() ? null : player.Skills.ShotAim switch
         {
@@ -179,7 +179,7 @@ public static partial class BallBodyContact
             _ => new SFix(player.Skills.ShotAimParameter, 100),
         };
 
-    /// The keeper stands on that side of the ball's way to the middle: the other one is open.
+    /// <summary>The keeper stands on that side of the ball's way to the middle: the other one is open.</summary>
     static bool IsBehindKeeper(MatchTeam team, FixVector3 ball, int side)
     {
         if (team.GetOpponent().FindGoalkeeper() is not { } keeper) return false;
@@ -191,8 +191,8 @@ public static partial class BallBodyContact
         return (position.y - onTheWay) * side > 0;
     }
 
-    /// A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer it has
-    /// to be. Who hits it too hard, or cannot do it, finds the crowd.
+    /// <summary>A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer
+    /// it has to be. Who hits it too hard, or cannot do it, finds the crowd.</summary>
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
         // The tallest men of the wall are almost 2 m.
@@ -212,7 +212,7 @@ public static partial class BallBodyContact
         return true;
     }
 
-    /// A duel in the air costs a header speed and direction. Feet are not affected.
+    /// <summary>A duel in the air costs a header speed and direction. Feet are not affected.</summary>
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
@@ -236,7 +236,7 @@ public static partial class BallBodyContact
         velocity = direction * speed / 10000;
     }
 
-    /// What a pass is worth to his side: crosses and set pieces into the box count, other passes give 0.
+    /// <summary>What a pass is worth to his side: crosses and set pieces into the box count, other passes give 0.</summary>
     public static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
     {
         if (passer == null || receiver == null) return default;

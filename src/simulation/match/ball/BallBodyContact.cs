@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// Joins a player's clip to the ball: where the parts of his body are, and what their touch does to the ball.
+/// <summary>Joins a player's clip to the ball: where the parts of his body are, and what their touch does to the ball.</summary>
 public static partial class BallBodyContact
 {
-    /// Where a bone is at a frame. The root position comes back as the clip moves it: all of it, or with `heightOnly` just
-    /// its height; `inPlace` keeps the root on its spot and the body straight.
+    /// <summary>Where a bone is at a frame. The root position comes back as the clip moves it: all of it, or with `heightOnly`
+    /// just its height; `inPlace` keeps the root on its spot and the body straight.</summary>
     public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
         ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
     {
@@ -15,7 +15,7 @@ public static partial class BallBodyContact
         return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * own;
     }
 
-    /// The same for all bones at once, in the order of the rig: parents come first there.
+    /// <summary>The same for all bones at once, in the order of the rig: parents come first there.</summary>
     public static void FillNodeMatrixCache(SFixMatrix[] nodeMatrix, Rig rig, AnimClip clip, int frame, SFix heading,
         FixVector3 rootPosition, FixVector3 scale, bool heightOnly)
     {
@@ -49,7 +49,7 @@ public static partial class BallBodyContact
         return SFixMatrix.SetTRS(node.offset.ToSVector3(), SVector3.SVOne, rotation.ToSFixQuaternion());
     }
 
-    /// Seen from the root, in the clip's own frame.
+    /// <summary>Seen from the root, in the clip's own frame.</summary>
     public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
     {
         FixVector3 root = default;
@@ -63,7 +63,7 @@ public static partial class BallBodyContact
     public static BallTouchKind GetTouchIntentForNode(string node) =>
         node.Contains("ankle") || node.Contains("knee") ? BallTouchKind.IntentionalKicked : BallTouchKind.IntentionalNonkicked;
 
-    /// Not ahead of a point, seen the way a side attacks.
+    /// <summary>Not ahead of a point, seen the way a side attacks.</summary>
     public static bool IsOutsideForwardCone(int defendedSide, SVector3 from, SVector3 to)
     {
         SFix ahead = SFix.Max((to.x - from.x) * -defendedSide, default);

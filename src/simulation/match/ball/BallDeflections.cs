@@ -1,14 +1,15 @@
 namespace Simulation;
 
-/// The ball runs into somebody who did not play it.
+/// <summary>The ball runs into somebody who did not play it.</summary>
 sealed class BallDeflections
 {
-    /// After a deflection the ball flies free for this long.
+    /// <summary>After a deflection the ball flies free for this long.</summary>
     const uint kDeflectionPause = 150;
     const int kRecentTouch = 200;
-    /// 9 m/s past the body.
+    /// <summary>9 m/s past the body.</summary>
     const long kHardBall = 90000;
-    /// Of a hard ball's way into a body comes back three tenths; what goes past it goes on. Both lose as much again.
+    /// <summary>Of a hard ball's way into a body comes back three tenths; what goes past it goes on. Both lose as much
+    /// again.</summary>
     static readonly SFix kBounce = new(13, 10), kKept = SFix.kDotSeven;
 
     [Scratch] readonly MatchSimulation match;
@@ -59,17 +60,18 @@ sealed class BallDeflections
         };
     }
 
-    /// Too fast for him to let it run past his feet: it hits whoever stands in its way, also a team-mate of who played it.
+    /// <summary>Too fast for him to let it run past his feet: it hits whoever stands in its way, also a team-mate of who played
+    /// it.</summary>
     bool IsHardFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBall * kHardBall;
 
-    /// He went where the ball is not going to be.
+    /// <summary>He went where the ball is not going to be.</summary>
     bool IsAimOff(MatchPlayer player)
     {
         var seen = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
-    /// False when the ball may not be touched by him: then nobody after him is looked at either.
+    /// <summary>False when the ball may not be touched by him: then nobody after him is looked at either.</summary>
     bool FindBodyHits(MatchPlayer player, ref BodyHits hits)
     {
         var position = ball.PredictL(0);

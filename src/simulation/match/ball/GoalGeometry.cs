@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// Lines and planes at both ends of the pitch that the ball's way is tested against. Side -1 is the goal at negative x.
-/// Built once for a match: its pitch never changes size.
+/// <summary>Lines and planes at both ends of the pitch that the ball's way is tested against. Side -1 is the goal at negative x.
+/// Built once for a match: its pitch never changes size.</summary>
 public sealed class GoalGeometry
 {
-    /// The net side of the line, where a ball is in for certain.
+    /// <summary>The net side of the line, where a ball is in for certain.</summary>
     public const long BehindLine = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 
@@ -26,10 +26,10 @@ public sealed class GoalGeometry
 
     public FixSegment GetEndLine(int side) => endLines[side == -1 ? 0 : 1];
 
-    /// Seen from the touch line: y is the height.
+    /// <summary>Seen from the touch line: y is the height.</summary>
     public FixSegment GetGoalLineProfile(int side) => goalLineProfiles[side == -1 ? 0 : 1];
 
-    /// Two triangles that fill the goal; their normals point into the pitch.
+    /// <summary>Two triangles that fill the goal; their normals point into the pitch.</summary>
     public FixTriangle[] GetGoalMouthTriangles(int side) => goalMouths[side == -1 ? 0 : 1];
 
     static FixTriangle[] GoalMouth(int side, long x, long halfWidth, long height) =>

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// The logical buttons of a side's controller. In a packed input, button i is bit i.
+/// <summary>The logical buttons of a side's controller. In a packed input, button i is bit i.</summary>
 public enum ButtonFunction
 {
     e_ButtonFunction_Up,
@@ -26,11 +26,11 @@ public enum ButtonFunction
     e_ButtonFunction_Tech3,
     e_ButtonFunction_Tech4,
     e_ButtonFunction_Tech5,
-    /// How many there are; also "no button".
+    /// <summary>How many there are; also "no button".</summary>
     e_ButtonFunction_Size,
 }
 
-/// What a player may be kept from doing while a skill cools down.
+/// <summary>What a player may be kept from doing while a skill cools down.</summary>
 public enum InputButton
 {
     SkillBtn, DribbleSprint, Pass, Shot, Through, Clear, Sprint, Pressure, Switch, Sliding, Direction,
@@ -38,10 +38,10 @@ public enum InputButton
 
 public enum SwipeDirection { None, Left, Right, Up, Down, UpLeft, UpRight, DownLeft, DownRight, Other, All }
 
-/// Where a controller's input comes from.
+/// <summary>Where a controller's input comes from.</summary>
 public enum ControllerKind { Keyboard, Gamepad, Remote, Joystick }
 
-/// How the follow camera looks at play; it decides what "up" on the stick means.
+/// <summary>How the follow camera looks at play; it decides what "up" on the stick means.</summary>
 public enum ECameraMove
 {
     none, classic, TV, dynamic, follow, entergame, backview, followview, closeview, goalview, Cornerview, FreeKickview,

@@ -1,19 +1,19 @@
 namespace Simulation;
 
-/// One side's input for 30 ms of match time.
+/// <summary>One side's input for 30 ms of match time.</summary>
 public sealed class FrameInput
 {
-    /// The match's count of steps when the input was sampled; 0 where it came over the network.
+    /// <summary>The match's count of steps when the input was sampled; 0 where it came over the network.</summary>
     public int frameIndex;
-    /// Seconds since the start of the program; only for measuring the connection.
+    /// <summary>Seconds since the start of the program; only for measuring the connection.</summary>
     public float sendTime;
-    /// Bit i: button i is down.
+    /// <summary>Bit i: button i is down.</summary>
     public int buttons;
-    /// 10000 = fully deflected.
+    /// <summary>10000 = fully deflected.</summary>
     public int joystickX;
     public int joystickY;
     public SwipeDirection swipe;
-    /// -1 no request, 0 let the computer play, 1 play yourself.
+    /// <summary>-1 no request, 0 let the computer play, 1 play yourself.</summary>
     public int modeSwitch = -1;
 
     public void Reset()
@@ -29,7 +29,7 @@ public sealed class FrameInput
 
     public void Press(ButtonFunction button) => buttons |= 1 << (int)button;
 
-    /// The same orders; when they were given does not count.
+    /// <summary>The same orders; when they were given does not count.</summary>
     public bool SameAs(FrameInput other) =>
         buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY
         && swipe == other.swipe && modeSwitch == other.modeSwitch;

@@ -8,7 +8,7 @@ public partial class InputController
     [Scratch] bool aimLocked;
     [Scratch] long aimAngle;
 
-    /// When a restart begins.
+    /// <summary>When a restart begins.</summary>
     public void SetAimReference(FixVector3 direction, bool locked)
     {
         aim = direction;
@@ -51,7 +51,7 @@ public partial class InputController
         }
     }
 
-    /// Once a free kick or corner is being charged, its direction stands.
+    /// <summary>Once a free kick or corner is being charged, its direction stands.</summary>
     static bool IsPlaceKickCharging(MatchSimulation match)
     {
         if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return false;
@@ -69,7 +69,7 @@ public partial class InputController
         return stick.NormalizedOr(default).RotateXY(heading - up);
     }
 
-    /// A corner is aimed within the quarter that lies on the pitch.
+    /// <summary>A corner is aimed within the quarter that lies on the pitch.</summary>
     FixVector3 KeepOnPitch(FixVector3 direction)
     {
         var reference = FixVector3.UnitY.RotateXYRaw(aimAngle);

@@ -1,19 +1,19 @@
 namespace Simulation;
 
-/// What whoever reads a stick and buttons knows of the screen at that moment.
+/// <summary>What whoever reads a stick and buttons knows of the screen at that moment.</summary>
 public readonly record struct InputContext(
     ECameraMove CameraMoveType = ECameraMove.none,
-    /// Below 1: the camera looks at the goal on the side of negative x.
+    /// <summary>Below 1: the camera looks at the goal on the side of negative x.</summary>
     int CameraSide = 0,
-    /// A page of a lesson covers the pitch: time for reading does not count as idle.
+    /// <summary>A page of a lesson covers the pitch: time for reading does not count as idle.</summary>
     bool IsPageOpen = false,
-    /// A recording steers.
+    /// <summary>A recording steers.</summary>
     bool IsRecorderOn = false,
-    /// He wants the computer to play for him while he touches nothing.
+    /// <summary>He wants the computer to play for him while he touches nothing.</summary>
     bool HelpsIdle = false);
 
-/// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
-/// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
+/// <summary>The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or
+/// lets the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.</summary>
 public partial class InputController : Undoable
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
@@ -23,23 +23,23 @@ public partial class InputController : Undoable
     [Scratch] protected MatchSimulation? match;
 
     protected readonly bool[] buttons = new bool[kButtons];
-    /// A reader that uses a press up sets it here, so that nobody else sees it as new.
+    /// <summary>A reader that uses a press up sets it here, so that nobody else sees it as new.</summary>
     readonly bool[] prevButtons = new bool[kButtons];
     readonly int[] holdTime = new int[kButtons];
     readonly bool[] doubleTap = new bool[kButtons];
     readonly ulong[] lastHeldTime = new ulong[kButtons];
     ulong inputClock;
 
-    /// Where the stick points on the pitch: one long, or zero.
+    /// <summary>Where the stick points on the pitch: one long, or zero.</summary>
     protected FixVector3 joystick;
-    /// The same as the device gave it, up being away from whoever holds it.
+    /// <summary>The same as the device gave it, up being away from whoever holds it.</summary>
     [Scratch] FixVector3 stick;
     protected bool hasRawDirection;
     SwipeDirection swipeDirection;
 
     bool manualControl = true;
     bool manualRequested;
-    /// He has said himself that the computer is to play.
+    /// <summary>He has said himself that the computer is to play.</summary>
     bool leavesPlay;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
@@ -52,9 +52,9 @@ public partial class InputController : Undoable
     public ControllerKind Kind { get; }
     public string Name { get; }
     public bool IsMoving { get; private set; }
-    /// The wish to let the computer play when nobody touches anything.
+    /// <summary>The wish to let the computer play when nobody touches anything.</summary>
     [Scratch] public bool AutoMode { get; set; }
-    /// What the match last did about `IsManualControl`.
+    /// <summary>What the match last did about `IsManualControl`.</summary>
     public bool AppliedManualControl { get; set; } = true;
 
     public bool GetButton(ButtonFunction button) => buttons[(int)button];
@@ -63,12 +63,12 @@ public partial class InputController : Undoable
     public void SetPreviousButton(ButtonFunction button, bool value) => prevButtons[(int)button] = value;
     public bool IsNewlyPressed(ButtonFunction button) => buttons[(int)button] && !prevButtons[(int)button];
     public int GetHoldTime(ButtonFunction button) => holdTime[(int)button];
-    /// Pressed again shortly after it was let go; true in the first sample of the new press.
+    /// <summary>Pressed again shortly after it was let go; true in the first sample of the new press.</summary>
     public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
     public FixVector3 GetJoystick() => joystick;
     public SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
-    /// The person plays; otherwise the computer does and takes his buttons as wishes.
+    /// <summary>The person plays; otherwise the computer does and takes his buttons as wishes.</summary>
     public bool IsManualControl() => manualControl;
     public void RequestManualMode(bool value)
     {
@@ -113,12 +113,12 @@ public partial class InputController : Undoable
             referee.AllowChangeControl = true;
     }
 
-    /// A device gives what its stick says; the next sample turns it into a direction on the pitch.
+    /// <summary>A device gives what its stick says; the next sample turns it into a direction on the pitch.</summary>
     public virtual void SetJoystick(long x, long y) => stick = new FixVector3(x, y, 0);
 
     // One sample
 
-    /// After the new buttons and the stick have been set.
+    /// <summary>After the new buttons and the stick have been set.</summary>
     public virtual void Sample(in InputContext context)
     {
         AutoMode = context.HelpsIdle;
@@ -129,7 +129,7 @@ public partial class InputController : Undoable
         UpdateJoystick(context);
     }
 
-    /// A skill may hold sprint or pressure down, the referee may make a slow taker play.
+    /// <summary>A skill may hold sprint or pressure down, the referee may make a slow taker play.</summary>
     void HoldForcedButtons()
     {
         if (match == null) return;
@@ -144,7 +144,7 @@ public partial class InputController : Undoable
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
     }
 
-    /// A swipe belongs to the press that it was made in.
+    /// <summary>A swipe belongs to the press that it was made in.</summary>
     void ForgetOldSwipe()
     {
         for (var button = kFirstAction; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
@@ -194,7 +194,8 @@ public partial class InputController : Undoable
         if (IsAutoModeAllowed) manualControl = manualRequested = false;
     }
 
-    /// Whoever wants no help while he does nothing may still leave play to the computer; who has lost his line does.
+    /// <summary>Whoever wants no help while he does nothing may still leave play to the computer; who has lost his line
+    /// does.</summary>
     bool IsAutoModeAllowed => AutoMode || leavesPlay;
 
     bool IsAnyActionHeld()

@@ -1,10 +1,11 @@
 namespace Simulation;
 
-/// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
+/// <summary>A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the
+/// pitch.</summary>
 public sealed class RemoteInputController : InputController
 {
-    /// `helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who wants no
-    /// help steers from the start.
+    /// <summary>`helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who
+    /// wants no help steers from the start.</summary>
     public RemoteInputController(bool helps = true) : base(ControllerKind.Remote, "remote")
     {
         AutoMode = helps;
@@ -13,7 +14,7 @@ public sealed class RemoteInputController : InputController
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
-    /// Pages and recordings on this machine must not count here: the other machine does not have them.
+    /// <summary>Pages and recordings on this machine must not count here: the other machine does not have them.</summary>
     public override void Sample(in InputContext context)
     {
         UpdateAutoMode(default);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Joins a person's controller to one player of a side at a time.
+/// <summary>Joins a person's controller to one player of a side at a time.</summary>
 public sealed class TeamControlSlot : Undoable
 {
     [Scratch] readonly MatchTeam team;
@@ -23,7 +23,7 @@ public sealed class TeamControlSlot : Undoable
     public HumanPlayerController GetHumanController() => humanController;
     public SlotColour GetColour() => colour;
 
-    /// -1: nobody.
+    /// <summary>-1: nobody.</summary>
     public void Bind(int index)
     {
         if (player != null)

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Who wins a high ball: a footballer against the nearest opponent. Distances: 10000 = 1 m.
+/// <summary>Who wins a high ball: a footballer against the nearest opponent. Distances: 10000 = 1 m.</summary>
 public sealed class AerialDuel
 {
     const long kRange = 20000;
@@ -9,7 +9,7 @@ public sealed class AerialDuel
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly List<MatchPlayer> helpers = new(2);
-    /// 0 to 1, lower is better for him; below 0: nothing decided.
+    /// <summary>0 to 1, lower is better for him; below 0: nothing decided.</summary>
     SFix outcome = undecided;
 
     public AerialDuel(MatchPlayer player)
@@ -20,7 +20,7 @@ public sealed class AerialDuel
 
     public void Reset() => outcome = undecided;
 
-    /// Above 0: he is the better one in the air.
+    /// <summary>Above 0: he is the better one in the air.</summary>
     public SFix GetAerialRating(bool againstHeader)
     {
         var other = player.FindNearestOpponent();
@@ -62,7 +62,8 @@ public sealed class AerialDuel
         return SFix.Min(sum, SFix.kDotFour);
     }
 
-    /// One draw decides for both: the second of the two takes what the first left him. 0 to 1, lower is better for him.
+    /// <summary>One draw decides for both: the second of the two takes what the first left him. 0 to 1, lower is better for
+    /// him.</summary>
     public SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;
@@ -82,7 +83,7 @@ public sealed class AerialDuel
         return outcome = factor;
     }
 
-    /// Both went up, and the other one, who would meet the ball a moment later, wins it.
+    /// <summary>Both went up, and the other one, who would meet the ball a moment later, wins it.</summary>
     public bool LosesBall()
     {
         const ulong moment = 150;
@@ -91,7 +92,7 @@ public sealed class AerialDuel
         return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;
     }
 
-    /// Defenders win more of the balls in front of their goal.
+    /// <summary>Defenders win more of the balls in front of their goal.</summary>
     SFix GetPenaltyAreaBias()
     {
         var position = player.GetPosition();

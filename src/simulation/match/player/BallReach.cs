@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// How soon a footballer can play the ball, worked out anew in every step.
-/// Times in ms. Distances: 10000 = 1 m, speeds per second.
+/// <summary>How soon a footballer can play the ball, worked out anew in every step.
+/// Times in ms. Distances: 10000 = 1 m, speeds per second.</summary>
 public sealed class BallReach
 {
     const uint kFarAway = 1000;
-    /// The ball's path is known for so many ms.
+    /// <summary>The ball's path is known for so many ms.</summary>
     const int kHorizon = 3000;
 
     [Scratch] readonly MatchPlayer player;
@@ -19,33 +19,33 @@ public sealed class BallReach
     }
 
     public bool CanPlayBall { get; private set; }
-    /// He can play the ball, and no opponent gets there before him.
+    /// <summary>He can play the ball, and no opponent gets there before him.</summary>
     public bool ReachesBeforeOpponents { get; private set; }
-    /// He can play the ball and no opponent can.
+    /// <summary>He can play the ball and no opponent can.</summary>
     public bool IsFirstToBall { get; private set; }
-    /// For so long he has been able to play the ball.
+    /// <summary>For so long he has been able to play the ball.</summary>
     public int CanPlayHeldMs { get; private set; }
 
-    /// Until he meets the ball.
+    /// <summary>Until he meets the ball.</summary>
     public uint Time { get; private set; } = kFarAway;
     public uint PreviousTime { get; private set; } = kFarAway;
-    /// Until the first point at which he could touch it at full stretch.
+    /// <summary>Until the first point at which he could touch it at full stretch.</summary>
     public uint EarliestTime { get; private set; } = kFarAway;
-    /// Until he stands where he meets it.
+    /// <summary>Until he stands where he meets it.</summary>
     public uint InterceptTime { get; private set; } = kFarAway;
 
-    /// For so long he counts as too far from the ball.
+    /// <summary>For so long he counts as too far from the ball.</summary>
     public int HoldOffMs { get; set; }
     public int TimeAfterHoldOff => (int)SFixMath.ClampLong(HoldOffMs, Time, 1000000);
 
-    /// Others get to the ball before him, or he would have to wait for it too long.
+    /// <summary>Others get to the ball before him, or he would have to wait for it too long.</summary>
     public bool IsReachTooSlow(bool checkTeam)
     {
         if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
         return (SFix)EarliestTime * new SFix(17, 10) + 800 < (SFix)Time;
     }
 
-    /// The ball that he will meet needs his head.
+    /// <summary>The ball that he will meet needs his head.</summary>
     public bool IsBallHighAtReach()
     {
         const int underTheCrown = 20;
@@ -78,7 +78,7 @@ public sealed class BallReach
         }
     }
 
-    /// Walks along the ball's path until he can be there in time.
+    /// <summary>Walks along the ball's path until he can be there in time.</summary>
     public void Update()
     {
         PreviousTime = Time;
@@ -105,7 +105,8 @@ public sealed class BallReach
 
     void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
 
-    /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
+    /// <summary>Big steps until the first point that he can play, then 10 ms at a time from the last one that he could
+    /// not.</summary>
     void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
         long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
@@ -137,7 +138,7 @@ public sealed class BallReach
         }
     }
 
-    /// 10 ms for each half metre to the ball.
+    /// <summary>10 ms for each half metre to the ball.</summary>
     static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
@@ -151,7 +152,7 @@ public sealed class BallReach
         return 0;
     }
 
-    /// Attackers of a side that is losing the fight for the ball come later.
+    /// <summary>Attackers of a side that is losing the fight for the ball come later.</summary>
     void ApplySlowTeamPenalty()
     {
         var team = player.GetTeam();

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Players push each other aside, stumble and are fouled.
+/// <summary>Players push each other aside, stumble and are fouled.</summary>
 [Scratch]
 sealed class BodyCollisions
 {
@@ -14,7 +14,7 @@ sealed class BodyCollisions
     readonly SFix[] factors = new SFix[7];
     readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
     readonly FixVector3[] positions = new FixVector3[2 * GameDefines.kPlayerNum];
-    /// For each of `players`, whom he touches.
+    /// <summary>For each of `players`, whom he touches.</summary>
     readonly List<BodyContact>[] contactLists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
 
     public BodyCollisions(MatchSimulation match)
@@ -54,7 +54,7 @@ sealed class BodyCollisions
         }
     }
 
-    /// Whoever is pushed aside meets the next one where he is then.
+    /// <summary>Whoever is pushed aside meets the next one where he is then.</summary>
     void NotePositions()
     {
         for (int i = 0; i < players.Count; i++) positions[i] = players[i].GetPosition();
@@ -67,7 +67,7 @@ sealed class BodyCollisions
         HitByTackle(a, b);
     }
 
-    /// False when a skill lets one of them pass through the other.
+    /// <summary>False when a skill lets one of them pass through the other.</summary>
     bool PushApart(MatchPlayer a, MatchPlayer b, long distance, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
     {
         if (a.GetTeamIndex() != b.GetTeamIndex())
@@ -100,7 +100,7 @@ sealed class BodyCollisions
         return true;
     }
 
-    /// From -1 (b prevails) to 1 (a prevails).
+    /// <summary>From -1 (b prevails) to 1 (a prevails).</summary>
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
@@ -114,7 +114,7 @@ sealed class BodyCollisions
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
     }
 
-    /// 1: the body looks along `direction`, 0: against it.
+    /// <summary>1: the body looks along `direction`, 0: against it.</summary>
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
         var looks = player.GetRunDirection().RotateXY(player.GetMotionAngle() * 7 / 10);
@@ -138,7 +138,7 @@ sealed class BodyCollisions
         b.ApplyTargetPoint(pushB.ClampedMagnitude(kLongestPush));
     }
 
-    /// Whoever runs into the man on the ball is led past him, to the side that is nearer.
+    /// <summary>Whoever runs into the man on the ball is led past him, to the side that is nearer.</summary>
     static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
@@ -263,7 +263,7 @@ sealed class BodyCollisions
         _ => false,
     };
 
-    /// A sliding or charging player trips whom his body meets.
+    /// <summary>A sliding or charging player trips whom his body meets.</summary>
     void HitByTackle(MatchPlayer a, MatchPlayer b)
     {
         bool tackles = IsTackling(a);

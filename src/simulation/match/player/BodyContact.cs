@@ -1,4 +1,4 @@
 namespace Simulation;
 
-/// A player leans on `other` with this weight.
+/// <summary>A player leans on `other` with this weight.</summary>
 public readonly record struct BodyContact(MatchPlayer other, SFix push);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// The last opponent who hit a player hard, and when.
+/// <summary>The last opponent who hit a player hard, and when.</summary>
 public sealed class LastContactTag
 {
     public ulong time;

@@ -28,7 +28,8 @@ public sealed partial class MatchPlayer
 
     void NotifyScripts(MatchEventCode code) => match.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
 
-    /// A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the tunnel.
+    /// <summary>A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the
+    /// tunnel.</summary>
     public bool LeavesNow()
     {
         ulong now = match.GetMatchTimeMs();
@@ -58,7 +59,7 @@ public sealed partial class MatchPlayer
 
     // Injuries
 
-    /// `level`: how hard it was. True when he is hurt.
+    /// <summary>`level`: how hard it was. True when he is hurt.</summary>
     public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
     {
         const uint pause = 2000;

@@ -4,10 +4,10 @@ namespace Simulation;
 public sealed partial class MatchPlayer
 {
     bool isDribbling;
-    /// 0 once it was counted as on target.
+    /// <summary>0 once it was counted as on target.</summary>
     ulong lastShotTime;
 
-    /// A clip with a special move starts or ends; the argument is that move.
+    /// <summary>A clip with a special move starts or ends; the argument is that move.</summary>
     public event Action<SpecialMoveCommand>? AnimationStarted;
     public event Action<SpecialMoveCommand>? AnimationEnded;
     public event Action<MatchPlayer>? LineCollided;
@@ -18,7 +18,7 @@ public sealed partial class MatchPlayer
     public void OnAnimationTouch(SpecialMoveCommand command) => match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
     public void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
-    /// He takes the ball with a clip, or with none when it is given to him.
+    /// <summary>He takes the ball with a clip, or with none when it is given to him.</summary>
     public void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
     {
         ulong now = match.GetMatchTimeMs();
@@ -68,7 +68,7 @@ public sealed partial class MatchPlayer
         ShowEvent(MatchPlayerEventKind.Goal);
     }
 
-    /// The last shot of his side is in, also when a team-mate has turned it in.
+    /// <summary>The last shot of his side is in, also when a team-mate has turned it in.</summary>
     void CreditScoredShot()
     {
         const uint sameShot = 2000;
@@ -108,7 +108,7 @@ public sealed partial class MatchPlayer
         playerData.AddDribbleSuccess();
     }
 
-    /// On the strip of the score board.
+    /// <summary>On the strip of the score board.</summary>
     void ShowEvent(MatchPlayerEventKind kind) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
             Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetShownClock())));

@@ -3,17 +3,17 @@ namespace Simulation;
 public sealed partial class MatchPlayer
 {
     public PlayerActionType GetCurrentActionType() => GetPlaybackActionKind();
-    /// Where his clip will meet the ball.
+    /// <summary>Where his clip will meet the ball.</summary>
     public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
-    /// The frame of the planned touch; -1: none.
+    /// <summary>The frame of the planned touch; -1: none.</summary>
     public int GetClipTouchIndex() => GetPlayback().contactFrame;
-    /// His clip touches the ball at some frame, past or to come.
+    /// <summary>His clip touches the ball at some frame, past or to come.</summary>
     public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
 
-    /// He waits with the ball in his hands.
+    /// <summary>He waits with the ball in his hands.</summary>
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
     public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
@@ -27,7 +27,7 @@ public sealed partial class MatchPlayer
         return other == null ? long.MaxValue : FixVector3.Distance(GetPosition(), other.GetPosition());
     }
 
-    /// How far he ran in each of the last seconds, on average.
+    /// <summary>How far he ran in each of the last seconds, on average.</summary>
     public long GetRecentAverageStep(int seconds)
     {
         long sum = 0;
@@ -43,7 +43,7 @@ public sealed partial class MatchPlayer
             && position.x * team.GetAttackDirection() < match.Defines.boxWidthL - match.Defines.pitchHalfWL;
     }
 
-    /// The view marks whom a person steers, and the controlled player of a side that the computer plays.
+    /// <summary>The view marks whom a person steers, and the controlled player of a side that the computer plays.</summary>
     public bool GetFrameHighlighted() => team.HasHumanControl && team.GetControlSlotCount() > 0
         ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
 

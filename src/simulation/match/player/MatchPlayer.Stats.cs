@@ -51,7 +51,7 @@ public sealed partial class MatchPlayer
         return SFix.kDotSix + SFix.kDotFour * level;
     }
 
-    /// By an id of the table of properties.
+    /// <summary>By an id of the table of properties.</summary>
     public SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
@@ -78,7 +78,7 @@ public sealed partial class MatchPlayer
 
     public SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
 
-    /// Strength of the computer's sides, less what he is tired.
+    /// <summary>Strength of the computer's sides, less what he is tired.</summary>
     public SFix GetFatigueScaledAiLevel()
     {
         SFix level = match.Difficulty.Level;
@@ -86,17 +86,17 @@ public sealed partial class MatchPlayer
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
     }
 
-    /// 1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.
+    /// <summary>1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.</summary>
     public SFix GetSpecialStat(int index) => specialStats[index];
 
-    /// Counts in place of his own until the skill is over.
+    /// <summary>Counts in place of his own until the skill is over.</summary>
     public void SetSpecialStat(int index, SFix value)
     {
         specialStats[index] = value;
         hasSpecialStats = true;
     }
 
-    /// What he brings himself: nothing of a skill is left.
+    /// <summary>What he brings himself: nothing of a skill is left.</summary>
     public void CacheSpecialStats()
     {
         hasSpecialStats = false;

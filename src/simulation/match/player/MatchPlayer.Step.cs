@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchPlayer
 {
-    /// The order matters: each line reads what those before it left.
+    /// <summary>The order matters: each line reads what those before it left.</summary>
     public override void Step(int phase, int index)
     {
         if (!active) return;
@@ -53,7 +53,7 @@ public sealed partial class MatchPlayer
         controller.ProcessInput();
     }
 
-    /// The buttons of a side that lets the computer play still reach its controlled player.
+    /// <summary>The buttons of a side that lets the computer play still reach its controlled player.</summary>
     InputController? GetSideInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;
@@ -69,7 +69,7 @@ public sealed partial class MatchPlayer
         if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
     }
 
-    /// How crowded it is around him, and how near the goal he attacks.
+    /// <summary>How crowded it is around him, and how near the goal he attacks.</summary>
     void UpdateMoveLimits()
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
@@ -98,7 +98,7 @@ public sealed partial class MatchPlayer
         stampTime = Math.Min(stampTime, now);
     }
 
-    /// A text that rises over his head; `value` is a change of stamina that goes with it.
+    /// <summary>A text that rises over his head; `value` is a change of stamina that goes with it.</summary>
     public void ShowText(HeadBarTextType type, string text, SFix value = default, string skillName = "") =>
         match.View.Show(new MatchSignal(MatchSignalKind.HeadBarText, GetTeamIndex(), playerIndex, A: (int)type, B: (long)value,
             Text: text, Text2: skillName));

@@ -1,17 +1,17 @@
 namespace Simulation;
 
-/// A footballer: what he can do, what he has just done and how soon he gets to the ball.
-/// Positions: 10000 = 1 m. Times: ms of match time; "match clock" stands still while play does.
+/// <summary>A footballer: what he can do, what he has just done and how soon he gets to the ball.
+/// Positions: 10000 = 1 m. Times: ms of match time; "match clock" stands still while play does.</summary>
 public sealed partial class MatchPlayer : MatchPlayerBase
 {
     [Scratch] readonly MatchTeam team;
 
-    /// His own copy of the entry that he plays by now.
+    /// <summary>His own copy of the entry that he plays by now.</summary>
     readonly FormationEntry assignedFormationEntry = new();
     readonly PlayerSituationFactors moveLimits = new();
     readonly LastContactTag lastCollision = new();
 
-    /// The opponent he marks; -1: nobody.
+    /// <summary>The opponent he marks; -1: nobody.</summary>
     int assignedIndex = -1;
     bool handsClipActive;
     bool inDragClip;
@@ -28,29 +28,29 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills = new PlayerSkills(this);
     }
 
-    /// How soon he can play the ball.
+    /// <summary>How soon he can play the ball.</summary>
     public BallReach Reach { get; }
     public Stamina Stamina { get; }
     public TouchStrength Touch { get; }
-    /// Against the nearest opponent.
+    /// <summary>Against the nearest opponent.</summary>
     public AerialDuel AerialDuel { get; }
     public PlayerSkills Skills { get; }
 
-    /// The area of the pitch that he stands in.
+    /// <summary>The area of the pitch that he stands in.</summary>
     public int PitchAreaId { get; private set; }
 
-    /// For his controllers to remember something in; they clear it before they decide.
+    /// <summary>For his controllers to remember something in; they clear it before they decide.</summary>
     public bool BrainMark { get; set; }
 
-    /// The ball is at his body, wherever he meant to play it.
+    /// <summary>The ball is at his body, wherever he meant to play it.</summary>
     public bool BodyTouchedBall { get; set; }
 
-    /// Until then his side's buttons count as held down.
+    /// <summary>Until then his side's buttons count as held down.</summary>
     public ulong AttackSprintEnd { get; set; }
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }
 
-    /// What a skill holds down for him.
+    /// <summary>What a skill holds down for him.</summary>
     public void ForcePressButton(InputButton button, int ms)
     {
         ulong end = match.GetMatchTimeMs() + (ulong)ms;
@@ -59,10 +59,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         else if (button == InputButton.Pressure) TeamPressureEnd = end;
     }
 
-    /// Added to his strength in the next collision of bodies.
+    /// <summary>Added to his strength in the next collision of bodies.</summary>
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
 
-    /// Effects that his place in the formation gives him, for the view.
+    /// <summary>Effects that his place in the formation gives him, for the view.</summary>
     [Scratch] public List<string> FormationFxNames { get; } = new();
 
     public MatchTeam GetTeam() => team;
@@ -77,17 +77,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int GetAssignedIndex() => assignedIndex;
     public void SetAssignedPlayerId(int index) => assignedIndex = index;
-    /// He is the one that a short pass is meant for.
+    /// <summary>He is the one that a short pass is meant for.</summary>
     public bool GetAuxState() => auxState;
     public void SetAuxState(bool value) => auxState = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// His hands reach the ball with this clip, but it has to pass them: only his body stops it.
+    /// <summary>His hands reach the ball with this clip, but it has to pass them: only his body stops it.</summary>
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
 
-    /// Puts him on the pitch, also again after he left it. True when his body is a new one.
+    /// <summary>Puts him on the pitch, also again after he left it. True when his body is a new one.</summary>
     public bool Activate(AnimationLibrary library)
     {
         active = true;
@@ -119,7 +119,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return created;
     }
 
-    /// From now on he plays: rested, and with all that his place and his own town give him.
+    /// <summary>From now on he plays: rested, and with all that his place and his own town give him.</summary>
     void BeginPlay(FormationEntry entry)
     {
         playerData.SetFormationRole((int)entry.role);
@@ -138,14 +138,14 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
-    /// He fills another place of the formation from now on.
+    /// <summary>He fills another place of the formation from now on.</summary>
     public void TakeOverRole()
     {
         SetAssignedFormationEntry(GetFormationEntry());
         body.RefreshModelForRole();
     }
 
-    /// A feint sends him the wrong way for a moment.
+    /// <summary>A feint sends him the wrong way for a moment.</summary>
     public void ApplySightError(FixVector3 offset)
     {
         sightError = offset;
@@ -160,10 +160,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
 
-    /// Cancels what the user asked of him while the computer played him.
+    /// <summary>Cancels what the user asked of him while the computer played him.</summary>
     public void ResetAiState() => GetAiController()?.CancelUserCommand();
 
-    /// Before a restart. `lookAt` is a point.
+    /// <summary>Before a restart. `lookAt` is a point.</summary>
     public override void ResetSituation(FixVector3 lookAt)
     {
         base.ResetSituation(lookAt);
@@ -183,7 +183,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         auxState = handsClipActive = inDragClip = false;
     }
 
-    /// Before a match that begins anew: cards and injuries of the old one are forgotten.
+    /// <summary>Before a match that begins anew: cards and injuries of the old one are forgotten.</summary>
     public void ResetForPeriod()
     {
         if (injuryExitTime != 0) playerData.SetInjuryState(0);
@@ -207,7 +207,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
-    /// Off the pitch, too: what he did before he left may still be counted.
+    /// <summary>Off the pitch, too: what he did before he left may still be counted.</summary>
     protected override void AddParts(List<ISnapshots> parts)
     {
         if (GetAiController() is { } brain) parts.Add(brain);

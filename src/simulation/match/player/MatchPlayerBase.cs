@@ -1,28 +1,28 @@
 namespace Simulation;
 
-/// A figure on the pitch, footballer or official: it joins a body, a line-up record and whoever drives it.
-/// Positions: 10000 = 1 m. Times: ms of match time.
+/// <summary>A figure on the pitch, footballer or official: it joins a body, a line-up record and whoever drives it.
+/// Positions: 10000 = 1 m. Times: ms of match time.</summary>
 public abstract class MatchPlayerBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
     protected readonly PlayerData playerData;
     protected int playerIndex;
 
-    /// None until the figure is activated.
+    /// <summary>None until the figure is activated.</summary>
     protected HumanoidBase body = null!;
 
     [Scratch] protected PlayerControllerBase? defaultController;
-    /// Goes before the default controller: the person who steers this player.
+    /// <summary>Goes before the default controller: the person who steers this player.</summary>
     protected PlayerControllerBase? overrideController;
 
     protected bool active;
     protected ulong ballTakenTime;
-    /// Last touch that tamed the ball.
+    /// <summary>Last touch that tamed the ball.</summary>
     protected ulong ballControlledTime;
     protected BallTouchKind touchIntent = BallTouchKind.None;
     protected PlayerActionType lastTouchAction;
 
-    /// Where he was at each full second.
+    /// <summary>Where he was at each full second.</summary>
     protected readonly List<FixVector3> positionTrail = new(300);
 
     protected ulong lockUntil;
@@ -38,18 +38,18 @@ public abstract class MatchPlayerBase : Undoable
         this.playerData = playerData;
     }
 
-    /// Until then a fresh change of control settles: long passes wait.
+    /// <summary>Until then a fresh change of control settles: long passes wait.</summary>
     public ulong ControlSwitchUntil { get; protected set; }
 
-    /// What the reports for the server say about this step beside all else; empty at its start.
+    /// <summary>What the reports for the server say about this step beside all else; empty at its start.</summary>
     [Scratch] public string DebugText { get; set; } = "";
 
-    /// A person's controller is bound to him.
+    /// <summary>A person's controller is bound to him.</summary>
     public bool HeldBySlot { get; set; }
 
     public MatchSimulation GetMatch() => match;
     public PlayerData GetPlayerData() => playerData;
-    /// Match-wide: 0 to 10 and 11 to 21.
+    /// <summary>Match-wide: 0 to 10 and 11 to 21.</summary>
     public int GetPlayerIndex() => playerIndex;
     public bool IsOnPitch() => active;
 
@@ -57,11 +57,11 @@ public abstract class MatchPlayerBase : Undoable
 
     public HumanoidBase GetBody() => body;
     public FixVector3 GetPosition() => body.GetPosition();
-    /// Unit direction of travel.
+    /// <summary>Unit direction of travel.</summary>
     public FixVector3 GetRunDirection() => body.GetRunDirection();
-    /// Per second.
+    /// <summary>Per second.</summary>
     public FixVector3 GetVelocity() => body.GetVelocity();
-    /// Unit direction in which the body looks.
+    /// <summary>Unit direction in which the body looks.</summary>
     public FixVector3 GetLookDirection() => body.GetLookDirection();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
     public SVector3 GetRunDirectionSVector() => GetRunDirection().ToSVector3();
@@ -73,16 +73,16 @@ public abstract class MatchPlayerBase : Undoable
     public int GetClipFrameCount() => body.GetCurrentFrameCount();
     public int GetPlaybackFrame() => body.GetCurrentFrame();
     public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
-    /// Of a push, not of his run.
+    /// <summary>Of a push, not of his run.</summary>
     public SFix GetBodySpeed() => SFix.FromInt(body.GetImpulseMagnitude());
     public Gait GetMoveState() => body.GetCurrentGait();
 
-    /// m/s
+    /// <summary>m/s</summary>
     public SFix GetMoveStateVelocity() => AnimationLibrary.GetGaitVelocityKey(GetMoveState());
-    /// 10000 = 1 m/s
+    /// <summary>10000 = 1 m/s</summary>
     public long GetMoveStateSpeedL() => AnimationLibrary.GetGaitTableValue(GetMoveState());
 
-    /// `lookAt` is a point; zero: the centre of the pitch.
+    /// <summary>`lookAt` is a point; zero: the centre of the pitch.</summary>
     public void PlaceAndFace(FixVector3 position, FixVector3 lookAt) => body.SetPositionAndDirection(position, lookAt);
     public void SetBodyPosition(FixVector3 position) => body.OverridePosition(position);
     public void ApplyTargetPoint(FixVector3 offset) => body.ApplyTargetPoint(offset);
@@ -114,9 +114,9 @@ public abstract class MatchPlayerBase : Undoable
     public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
-    /// 10000 = 1 m/s
+    /// <summary>10000 = 1 m/s</summary>
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
-    /// A whole number: 98 for the slowest legs, 187 for the fastest.
+    /// <summary>A whole number: 98 for the slowest legs, 187 for the fastest.</summary>
     public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
     public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
 
@@ -126,7 +126,8 @@ public abstract class MatchPlayerBase : Undoable
     public BallTouchKind GetTouchKind() => touchIntent;
     public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
-    /// What is left of a time that began when he took the ball, or with `useSecond` when he last tamed it: 1 down to 0.
+    /// <summary>What is left of a time that began when he took the ball, or with `useSecond` when he last tamed it: 1 down to
+    /// 0.</summary>
     public SFix GetTimerRemainingFraction(int duration, bool useSecond = false, ulong now = 0)
     {
         if (duration < 1) return default;
@@ -135,7 +136,7 @@ public abstract class MatchPlayerBase : Undoable
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 
-    /// The same since he took the ball, 10000 down to 0.
+    /// <summary>The same since he took the ball, 10000 down to 0.</summary>
     public long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;
@@ -143,16 +144,16 @@ public abstract class MatchPlayerBase : Undoable
         return 10000 - SFixMath.ClampLong((long)(now - ballTakenTime) * 10000 / duration, 0, 10000);
     }
 
-    /// The special role that the side has given him.
+    /// <summary>The special role that the side has given him.</summary>
     public bool IsLockActive() => match.GetMatchTimeMs() < lockUntil;
     public ulong GetLockUntil() => lockUntil;
     public void SetLockUntil(ulong time) => lockUntil = time;
-    /// End of his run for a cross.
+    /// <summary>End of his run for a cross.</summary>
     public ulong GetStampTime() => stampTime;
     public void SetStampTime(ulong time) => stampTime = time;
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
-    /// Added to where he believes the ball to be.
+    /// <summary>Added to where he believes the ball to be.</summary>
     public FixVector3 GetSightError() => sightError;
 
     // Life
@@ -164,11 +165,11 @@ public abstract class MatchPlayerBase : Undoable
         body.Process(phase, index);
     }
 
-    /// Hands the pose of the latest step to the view.
+    /// <summary>Hands the pose of the latest step to the view.</summary>
     public virtual void BeginFrame(ulong stamp) => body.BeginStep(stamp);
     public virtual void EndFrame(ulong stamp) => body.UpdateViewPlayback(stamp);
 
-    /// Before every restart. `lookAt` is a point.
+    /// <summary>Before every restart. `lookAt` is a point.</summary>
     public virtual void ResetSituation(FixVector3 lookAt)
     {
         positionTrail.Clear();
@@ -182,7 +183,7 @@ public abstract class MatchPlayerBase : Undoable
         overrideController?.Reset();
     }
 
-    /// The body stays where it is; the view hides it once it sees that he is off the pitch.
+    /// <summary>The body stays where it is; the view hides it once it sees that he is off the pitch.</summary>
     public virtual void LeaveMatch() => overrideController = defaultController = null;
 
     public virtual void Dispose()

@@ -1,15 +1,16 @@
 namespace Simulation;
 
-/// How free and how dangerous a player is, refreshed every 100 ms. Of the pressures, 1 is free and 0 is pressed.
+/// <summary>How free and how dangerous a player is, refreshed every 100 ms. Of the pressures, 1 is free and 0 is
+/// pressed.</summary>
 public sealed class PlayerSituationFactors
 {
-    /// 4 m ahead of him, towards the attacked goal.
+    /// <summary>4 m ahead of him, towards the attacked goal.</summary>
     public SFix pressureAhead;
 
-    /// Nobody sets it.
+    /// <summary>Nobody sets it.</summary>
     public SFix spareFactor;
 
-    /// Where he will be in a tenth of a second.
+    /// <summary>Where he will be in a tenth of a second.</summary>
     public SFix pressureNext;
     public SFix goalCloseness;
 

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// What a footballer's legs have left. He begins with `Max`; 1 is that of an ordinary player.
+/// <summary>What a footballer's legs have left. He begins with `Max`; 1 is that of an ordinary player.</summary>
 public sealed class Stamina
 {
-    /// Nobody falls below this.
+    /// <summary>Nobody falls below this.</summary>
     static readonly SFix least = SFix.kDot01;
     static readonly SFix reference = new(12, 10);
 
@@ -23,12 +23,12 @@ public sealed class Stamina
     public SFix Left => data.FatigueFactorInv;
     public SFix Max => data.FatigueFactorInvMax;
     public SFix Share => Left / Max;
-    /// As tables and panels count it: in hundredths.
+    /// <summary>As tables and panels count it: in hundredths.</summary>
     public SFix Points => Left * 100;
     public SFix MaxPoints => data.FatigueFactorInvMaxEx;
     public SFix QuarterPoints => data.FatigueFactorInvOneFourthMaxEx;
 
-    /// What was really added.
+    /// <summary>What was really added.</summary>
     public SFix Add(SFix change)
     {
         SFix old = Left;
@@ -36,7 +36,8 @@ public sealed class Stamina
         return Left - old;
     }
 
-    /// What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books it.
+    /// <summary>What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books
+    /// it.</summary>
     public void AddFromSkill(SFix value, HeadBarTextType type)
     {
         long factor = player.IsGoalkeeper() ? 1
@@ -47,7 +48,7 @@ public sealed class Stamina
             A: (long)(applied * 100), B: (int)type));
     }
 
-    /// Changes in hundredths that come within 30 ms are shown as one.
+    /// <summary>Changes in hundredths that come within 30 ms are shown as one.</summary>
     public void AddFatigueReport(SFix points)
     {
         const uint window = 30;
@@ -88,7 +89,7 @@ public sealed class Stamina
 
     SFix CostFactor => SFix.Clamp(reference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
 
-    /// The way of one step, 10000 = 1 m. Legs also recover in each of them.
+    /// <summary>The way of one step, 10000 = 1 m. Legs also recover in each of them.</summary>
     public void PayForRunning(long distance)
     {
         if (!match.IsClockRunning()) return;
@@ -110,7 +111,7 @@ public sealed class Stamina
         Pay(cost, recovery);
     }
 
-    /// Passes, shots, saves and slides.
+    /// <summary>Passes, shots, saves and slides.</summary>
     public void PayForAction(PlayerActionType action)
     {
         var (constant, scaled) = (match.Defines.FatigueFV, match.Defines.FatigueFP);
@@ -126,7 +127,7 @@ public sealed class Stamina
         Pay(cost / match.Defines.FatigueTimeBias * CostFactor, default);
     }
 
-    /// Some skills make everything cheaper.
+    /// <summary>Some skills make everything cheaper.</summary>
     void Pay(SFix cost, SFix recovery) =>
         Add(recovery - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Whether he stops what skills send through others: a ball, or a body. Times in ms.
+/// <summary>Whether he stops what skills send through others: a ball, or a body. Times in ms.</summary>
 public sealed class TouchStrength
 {
     [Scratch] readonly MatchPlayer player;
@@ -24,7 +24,7 @@ public sealed class TouchStrength
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// He goes through whom this leaves too weak to stand up to him.
+    /// <summary>He goes through whom this leaves too weak to stand up to him.</summary>
     public void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
@@ -37,10 +37,11 @@ public sealed class TouchStrength
         piercePowerEnd = 0;
     }
 
-    /// For so long everybody lets him through.
+    /// <summary>For so long everybody lets him through.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
-    /// His touch against one of `level` by `other`: how strong it is; -1 when the other goes right through him.
+    /// <summary>His touch against one of `level` by `other`: how strong it is; -1 when the other goes right through
+    /// him.</summary>
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
@@ -74,7 +75,7 @@ public sealed class TouchStrength
         if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
     }
 
-    /// The clocks start again: what lasted until some time would not end.
+    /// <summary>The clocks start again: what lasted until some time would not end.</summary>
     public void Reset()
     {
         Level = 0;

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// The referee or a linesman. He has no side, no stats and no say in who wins.
+/// <summary>The referee or a linesman. He has no side, no stats and no say in who wins.</summary>
 public sealed class MatchOfficial : MatchPlayerBase
 {
     public readonly OfficialType officialType;
 
-    /// Index 1: the referee, 2 and 3: the linesmen.
+    /// <summary>Index 1: the referee, 2 and 3: the linesmen.</summary>
     public MatchOfficial(int playerIndex, OfficialType officialType, MatchSimulation match, PlayerData playerData)
         : base(playerIndex, match, playerData) => this.officialType = officialType;
 

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// Moves referee and linesmen. The referee follows play and keeps out of everybody's way; a linesman stays level with the
-/// offside line.
+/// <summary>Moves referee and linesmen. The referee follows play and keeps out of everybody's way; a linesman stays level with
+/// the offside line.</summary>
 public sealed class MatchOfficialController : PlayerControllerBase
 {
     const int kLookAheadMs = 60;
-    /// Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.
+    /// <summary>Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.</summary>
     const long kSideStep = 15000;
-    /// The clips with which a card is shown and a flag is raised.
+    /// <summary>The clips with which a card is shown and a flag is raised.</summary>
     public const int kCardClip = 3;
     const int kFlagClip = 4;
-    /// Outside the touch line.
+    /// <summary>Outside the touch line.</summary>
     const long kLinesmanOutside = 8000;
     const long kTakersRoom = 40000;
 
@@ -33,10 +33,10 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
     public override int GetReactionDelay() => kLookAheadMs;
 
-    /// Whose last defenders he is level with.
+    /// <summary>Whose last defenders he is level with.</summary>
     internal static int GetWatchedSide(MatchOfficial linesman) => linesman.GetPosition().y >= 0 ? 0 : 1;
 
-    /// Level with the offside line as it will be in a moment, outside his touch line.
+    /// <summary>Level with the offside line as it will be in a moment, outside his touch line.</summary>
     internal static FixVector3 GetLinesmansPlace(MatchOfficial official)
     {
         const int ahead = 500;
@@ -87,7 +87,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
             ball.PredictL(kLookAheadMs).FlattenZ());
     }
 
-    /// He stops, turns to whom or what it is about, and holds it up.
+    /// <summary>He stops, turns to whom or what it is about, and holds it up.</summary>
     static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
     {
         FixVector3 way = about - official.GetPosition();

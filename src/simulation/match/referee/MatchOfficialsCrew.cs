@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// The referee and his two linesmen.
+/// <summary>The referee and his two linesmen.</summary>
 public sealed class MatchOfficialsCrew : Undoable
 {
-    /// After a corner the linesmen come back this long after play went on.
+    /// <summary>After a corner the linesmen come back this long after play went on.</summary>
     const ulong kReturnTime = 2001;
 
     [Scratch] readonly MatchSimulation match;
-    /// The referee first.
+    /// <summary>The referee first.</summary>
     readonly MatchOfficial[] officials;
     readonly bool officialsEnabled;
 
@@ -31,7 +31,7 @@ public sealed class MatchOfficialsCrew : Undoable
         TakePlaces(default);
     }
 
-    /// Before play begins somewhere: the referee near the ball, the linesmen in their halves.
+    /// <summary>Before play begins somewhere: the referee near the ball, the linesmen in their halves.</summary>
     public void TakePlaces(FixVector3 ball)
     {
         if (!officialsEnabled) return;
@@ -44,7 +44,7 @@ public sealed class MatchOfficialsCrew : Undoable
     public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
     public bool IsEnabled => officialsEnabled;
 
-    /// The linesman who has his flag up for an offside.
+    /// <summary>The linesman who has his flag up for an offside.</summary>
     public MatchOfficial? WhoFlags
     {
         get
@@ -73,7 +73,7 @@ public sealed class MatchOfficialsCrew : Undoable
 
     // What is shown
 
-    /// Which of them a view shows.
+    /// <summary>Which of them a view shows.</summary>
     [Scratch] public OfficialsVisibility Visibility { get; private set; }
 
     public void BeginFrame(ulong stamp)
@@ -88,7 +88,7 @@ public sealed class MatchOfficialsCrew : Undoable
         foreach (var official in officials) official.EndFrame(stamp);
     }
 
-    /// Once for each picture.
+    /// <summary>Once for each picture.</summary>
     public void UpdateVisibility()
     {
         if (match.IsPlayback())

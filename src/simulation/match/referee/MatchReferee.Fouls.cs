@@ -3,29 +3,29 @@ namespace Simulation;
 // Fouls, advantage and cards.
 public sealed partial class MatchReferee
 {
-    /// What the match calls a contact between two players; below it are stumbles and charges.
+    /// <summary>What the match calls a contact between two players; below it are stumbles and charges.</summary>
     const int kSlidingTackle = 3;
 
-    /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
+    /// <summary>A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.</summary>
     static readonly SFix kPenaltyTackle = new(14, 10);
     static readonly SFix kYellowTackle = new(11, 10);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
-    /// Whoever has just played the ball may bring somebody down, with a slide for longer.
+    /// <summary>Whoever has just played the ball may bring somebody down, with a slide for longer.</summary>
     const ulong kBallPlayed = 200;
     const ulong kBallPlayedSliding = 600;
-    /// So long after his last touch a player still is the one who had the ball.
+    /// <summary>So long after his last touch a player still is the one who had the ball.</summary>
     const ulong kHadBall = 1000;
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
-    /// Who sees a card before play goes on.
+    /// <summary>Who sees a card before play goes on.</summary>
     public MatchPlayer? Booked =>
         foul.severity > 1 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
-    /// 0: no foul, 1: foul, 2: yellow card, 3: red card.
+    /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 
-    /// Two players have met.
+    /// <summary>Two players have met.</summary>
     public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (restart.active) return;
@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
         if (victim != match.GetPossessionPlayer()) foul.advantage = true;
     }
 
-    /// Worse the further the ball is from where he slides, and the further his clip is from its touch.
+    /// <summary>Worse the further the ball is from where he slides, and the further his clip is from its touch.</summary>
     SFix GetTackleBase(MatchPlayer offender)
     {
         if (!offender.HasPlannedTouch()) return SFix.kOne;
@@ -69,12 +69,12 @@ public sealed partial class MatchReferee
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
-    /// Bodies touch for several steps: all of them are one foul.
+    /// <summary>Bodies touch for several steps: all of them are one foul.</summary>
     bool IsJudged(MatchPlayer offender) => offender == foul.offender && foul.severity > 0;
 
     bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
 
-    /// The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.
+    /// <summary>The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
@@ -93,7 +93,7 @@ public sealed partial class MatchReferee
         if (foul.advantage) foul.advantageShown = false;
     }
 
-    /// He was running at the goal with the ball, and is brought down by somebody whom he had passed.
+    /// <summary>He was running at the goal with the ball, and is brought down by somebody whom he had passed.</summary>
     static bool StopsRunFromBehind(MatchPlayer victim, MatchPlayer offender)
     {
         const long run = 35000, behind = 5000;
@@ -102,7 +102,7 @@ public sealed partial class MatchReferee
             && FixVector3.Dot(way, victim.GetRunDirection()) > behind;
     }
 
-    /// Who runs into somebody standing in his way has not been fouled.
+    /// <summary>Who runs into somebody standing in his way has not been fouled.</summary>
     static bool RunsInto(MatchPlayer player, MatchPlayer other)
     {
         const long faster = 25000;
@@ -110,7 +110,7 @@ public sealed partial class MatchReferee
         return FixVector3.Dot(player.GetVelocity(), way) + FixVector3.Dot(other.GetVelocity(), way) > faster;
     }
 
-    /// Who stumbles then has only himself to blame.
+    /// <summary>Who stumbles then has only himself to blame.</summary>
     static bool GoesForBall(MatchPlayer player) =>
         player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
@@ -131,7 +131,7 @@ public sealed partial class MatchReferee
     bool IsFoulInOwnBox() => foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
     bool IsInAttackedBox(MatchPlayer player) => defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
-    /// True when play stops for the recorded foul.
+    /// <summary>True when play stops for the recorded foul.</summary>
     bool TryAwardFoulRestart()
     {
         bool penalty = foul.severity > 0 && IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
@@ -184,7 +184,7 @@ public sealed partial class MatchReferee
 
     static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kChargeRatio;
 
-    /// The foul is forgotten, its card is not.
+    /// <summary>The foul is forgotten, its card is not.</summary>
     void FileFoul()
     {
         if (foul.severity > 1) pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity });
@@ -218,7 +218,7 @@ public sealed partial class MatchReferee
         return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetShownClock());
     }
 
-    /// Goalkeepers get away with it.
+    /// <summary>Goalkeepers get away with it.</summary>
     void ShowPendingCards()
     {
         if (pendingCards.Count == 0) return;
@@ -230,7 +230,8 @@ public sealed partial class MatchReferee
         pendingCards.Clear();
     }
 
-    /// Play waits a second more while the referee shows somebody his card, unless all look at another one or at a goal.
+    /// <summary>Play waits a second more while the referee shows somebody his card, unless all look at another one or at a
+    /// goal.</summary>
     bool CallsOver(MatchPlayer offender, int severity)
     {
         if (restart.kind == SetPieceType.KickOff || foul.severity > 1) return false;

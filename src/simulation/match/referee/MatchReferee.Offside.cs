@@ -3,8 +3,8 @@ namespace Simulation;
 // Offside. Where the line runs says `DribbleEvaluator.ComputeOffsideLineX`.
 public sealed partial class MatchReferee
 {
-    /// A side has got the ball. Whoever of it stood offside before is punished when it is he, but not before the next step:
-    /// this one may only be guessed, and is not played again when the guess was right.
+    /// <summary>A side has got the ball. Whoever of it stood offside before is punished when it is he, but not before the next
+    /// step: this one may only be guessed, and is not played again when the guess was right.</summary>
     public void CheckOffside()
     {
         int side = match.GetPossessionTeamIndex();
@@ -40,7 +40,7 @@ public sealed partial class MatchReferee
         return -1;
     }
 
-    /// A linesman keeps his flag up until the free kick may be taken.
+    /// <summary>A linesman keeps his flag up until the free kick may be taken.</summary>
     public bool IsOffsideFlagged =>
         restart.active && offsideTime != 0 && restart.awardTime == offsideTime && match.GetMatchTimeMs() < restart.beginTime;
 
@@ -59,7 +59,7 @@ public sealed partial class MatchReferee
         match.GetStatistics().AddFreekicks(Other(side));
     }
 
-    /// Players may be a step off the pitch; a ball that lies there cannot be played.
+    /// <summary>Players may be a step off the pitch; a ball that lies there cannot be played.</summary>
     FixVector3 InsideLines(FixVector3 spot)
     {
         const long margin = 5000;

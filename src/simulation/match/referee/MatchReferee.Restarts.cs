@@ -3,15 +3,15 @@ namespace Simulation;
 // When the ball has left play or somebody was offside, and where it goes on.
 public sealed partial class MatchReferee
 {
-    /// The ball is out when it is wholly over the line.
+    /// <summary>The ball is out when it is wholly over the line.</summary>
     const long kOverGoalLine = GoalGeometry.BehindLine;
     const long kOverTouchLine = GameDefines.kLineHalfWL;
-    /// So far from the corner flag a throw-in is taken at least.
+    /// <summary>So far from the corner flag a throw-in is taken at least.</summary>
     const long kThrowInFromCorner = 6000;
-    /// Being level, or nearly, is no offside.
+    /// <summary>Being level, or nearly, is no offside.</summary>
     const long kOffsideMargin = 5000;
 
-    /// The camera's view that the user has chosen.
+    /// <summary>The camera's view that the user has chosen.</summary>
     const int kUsersView = -1;
 
     static int Other(int side) => Math.Abs(side - 1);
@@ -62,7 +62,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// By the people of the side that shot.
+    /// <summary>By the people of the side that shot.</summary>
     void SighForMissedShot(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
@@ -98,7 +98,8 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// Without a taker on the pitch nobody would ever resume play: then the nearest player steps up to the ball.
+    /// <summary>Without a taker on the pitch nobody would ever resume play: then the nearest player steps up to the
+    /// ball.</summary>
     void EnsureTaker()
     {
         if (restart.taker?.IsOnPitch() == true) return;
@@ -137,7 +138,8 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// The button that plays for a user who waits too long with a restart or with the ball in his keeper's hands.
+    /// <summary>The button that plays for a user who waits too long with a restart or with the ball in his keeper's
+    /// hands.</summary>
     public ButtonFunction GetAutoKickButton()
     {
         if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
@@ -156,7 +158,7 @@ public sealed partial class MatchReferee
         return ButtonFunction.e_ButtonFunction_Size;
     }
 
-    /// For a moment, and again after a while: he may not have been able to, or somebody else stands there now.
+    /// <summary>For a moment, and again after a while: he may not have been able to, or somebody else stands there now.</summary>
     static bool IsDue(ulong deadline, ulong now)
     {
         const ulong press = 600, again = 2600;

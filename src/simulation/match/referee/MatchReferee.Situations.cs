@@ -3,7 +3,7 @@ namespace Simulation;
 // Restarts that come from outside: how a match of a story begins, a step of a lesson, a recording.
 public sealed partial class MatchReferee
 {
-    /// How a match of a story begins.
+    /// <summary>How a match of a story begins.</summary>
     public void BeginStoryRestart(StoryMatchConfig config)
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
         restart.position = new FixVector3(x, y, 0);
     }
 
-    /// Cells of a metre. Columns count from the middle towards the goal that the user attacks.
+    /// <summary>Cells of a metre. Columns count from the middle towards the goal that the user attacks.</summary>
     long GridX(int column) =>
         Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
 
@@ -67,7 +67,8 @@ public sealed partial class MatchReferee
     static long Grid(int cell, long length, long half) =>
         SFixMath.Div(2L * cell * SFix.kOneRaw, length / 10000) * half / SFix.kOneRaw;
 
-    /// A step of a lesson begins, or begins again: side 0 has the ball, and somebody is where he is to play it.
+    /// <summary>A step of a lesson begins, or begins again: side 0 has the ball, and somebody is where he is to play
+    /// it.</summary>
     public void SetupTutorialRestart(TutorialCheckType lesson)
     {
         long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
@@ -90,7 +91,7 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// Over the others, or ahead into a run: the two foremost men wait there. In metres from the ball.
+    /// <summary>Over the others, or ahead into a run: the two foremost men wait there. In metres from the ball.</summary>
     static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
     {
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
@@ -104,7 +105,7 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// The lesson is over. Where it has let the ball go out nobody stands as he should yet.
+    /// <summary>The lesson is over. Where it has let the ball go out nobody stands as he should yet.</summary>
     public void EndLesson()
     {
         LessonArrangesRestart = null;
@@ -118,8 +119,8 @@ public sealed partial class MatchReferee
         BeginRestart();
     }
 
-    /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the
-    /// other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.
+    /// <summary>A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one
+    /// after the other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
         int controllerIndex, ReadOnlySpan<FixVector3> places = default)
     {
@@ -150,7 +151,7 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.
+    /// <summary>Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.</summary>
     void GiveControl(int side, int controllerIndex)
     {
         match.GetTeam(0)!.ResetControlSlots(true);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// How the crowd sounds.
+/// <summary>How the crowd sounds.</summary>
 public enum AudioPhase
 {
     Default = 0,
@@ -50,7 +50,7 @@ public sealed partial class MatchReferee
         restart.beginTime = restart.startTime + toBegin;
     }
 
-    /// False when the step ends here.
+    /// <summary>False when the step ends here.</summary>
     bool StepRestart(ulong now)
     {
         if (MustWait()) return false;
@@ -81,7 +81,7 @@ public sealed partial class MatchReferee
         if (key != null) Announce(key, 2, 0, taker.GetTeamIndex() == match.GetLocalTeam().GetIndex());
     }
 
-    /// The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.
+    /// <summary>The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.</summary>
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
         if (IsOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
@@ -95,7 +95,7 @@ public sealed partial class MatchReferee
 
     bool IsScoreEven() => match.GetStatistics().GetGoalCount(0) == match.GetStatistics().GetGoalCount(1);
 
-    /// Players and ball take their places. False when the match is over or a training goes on at once.
+    /// <summary>Players and ball take their places. False when the match is over or a training goes on at once.</summary>
     bool StartRestart()
     {
         if (restart.periodStart && IsCutOff())
@@ -144,7 +144,7 @@ public sealed partial class MatchReferee
         return true;
     }
 
-    /// From now on the taker may play.
+    /// <summary>From now on the taker may play.</summary>
     void BeginRestart()
     {
         if (periodKickOffPending)

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
-/// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.
+/// <summary>Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
+/// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.</summary>
 public sealed partial class MatchReferee : Undoable
 {
-    /// A side that asked for a pause gets it so long before the players are placed.
+    /// <summary>A side that asked for a pause gets it so long before the players are placed.</summary>
     const ulong kPauseCheckLead = 400;
     const ulong kTakeTimeout = 10000;
-    /// Right after a restart nobody looks at the touch line.
+    /// <summary>Right after a restart nobody looks at the touch line.</summary>
     const int kResumeGrace = 400;
 
-    /// From the award to the placing of the players, from there to the whistle, and both for kick-offs.
+    /// <summary>From the award to the placing of the players, from there to the whistle, and both for kick-offs.</summary>
     const ulong kToStart = 1000;
     const ulong kToBegin = 1000;
     const ulong kGoalToStart = 3000;
@@ -19,8 +19,8 @@ public sealed partial class MatchReferee : Undoable
     const ulong kKickOffToBegin = 3200;
     const ulong kPerCard = 1000;
 
-    /// A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the ball
-    /// when the others have not touched it for so long.
+    /// <summary>A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the
+    /// ball when the others have not touched it for so long.</summary>
     static readonly SFix kAttackOver = new(14, 10);
     const ulong kBallWon = 2000;
 
@@ -30,15 +30,15 @@ public sealed partial class MatchReferee : Undoable
     readonly RestartState restart = new();
     readonly FoulRecord foul = new() { handled = true };
     readonly List<FoulRecord> pendingCards = new(4);
-    /// Players who stood offside when their side last got the ball, and where.
+    /// <summary>Players who stood offside when their side last got the ball, and where.</summary>
     readonly List<OffsideMark> offsideMarks = new(11);
-    /// One of them has got the ball.
+    /// <summary>One of them has got the ball.</summary>
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
-    /// When the last offside was given; 0: none yet.
+    /// <summary>When the last offside was given; 0: none yet.</summary>
     ulong offsideTime;
     int resumeGrace;
-    /// The ball of a restart is on its way to whoever plays it next.
+    /// <summary>The ball of a restart is on its way to whoever plays it next.</summary>
     bool restartUnderWay;
     [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
@@ -63,16 +63,17 @@ public sealed partial class MatchReferee : Undoable
         pendingCards.Clear();
     }
 
-    /// A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they are.
+    /// <summary>A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they
+    /// are.</summary>
     [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
     bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
 
-    /// The user may change between steering and coaching.
+    /// <summary>The user may change between steering and coaching.</summary>
     public bool AllowChangeControl { get; set; }
 
     public RestartState GetRestartState() => restart;
 
-    /// Once per step of the match.
+    /// <summary>Once per step of the match.</summary>
     public void Tick()
     {
         if (IsDeserted())
@@ -103,7 +104,7 @@ public sealed partial class MatchReferee : Undoable
         if (resumeGrace > 0) resumeGrace -= GameDefines.kLogicFrameTime;
     }
 
-    /// Everybody has been sent off or carried off: nobody could take a restart any more.
+    /// <summary>Everybody has been sent off or carried off: nobody could take a restart any more.</summary>
     bool IsDeserted()
     {
         for (int side = 0; side < 2; side++)
@@ -112,7 +113,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// The score stands.
+    /// <summary>The score stands.</summary>
     void Abandon()
     {
         if (match.AnnouncedEnd != MatchEndType.None || MustWait()) return;
@@ -120,7 +121,7 @@ public sealed partial class MatchReferee : Undoable
         match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
-    /// What is decided now could still be undone: the step waits until it is certain.
+    /// <summary>What is decided now could still be undone: the step waits until it is certain.</summary>
     bool MustWait()
     {
         if (!match.IsPredicting) return false;
@@ -144,7 +145,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// Time is up, or somebody has been caught offside.
+    /// <summary>Time is up, or somebody has been caught offside.</summary>
     bool StopsPlay()
     {
         if (IsPeriodOver() && !IsAttackInProgress())
@@ -181,11 +182,11 @@ public sealed partial class MatchReferee : Undoable
         return over || IsCutOff();
     }
 
-    /// A story ends before its time.
+    /// <summary>A story ends before its time.</summary>
     bool IsCutOff() => defines.kForceEndTime != 0 && match.GetShownClock() > defines.kForceEndTime;
 
-    /// Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless those who
-    /// defend it clearly have it.
+    /// <summary>Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless
+    /// those who defend it clearly have it.</summary>
     bool IsAttackInProgress()
     {
         const long high = 20000;
@@ -225,7 +226,7 @@ public sealed partial class MatchReferee : Undoable
         periodKickOffPending = true;
     }
 
-    /// The last whistle has gone: winners and losers show it until the result stands over them.
+    /// <summary>The last whistle has gone: winners and losers show it until the result stands over them.</summary>
     public bool IsOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
     {
         MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
@@ -240,7 +241,7 @@ public sealed partial class MatchReferee : Undoable
     void Notify(string name, long a = 0, object? record = null) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
-    /// A line of text on the screen, by the key of the text.
+    /// <summary>A line of text on the screen, by the key of the text.</summary>
     void Announce(string key, int style, int icon, bool own) =>
         match.SendMatchEventNotify(key, style, icon, own ? "1" : "0");
 }

@@ -3,8 +3,8 @@ namespace Simulation;
 public enum OfficialsVisibility
 {
     Normal,
-    /// A replay runs: nobody is shown.
+    /// <summary>A replay runs: nobody is shown.</summary>
     Paused,
-    /// The linesmen would stand in the way of the corner.
+    /// <summary>The linesmen would stand in the way of the corner.</summary>
     Corner,
 }

@@ -10,7 +10,7 @@ public enum MatchPeriod
     Penalties = 5,
 }
 
-/// How play goes on after it stood still.
+/// <summary>How play goes on after it stood still.</summary>
 public enum SetPieceType
 {
     None = 0,
@@ -20,13 +20,14 @@ public enum SetPieceType
     Corner = 4,
     ThrowIn = 5,
     Penalty = 6,
-    /// Players are placed for a lesson.
+    /// <summary>Players are placed for a lesson.</summary>
     Tutorial = 7,
-    /// Players stand where a recording puts them.
+    /// <summary>Players stand where a recording puts them.</summary>
     Recording = 8,
 }
 
-/// How a match ended. The local side loses by MatchForceEnd and MatchLoseEnd, the other side by the two Oppo ends.
+/// <summary>How a match ended. The local side loses by MatchForceEnd and MatchLoseEnd, the other side by the two Oppo
+/// ends.</summary>
 public enum MatchEndType
 {
     None = -1,
@@ -53,7 +54,7 @@ public enum OfficialType
     Linesman = 1,
 }
 
-/// What a lesson asks of the player.
+/// <summary>What a lesson asks of the player.</summary>
 public enum TutorialCheckType
 {
     None = 0,

@@ -1,24 +1,25 @@
 namespace Simulation;
 
-/// The restart that is under way, or the last one. A match has one and hands it out by reference. Times in ms of match time.
+/// <summary>The restart that is under way, or the last one. A match has one and hands it out by reference. Times in ms of match
+/// time.</summary>
 public sealed class RestartState
 {
-    /// Awarded, and play does not run again yet.
+    /// <summary>Awarded, and play does not run again yet.</summary>
     public bool active;
     public SetPieceType kind;
     public int takerSide;
     public ulong awardTime;
-    /// When a side may get the pause it asked for; 0: not this time.
+    /// <summary>When a side may get the pause it asked for; 0: not this time.</summary>
     public ulong pauseCheckTime;
-    /// When players and ball are put in place.
+    /// <summary>When players and ball are put in place.</summary>
     public ulong startTime;
-    /// When the taker may play.
+    /// <summary>When the taker may play.</summary>
     public ulong beginTime;
-    /// When somebody has to play; 0 until the taker may.
+    /// <summary>When somebody has to play; 0 until the taker may.</summary>
     public ulong takeDeadline;
     public FixVector3 position;
     public MatchPlayer? taker;
-    /// This kick-off opens a period.
+    /// <summary>This kick-off opens a period.</summary>
     public bool periodStart;
     public bool afterGoal;
 

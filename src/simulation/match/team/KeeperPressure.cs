@@ -1,25 +1,25 @@
 namespace Simulation;
 
-/// What the skills and moves of a side have saved up against the opposing keeper: at its next shot he counts as more tired.
-/// Capacity is another word for stamina.
+/// <summary>What the skills and moves of a side have saved up against the opposing keeper: at its next shot he counts as more
+/// tired. Capacity is another word for stamina.</summary>
 public sealed class KeeperPressure
 {
-    /// In full staminas, below 0.
+    /// <summary>In full staminas, below 0.</summary>
     SFix staminaDrain;
     bool staminaDrainExpiring;
-    /// In hundredths: what a move that the side has just played takes off him.
+    /// <summary>In hundredths: what a move that the side has just played takes off him.</summary>
     SFix capacityEffectAmount;
-    /// Until the keeper touches the ball.
+    /// <summary>Until the keeper touches the ball.</summary>
     bool capacityEffectArmed;
     MatchPlayer? keeper;
 
-    /// Strength of that move; 0: none.
+    /// <summary>Strength of that move; 0: none.</summary>
     public SFix CapacityEffectValue { get; private set; }
 
     public SFix GetStaminaChange() =>
         capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
-    /// In hundredths of full stamina, below 0.
+    /// <summary>In hundredths of full stamina, below 0.</summary>
     public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
     public void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
@@ -37,7 +37,7 @@ public sealed class KeeperPressure
         capacityEffectArmed = true;
     }
 
-    /// What is saved up outlives the first deliberate touch after it and ends with the second.
+    /// <summary>What is saved up outlives the first deliberate touch after it and ends with the second.</summary>
     public void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;
@@ -45,7 +45,8 @@ public sealed class KeeperPressure
         staminaDrainExpiring = !staminaDrainExpiring;
     }
 
-    /// The keeper's own touch uses the move up, anybody else's ends it, and so does a ball off somebody's body.
+    /// <summary>The keeper's own touch uses the move up, anybody else's ends it, and so does a ball off somebody's
+    /// body.</summary>
     public void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)

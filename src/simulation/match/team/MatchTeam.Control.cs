@@ -4,17 +4,17 @@ namespace Simulation;
 public sealed partial class MatchTeam
 {
     readonly List<TeamControlSlot> controlSlots = new(2);
-    /// Slots waiting for the next player; the first one gets him.
+    /// <summary>Slots waiting for the next player; the first one gets him.</summary>
     readonly List<int> slotOrder = new(2);
-    /// Always on the pitch while anybody is.
+    /// <summary>Always on the pitch while anybody is.</summary>
     MatchPlayer controlledPlayer = null!;
     MatchPlayer? switchCandidate;
     int switchCooldown = kCooldown;
-    /// Asked for with the pressure button while the opponents pass.
+    /// <summary>Asked for with the pressure button while the opponents pass.</summary>
     bool pressureSwitchPending;
     bool reselectPending;
 
-    /// A person plays this side.
+    /// <summary>A person plays this side.</summary>
     public bool HasHumanControl { get; private set; }
 
     protected override void AddParts(List<ISnapshots> parts)
@@ -26,15 +26,16 @@ public sealed partial class MatchTeam
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     public int GetControlSlotCount() => controlSlots.Count;
-    /// 0 while the computer plays for the person.
+    /// <summary>0 while the computer plays for the person.</summary>
     public int GetSlotOrderCount() => slotOrder.Count;
     public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
-    /// The next choice of a controlled player is made afresh.
+    /// <summary>The next choice of a controlled player is made afresh.</summary>
     public void RequestReselect() => reselectPending = true;
-    /// The ball is for him, unless he has left the pitch since it was meant for him.
+    /// <summary>The ball is for him, unless he has left the pitch since it was meant for him.</summary>
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
-    /// A person of this side is about to hit the ball, or has just done it: whoever goes for it now comes too late.
+    /// <summary>A person of this side is about to hit the ball, or has just done it: whoever goes for it now comes too
+    /// late.</summary>
     public bool GuardsKick()
     {
         if (!HasHumanControl) return false;
@@ -56,7 +57,7 @@ public sealed partial class MatchTeam
         return false;
     }
 
-    /// One of its people holds this button.
+    /// <summary>One of its people holds this button.</summary>
     public bool IsHeld(ButtonFunction button)
     {
         foreach (var slot in controlSlots)
@@ -71,7 +72,7 @@ public sealed partial class MatchTeam
         return SlotColour.Default;
     }
 
-    /// A slot without a player keeps its own controller and colour and serves again.
+    /// <summary>A slot without a player keeps its own controller and colour and serves again.</summary>
     public void AddControlSlot(InputController controller, SlotColour colour)
     {
         int index = 0;
@@ -99,7 +100,8 @@ public sealed partial class MatchTeam
             keeper != null && KeepsGoal(keeper) ? keeper : null);
     }
 
-    /// A keeper is a person's only while his side has the ball: no stick and no button would save a shot, by himself he does.
+    /// <summary>A keeper is a person's only while his side has the ball: no stick and no button would save a shot, by himself he
+    /// does.</summary>
     bool KeepsGoal(MatchPlayer player)
     {
         if (!player.IsGoalkeeper()) return false;
@@ -117,7 +119,7 @@ public sealed partial class MatchTeam
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
     }
 
-    /// Before the side's own step: the slot that has the ball waits longest for another player.
+    /// <summary>Before the side's own step: the slot that has the ball waits longest for another player.</summary>
     public void RotateSlots()
     {
         if (!match.IsBallInPlay() || slotOrder.Count == 0) return;
@@ -149,7 +151,7 @@ public sealed partial class MatchTeam
         controlledPlayer = player;
     }
 
-    /// He leaves the pitch: the nearest free team-mate takes over.
+    /// <summary>He leaves the pitch: the nearest free team-mate takes over.</summary>
     public void HandOverControl(MatchPlayer player)
     {
         foreach (var slot in controlSlots)
@@ -217,7 +219,7 @@ public sealed partial class MatchTeam
         return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
     }
 
-    /// A new player has to be clearly sooner at the ball, or the choice would flicker.
+    /// <summary>A new player has to be clearly sooner at the ball, or the choice would flicker.</summary>
     void ChooseControlledPlayer()
     {
         var next = GetFirstToBall();

@@ -3,7 +3,7 @@ namespace Simulation;
 // What befalls a side: the ball, goals, pauses.
 public sealed partial class MatchTeam
 {
-    /// A player of this side takes the ball: with a clip, or with none when it is given to him.
+    /// <summary>A player of this side takes the ball: with a clip, or with none when it is given to him.</summary>
     public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
     {
         match.RecordPassIntercepted(player);
@@ -25,8 +25,8 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
-    /// After one of his side has slid, the others stay on their feet for a while. Against a person, who keeps the ball at his
-    /// feet for longer, they would slide twice as often.
+    /// <summary>After one of his side has slid, the others stay on their feet for a while. Against a person, who keeps the ball
+    /// at his feet for longer, they would slide twice as often.</summary>
     public void NoteSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 
@@ -65,7 +65,7 @@ public sealed partial class MatchTeam
 
     // Stamina
 
-    /// A goal against him costs the keeper, or drives him.
+    /// <summary>A goal against him costs the keeper, or drives him.</summary>
     public void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
@@ -79,7 +79,7 @@ public sealed partial class MatchTeam
         }
     }
 
-    /// The break gives back a share of what each player has lost.
+    /// <summary>The break gives back a share of what each player has lost.</summary>
     public void ApplyFatigueRelief(SFix share)
     {
         foreach (var player in players)

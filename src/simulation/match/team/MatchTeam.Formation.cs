@@ -3,27 +3,27 @@ namespace Simulation;
 // Who plays where.
 public sealed partial class MatchTeam
 {
-    /// Ground of the matches with five on each side.
+    /// <summary>Ground of the matches with five on each side.</summary>
     const int kFiveASide = 4;
 
     [Scratch] readonly FormationEntry scratchFormationEntry = new();
-    /// Keeps goal because the keeper has left.
+    /// <summary>Keeps goal because the keeper has left.</summary>
     MatchPlayer? keeperStandIn;
-    /// The place in the formation that he fills.
+    /// <summary>The place in the formation that he fills.</summary>
     int keeperSlot;
 
-    /// The place in the line-up that belongs to a match-wide index.
+    /// <summary>The place in the line-up that belongs to a match-wide index.</summary>
     int GetSlot(int index) => index - teamIndex * GameDefines.kPlayerNum;
 
-    /// What the line-up says about his place.
+    /// <summary>What the line-up says about his place.</summary>
     public FormationEntry GetLineUpEntry(MatchPlayer player) =>
         teamData.GetFormationEntry(player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex()));
 
-    /// None for an index that no player of this side has.
+    /// <summary>None for an index that no player of this side has.</summary>
     public FormationEntry? GetFormationEntryFor(int index) =>
         GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
 
-    /// His place as the pitch and his skills have it. Read it at once: the next call may use the same object.
+    /// <summary>His place as the pitch and his skills have it. Read it at once: the next call may use the same object.</summary>
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
@@ -36,7 +36,7 @@ public sealed partial class MatchTeam
         return scratchFormationEntry;
     }
 
-    /// The few players have places of their own here.
+    /// <summary>The few players have places of their own here.</summary>
     FormationEntry PlaceOnSmallPitch(FormationEntry entry, int slot)
     {
         SFix deep = new SFix(-15, 100), wide = new SFix(65, 100);

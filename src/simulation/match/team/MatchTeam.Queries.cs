@@ -8,12 +8,12 @@ public sealed partial class MatchTeam
     public TeamPositioning GetPositioning() => positioning;
     public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
     public List<MatchPlayer> GetPlayers() => players;
-    /// By place in the line-up.
+    /// <summary>By place in the line-up.</summary>
     public MatchPlayer GetPlayerAt(int place) => players[place];
     public int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
-    /// Written when a cross is looked for: 0 none, 1 and 2 the two wings.
+    /// <summary>Written when a cross is looked for: 0 none, 1 and 2 the two wings.</summary>
     [Scratch] public int CrossZone { get; set; }
 
     public MatchPlayer? GetBallHolder() => ballHolder;
@@ -37,14 +37,15 @@ public sealed partial class MatchTeam
 
     public ulong GetBallHolderTime() => ballHolder?.GetBallTakenTime() ?? 0;
 
-    /// 1 when a player of this side has just taken (or with `useSecond`, tamed) the ball, down to 0.
+    /// <summary>1 when a player of this side has just taken (or with `useSecond`, tamed) the ball, down to 0.</summary>
     public SFix GetBallHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
         ballHolder?.GetTimerRemainingFraction(duration, useSecond, now) ?? default;
 
-    /// The person in front of the screen plays this side. When both sides play from outside, it is true of both.
+    /// <summary>The person in front of the screen plays this side. When both sides play from outside, it is true of
+    /// both.</summary>
     public bool IsUserTeam() => match.HasExtraLocalController() || match.GetUserSide() == teamIndex;
 
-    /// Whom else of this side the ball is meant for.
+    /// <summary>Whom else of this side the ball is meant for.</summary>
     public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
         if (player == null) return firstToBallOverride;
@@ -87,7 +88,7 @@ public sealed partial class MatchTeam
             if (player.IsOnPitch() && player.GetPlayerData().GetLeagueID() == league) list.Add(player);
     }
 
-    /// Everybody of one line: defence, midfield, attack.
+    /// <summary>Everybody of one line: defence, midfield, attack.</summary>
     public void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
     {
         foreach (var player in players)
@@ -101,7 +102,7 @@ public sealed partial class MatchTeam
         foreach (var player in players) player.Skills.CollectTechIds(ids);
     }
 
-    /// Their personal skills.
+    /// <summary>Their personal skills.</summary>
     public void CollectPlayerKeys(HashSet<int> ids)
     {
         foreach (var player in players)

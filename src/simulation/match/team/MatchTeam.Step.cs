@@ -17,7 +17,7 @@ public sealed partial class MatchTeam
         tacticRoutines.Step();
     }
 
-    /// The sides take turns, and markers follow 100 ms after the zones.
+    /// <summary>The sides take turns, and markers follow 100 ms after the zones.</summary>
     void StepPositioning()
     {
         const ulong period = 400, half = period / 2, markers = 100;
@@ -27,7 +27,7 @@ public sealed partial class MatchTeam
         if ((time + markers) % period == 0) positioning.AssignMarkers();
     }
 
-    /// Fresh possession needs less than an even balance.
+    /// <summary>Fresh possession needs less than an even balance.</summary>
     void UpdateInControl()
     {
         const int fresh = 1200;
@@ -57,7 +57,7 @@ public sealed partial class MatchTeam
             if (players[i].IsOnPitch()) players[i].Step(teamIndex, players[i].GetPlayerIndex());
     }
 
-    /// Somebody has to leave in the step that comes: it must not be a predicted one.
+    /// <summary>Somebody has to leave in the step that comes: it must not be a predicted one.</summary>
     public bool IsExitDue()
     {
         foreach (var player in players)
@@ -94,8 +94,8 @@ public sealed partial class MatchTeam
         rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
     }
 
-    /// A pass that has gone wrong is whoever's is there first: nobody runs along beside the ball and leaves it to him whom it was
-    /// meant for.
+    /// <summary>A pass that has gone wrong is whoever's is there first: nobody runs along beside the ball and leaves it to him
+    /// whom it was meant for.</summary>
     void ForgetMissedAddressee()
     {
         const uint muchSooner = 1200;
@@ -111,7 +111,7 @@ public sealed partial class MatchTeam
 
     // Where this side plays to
 
-    /// Sign of x at the goal that it defends.
+    /// <summary>Sign of x at the goal that it defends.</summary>
     public int GetDefendedSide()
     {
         int side = teamIndex == 0 ? -1 : 1;
@@ -120,11 +120,11 @@ public sealed partial class MatchTeam
 
     public int GetAttackDirection() => -GetDefendedSide();
 
-    /// The middle of the goal line.
+    /// <summary>The middle of the goal line.</summary>
     public FixVector3 OwnGoal => new(GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0);
     public FixVector3 AttackedGoal => new(GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
 
-    /// Mirrors places that are written down for the first half.
+    /// <summary>Mirrors places that are written down for the first half.</summary>
     public int GetPeriodSign() => match.GetPeriod() == MatchPeriod.FirstHalf == (teamIndex == 0) ? 1 : -1;
 
     public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);

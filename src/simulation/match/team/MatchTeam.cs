@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// What the two sides want from each other at this moment, and so what the buttons mean.
+/// <summary>What the two sides want from each other at this moment, and so what the buttons mean.</summary>
 public enum ControlMode
 {
-    /// In possession inside the own half: the shot button clears.
+    /// <summary>In possession inside the own half: the shot button clears.</summary>
     AttackFromOwnHalf = 1,
     Attack,
     Defence,
@@ -11,8 +11,8 @@ public enum ControlMode
     OpponentKickOff,
 }
 
-/// One side of a match: its players, whom its user steers, and how it stands against the other side.
-/// Positions: 10000 = 1 m. Times: ms.
+/// <summary>One side of a match: its players, whom its user steers, and how it stands against the other side.
+/// Positions: 10000 = 1 m. Times: ms.</summary>
 public sealed partial class MatchTeam : Undoable
 {
     const int kCooldown = 1000;
@@ -23,26 +23,26 @@ public sealed partial class MatchTeam : Undoable
     readonly int teamIndex;
     readonly TeamPositioning positioning;
     readonly TeamTacticRoutineManager tacticRoutines;
-    /// In the order of the line-up, on the pitch or not.
+    /// <summary>In the order of the line-up, on the pitch or not.</summary>
     readonly List<MatchPlayer> players = new(11);
 
     bool canPlayBall;
     int minReachTime = 100;
     int minInterceptTime = 100;
     SFix rawControlRatio = SFix.kOne;
-    /// 0.5 to 1.5
+    /// <summary>0.5 to 1.5</summary>
     SFix controlRatio = SFix.kOne;
     bool inControl;
     SFix contestBias;
     int goalCount;
     ulong nextSlide;
 
-    /// The last of this side to take the ball, kept after it is lost.
+    /// <summary>The last of this side to take the ball, kept after it is lost.</summary>
     MatchPlayer? ballHolder;
     PlayerActionType lastTouchAction;
     MatchPlayer? lastDefender;
 
-    /// Whom a short pass is meant for.
+    /// <summary>Whom a short pass is meant for.</summary>
     MatchPlayer? focusPlayer;
     MatchPlayer? firstToBallOverride;
 
@@ -60,8 +60,8 @@ public sealed partial class MatchTeam : Undoable
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
-    /// Whoever has the ball decides what a person's keys mean. The mode is slower: a side that has lost the ball still attacks
-    /// for a while, to see whether it gets it back.
+    /// <summary>Whoever has the ball decides what a person's keys mean. The mode is slower: a side that has lost the ball still
+    /// attacks for a while, to see whether it gets it back.</summary>
     public bool HasBallToPlay
     {
         get
@@ -75,7 +75,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// What a person's keys mean now: words beside them must not say "pass" when they press.
+    /// <summary>What a person's keys mean now: words beside them must not say "pass" when they press.</summary>
     public ControlMode KeyMode =>
         !match.IsClockRunning() ? ControlMode : HasBallToPlay ? AttackMode : ControlMode.Defence;
 
@@ -89,7 +89,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// Shirt slots count from 1.
+    /// <summary>Shirt slots count from 1.</summary>
     public void CreatePlayers(IReadOnlyList<int> slots)
     {
         foreach (int slot in slots)
@@ -97,7 +97,7 @@ public sealed partial class MatchTeam : Undoable
         controlledPlayer = players[0];
     }
 
-    /// Before every restart. `ball` is where it will lie.
+    /// <summary>Before every restart. `ball` is where it will lie.</summary>
     public void ResetSituation(FixVector3 ball)
     {
         canPlayBall = inControl = false;
@@ -118,7 +118,7 @@ public sealed partial class MatchTeam : Undoable
         KeeperPressure.Clear();
     }
 
-    /// Before a match that begins anew: whoever was sent off or hurt plays again.
+    /// <summary>Before a match that begins anew: whoever was sent off or hurt plays again.</summary>
     public void ResetMatchState()
     {
         keeperStandIn = null;
@@ -138,7 +138,7 @@ public sealed partial class MatchTeam : Undoable
         return null;
     }
 
-    /// He is off the pitch from now on: nothing may wait for him.
+    /// <summary>He is off the pitch from now on: nothing may wait for him.</summary>
     public void OnPlayerLeft(MatchPlayer player)
     {
         if (focusPlayer == player) SetFocusPlayer(null);
@@ -149,7 +149,7 @@ public sealed partial class MatchTeam : Undoable
         if (player.IsGoalkeeper()) ReplaceKeeper(player);
     }
 
-    /// The best pair of hands among those who are left takes the place and the shirt of a keeper who has left.
+    /// <summary>The best pair of hands among those who are left takes the place and the shirt of a keeper who has left.</summary>
     void ReplaceKeeper(MatchPlayer keeper)
     {
         MatchPlayer? best = null;

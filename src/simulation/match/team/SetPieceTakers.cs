@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// Who takes a corner, a penalty, a free kick.
+/// <summary>Who takes a corner, a penalty, a free kick.</summary>
 public static class SetPieceTakers
 {
     public static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
@@ -15,7 +15,7 @@ public static class SetPieceTakers
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
     }
 
-    /// 0: whoever is nearest.
+    /// <summary>0: whoever is nearest.</summary>
     static int GetDatabaseId(MatchTeam team, SetPieceType kind)
     {
         const long ownPart = 100000;
@@ -37,7 +37,7 @@ public static class SetPieceTakers
         };
     }
 
-    /// What `StoryMatchConfig.StartRestartType` calls it.
+    /// <summary>What `StoryMatchConfig.StartRestartType` calls it.</summary>
     public static int GetStoryCode(SetPieceType kind) => kind switch
     {
         SetPieceType.KickOff => 1,
@@ -49,7 +49,7 @@ public static class SetPieceTakers
         _ => -1,
     };
 
-    /// The database id behind a slot: they count from 1; 99 is a guest who plays under no slot.
+    /// <summary>The database id behind a slot: they count from 1; 99 is a guest who plays under no slot.</summary>
     public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
         const int guestSlot = 99, guestId = 1000;

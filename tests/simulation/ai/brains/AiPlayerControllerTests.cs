@@ -6,7 +6,7 @@ public class AiPlayerControllerTests
 {
     readonly InputController input = new();
 
-    /// He has the ball at his feet, and a person's buttons reach him.
+    /// <summary>He has the ball at his feet, and a person's buttons reach him.</summary>
     AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
     {
         var at = player.GetPosition();
@@ -183,7 +183,7 @@ public class AiPlayerControllerTests
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
 
-    /// Their places shift in every step: they must not follow at once.
+    /// <summary>Their places shift in every step: they must not follow at once.</summary>
     [Fact]
     public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
     {

@@ -4,7 +4,8 @@ public class DribbleEvaluatorTests
 {
     static FixVector3 Point(double x, double y) => Situation.Point(x, y);
 
-    /// From a second implementation of the same rules. Two machines that disagree here play two different matches.
+    /// <summary>From a second implementation of the same rules. Two machines that disagree here play two different
+    /// matches.</summary>
     [Theory]
     [InlineData(0, 0, 1000, 0, 0, 80000, true, -1, 3, 3)]               // already there
     [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)]            // arrives while he still speeds up
@@ -20,7 +21,7 @@ public class DribbleEvaluatorTests
         Assert.Equal(new ReachTimes(contact, arrival),
             DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
 
-    /// Whoever is passed over unasked must not be one who would have got there.
+    /// <summary>Whoever is passed over unasked must not be one who would have got there.</summary>
     [Fact]
     public void NobodyReachesWhatLiesBeyondHisFarthest()
     {
@@ -65,7 +66,7 @@ public class DribbleEvaluatorTests
         Assert.InRange(close, late / 2, late);
     }
 
-    /// Also who has just been put elsewhere, and is still seen on his way.
+    /// <summary>Also who has just been put elsewhere, and is still seen on his way.</summary>
     [Fact]
     public void WhoIsSurelyBeyondIsSeenBeyond()
     {
@@ -219,7 +220,7 @@ public class DribbleEvaluatorTests
         Assert.InRange(motion.kickDirection.y, 800, 1800);
     }
 
-    /// Who points at a marked man means the free one close by, but never one far aside of where he points.
+    /// <summary>Who points at a marked man means the free one close by, but never one far aside of where he points.</summary>
     [Theory]
     [InlineData(12, 8, true)]
     [InlineData(1, 12, false)]

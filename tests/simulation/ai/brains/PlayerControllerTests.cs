@@ -2,7 +2,7 @@ namespace Simulation.Tests;
 
 public class PlayerControllerTests
 {
-    /// Lets a test see and set what only controllers know.
+    /// <summary>Lets a test see and set what only controllers know.</summary>
     sealed class Probe : PlayerController
     {
         public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
@@ -39,7 +39,7 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
-    /// A ball that lies still is no hard shot.
+    /// <summary>A ball that lies still is no hard shot.</summary>
     [Fact]
     public void ATiredKeeperPicksUpADeadBall()
     {
@@ -70,7 +70,8 @@ public class PlayerControllerTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(probe), "controller"));
     }
 
-    /// Whoever has the ball in his hands runs where he wants, with the speed he wants, but never faster than a sprint.
+    /// <summary>Whoever has the ball in his hands runs where he wants, with the speed he wants, but never faster than a
+    /// sprint.</summary>
     [Theory]
     [InlineData(50000, 327680)]
     [InlineData(90000, 524288)]
@@ -92,8 +93,8 @@ public class PlayerControllerTests
         Assert.InRange(FixVector3.Distance(command.desiredLookAt, player.GetPosition()), 99000, 101000);
     }
 
-    /// Worked out by hand, with every division rounded towards zero: a slip of one unit would sway no match that anybody
-    /// watches, but two machines would part.
+    /// <summary>Worked out by hand, with every division rounded towards zero: a slip of one unit would sway no match that anybody
+    /// watches, but two machines would part.</summary>
     [Fact]
     public void AMarkerRunsGoalSideOfHisOpponent()
     {
@@ -116,7 +117,7 @@ public class PlayerControllerTests
         Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
-    /// Tired players of the computer mark less closely; a person's do not, whichever side he has.
+    /// <summary>Tired players of the computer mark less closely; a person's do not, whichever side he has.</summary>
     [Fact]
     public void ThePersonsSideMarksWithoutAHandicap()
     {
@@ -134,7 +135,7 @@ public class PlayerControllerTests
         Assert.True(Pull(1) > Pull(0) * 3 / 2, $"{Pull(1)} {Pull(0)}");
     }
 
-    /// A keeper who does what his brain says ends on the line that halves the angle of his goal.
+    /// <summary>A keeper who does what his brain says ends on the line that halves the angle of his goal.</summary>
     [Theory]
     [InlineData(-350000, 0)]
     [InlineData(-400000, 150000)]
@@ -171,7 +172,7 @@ public class PlayerControllerTests
         Assert.InRange(FixVector3.Distance(keeper.GetPosition(), new FixVector3(-530000, 0, 0)), 15000, 200000);
     }
 
-    /// A cross is the keeper's where he can catch it; further out it belongs to heads.
+    /// <summary>A cross is the keeper's where he can catch it; further out it belongs to heads.</summary>
     [Theory]
     [InlineData(35000, true)]
     [InlineData(110000, false)]

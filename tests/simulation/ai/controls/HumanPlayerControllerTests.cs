@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// A person with one footballer, the ball at his feet, and nothing else moving.
+/// <summary>A person with one footballer, the ball at his feet, and nothing else moving.</summary>
 public class HumanPlayerControllerTests
 {
     readonly MatchSimulation match = new(TestContent.Options() with { UserSide = 0 },
@@ -22,7 +22,7 @@ public class HumanPlayerControllerTests
 
     void Step(int steps) => match.Step(steps);
 
-    /// He stands there with the ball at his feet, as if nothing had been before.
+    /// <summary>He stands there with the ball at his feet, as if nothing had been before.</summary>
     void PutAt(long x, long y)
     {
         for (int i = 0; i < 3; i++)
@@ -78,7 +78,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(kicks, Kicks());
     }
 
-    /// The stick still points to where he has just played the ball back.
+    /// <summary>The stick still points to where he has just played the ball back.</summary>
     [Theory]
     [InlineData(-46, true)]
     [InlineData(-20, false)]
@@ -90,7 +90,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(turnsBack, touch.desiredDirection.x > 0);
     }
 
-    /// Of the two keys of a chip one comes down first.
+    /// <summary>Of the two keys of a chip one comes down first.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_LongPass)]
     [InlineData(e_ButtonFunction_HighPass)]
@@ -104,7 +104,7 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ChipPass], Kicks());
     }
 
-    /// The ball may be too far ahead for the first one.
+    /// <summary>The ball may be too far ahead for the first one.</summary>
     [Fact]
     public void AnotherKickTakesTheLastOrderBack()
     {
@@ -132,7 +132,7 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.Shot], Kicks());
     }
 
-    /// No clip leads from a stand to a sprint, and none charges from everywhere.
+    /// <summary>No clip leads from a stand to a sprint, and none charges from everywhere.</summary>
     [Theory]
     [InlineData(powerDribble, false)]
     [InlineData(powerDribble, true)]
@@ -166,7 +166,7 @@ public class HumanPlayerControllerTests
 
     const int charge = 3, powerDribble = 10;
 
-    /// It would end by the clock of live play, which waits for his kick.
+    /// <summary>It would end by the clock of live play, which waits for his kick.</summary>
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()
     {
@@ -194,7 +194,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive()));
     }
 
-    /// The bar at his feet must not stay full, nor his opponents keep off a ball that has gone.
+    /// <summary>The bar at his feet must not stay full, nor his opponents keep off a ball that has gone.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_Shot)]
     [InlineData(e_ButtonFunction_ShortPass)]
@@ -240,7 +240,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
     }
 
-    /// Play resumes in the step of the kick, before the foot meets the ball.
+    /// <summary>Play resumes in the step of the kick, before the foot meets the ball.</summary>
     [Fact]
     public void ACornerGoesWhereItIsAimedNotToATeamMate()
     {
@@ -257,7 +257,7 @@ public class HumanPlayerControllerTests
         Assert.InRange(target.y, 130000, 150000);
     }
 
-    /// A tap is weak, and arrow keys know eight directions.
+    /// <summary>A tap is weak, and arrow keys know eight directions.</summary>
     [Fact]
     public void ALobIsForTheManWhoIsMeantNotForThePointAimedAt()
     {
@@ -273,7 +273,7 @@ public class HumanPlayerControllerTests
         Assert.InRange(FixVector3.Distance(target, receiver.GetPosition()), 0, metre);
     }
 
-    /// Who wins the ball and passes at once still ends his tackle.
+    /// <summary>Who wins the ball and passes at once still ends his tackle.</summary>
     [Fact]
     public void APassAskedForDuringATackleIsPlayedAfterIt()
     {

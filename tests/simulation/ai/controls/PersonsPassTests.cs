@@ -1,11 +1,11 @@
 namespace Simulation.Tests;
 
-/// A person passes to a man ahead of him.
+/// <summary>A person passes to a man ahead of him.</summary>
 public sealed class PersonsPassTests
 {
     const long metre = 10000;
 
-    /// Taps the pass after so many ms; the stick always points towards +x.
+    /// <summary>Taps the pass after so many ms; the stick always points towards +x.</summary>
     sealed class Passer(MatchSimulation match, ulong time) : IMatchInput
     {
         public int Ready => 1;

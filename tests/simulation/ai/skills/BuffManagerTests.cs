@@ -14,7 +14,7 @@ public class BuffManagerTests
             BuffPropTime = [ms, 0, 0], MatchTime = matchTime, BuffPropTurn = [.. turns ?? [0]],
         };
 
-    /// With these buffs, from 500 on.
+    /// <summary>With these buffs, from 500 on.</summary>
     static SkillSituation Moment(params PlayerBuffDefine[] buffs) => new("", tables => tables.PlayerBuff.AddRange(buffs));
 
     static void Give(SkillSituation s, int id, SFix value = default)
@@ -50,7 +50,7 @@ public class BuffManagerTests
         Assert.False(s.Hub.Buffs.HasBuff(500));
     }
 
-    /// Members of a group that is full, given one after the other, and a new one.
+    /// <summary>Members of a group that is full, given one after the other, and a new one.</summary>
     [Theory]
     [InlineData(1, new[] { 5 }, 5, 0)]
     [InlineData(1, new[] { 5 }, 6, 1)]
@@ -89,7 +89,7 @@ public class BuffManagerTests
         Assert.Equal([false, true, false, true], Enumerable.Range(500, 4).Select(s.Hub.Buffs.HasBuff));
     }
 
-    /// Seconds of a shown match of 90 minutes.
+    /// <summary>Seconds of a shown match of 90 minutes.</summary>
     [Fact]
     public void ABuffCanLastAPartOfTheShownMatch()
     {

@@ -6,7 +6,7 @@ public class PlayerEffectTests
 {
     readonly SkillSituation s = new("");
 
-    /// What the view has heard since the last time.
+    /// <summary>What the view has heard since the last time.</summary>
     List<(string, EffectAction)> Shown() =>
         [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect)
         .Select(signal => (signal.Text, (EffectAction)signal.A))];
@@ -35,7 +35,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete)], Shown());
     }
 
-    /// In the first half second of a match as well.
+    /// <summary>In the first half second of a match as well.</summary>
     [Fact]
     public void AShortEffectEnds()
     {
@@ -88,7 +88,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete), ("a", Add)], Shown());
     }
 
-    /// Nobody draws anything here.
+    /// <summary>Nobody draws anything here.</summary>
     [Theory]
     [InlineData(7, true)]
     [InlineData(9, false)]

@@ -7,7 +7,7 @@ namespace Simulation.Tests;
 
 public class SkillSystemTests
 {
-    /// All opponents lose stamina.
+    /// <summary>All opponents lose stamina.</summary>
     static readonly string Tire = Do(ChanegeRage, "2|3|3", "1|22|-2000");
 
     [Fact]
@@ -143,7 +143,7 @@ public class SkillSystemTests
         Assert.Equal(["always"], s.Said());
     }
 
-    /// The phase begins for match events only once that is done.
+    /// <summary>The phase begins for match events only once that is done.</summary>
     [Fact]
     public void AnActivationCanLeadToAnEventOfItsOwnPhase()
     {
@@ -255,7 +255,7 @@ public class SkillSystemTests
         Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.CapacityEffectValue);
     }
 
-    /// The kind of text decides: green ones help nobody who is exhausted.
+    /// <summary>The kind of text decides: green ones help nobody who is exhausted.</summary>
     [Theory]
     [InlineData(HeadBarTextType.Green, false)]
     [InlineData(HeadBarTextType.Yellow, true)]
@@ -279,7 +279,7 @@ public class SkillSystemTests
         Assert.Equal([default, new SFix(30, 100), default], routine.Modifiers);
     }
 
-    /// He has the ball in the half that he attacks, an opponent stands 6 m in front of him, nobody behind.
+    /// <summary>He has the ball in the half that he attacks, an opponent stands 6 m in front of him, nobody behind.</summary>
     [Theory]
     [InlineData(IsBallOwner, "1", "2")]
     [InlineData(SkillConditionType.PitchArea, "1", "2")]
@@ -321,7 +321,7 @@ public class SkillSystemTests
         Assert.Equal(["holds"], s.Said());
     }
 
-    /// In every event that names nobody.
+    /// <summary>In every event that names nobody.</summary>
     [Theory]
     [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
     [InlineData(TripOpp, "3", "")]
@@ -344,7 +344,7 @@ public class SkillSystemTests
         Assert.Equal(["next"], s.Said());
     }
 
-    /// Before anybody has completed a routine.
+    /// <summary>Before anybody has completed a routine.</summary>
     [Fact]
     public void ConditionsOfASideWithoutAFinisherDoNotHold()
     {
@@ -367,7 +367,7 @@ public class SkillSystemTests
         Assert.False(s.Skill.IsActive());
     }
 
-    /// All at once, with every player: nothing of it is forgotten when steps are taken back.
+    /// <summary>All at once, with every player: nothing of it is forgotten when steps are taken back.</summary>
     [Fact]
     public void AMatchFullOfSkillsCanBeTakenBack()
     {
@@ -398,7 +398,7 @@ public class SkillSystemTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
-    /// Nobody presses keys for them: what they do sets their skills off.
+    /// <summary>Nobody presses keys for them: what they do sets their skills off.</summary>
     [Fact]
     public void MenOfTheComputerUseTheirSkills()
     {

@@ -18,7 +18,7 @@ public class SkillUtilTests
         Assert.False(SkillUtil.IsInRectArea(default, end, end, halfWidth));
     }
 
-    /// Players by place; the owner is number 5 at the centre spot and runs to +x.
+    /// <summary>Players by place; the owner is number 5 at the centre spot and runs to +x.</summary>
     [Theory]
     [InlineData(2, 2, new[] { 10 }, new[] { 5, 6 })]
     [InlineData(2, 8, new int[0], new[] { 5, 6 })]
@@ -46,7 +46,7 @@ public class SkillUtilTests
         Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
     }
 
-    /// A chain from a man to himself is seen by nobody.
+    /// <summary>A chain from a man to himself is seen by nobody.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -84,7 +84,7 @@ public class SkillUtilTests
         Assert.Equal(3000, SkillUtil.GetKeepTime(player, [3000, 22, 0]));
     }
 
-    /// After a stoppage the two clocks of a match are far apart.
+    /// <summary>After a stoppage the two clocks of a match are far apart.</summary>
     [Fact]
     public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
     {

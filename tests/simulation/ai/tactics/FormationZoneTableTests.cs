@@ -34,7 +34,7 @@ public class FormationZoneTableTests
         Assert.Equal(3, Solve([1, 2, 3, 4, 5, 6], 2, 3).columns.Length);
     }
 
-    /// Ties between distances in a row of ten are where a search that forgets a column goes astray.
+    /// <summary>Ties between distances in a row of ten are where a search that forgets a column goes astray.</summary>
     [Fact]
     public void NoOtherWayToShareOutIsCheaper()
     {

@@ -15,7 +15,7 @@ public class TeamPositioningTests
     static IEnumerable<MatchPlayer> Outfield(MatchSimulation match, int side) =>
         match.GetTeam(side)!.GetPlayers().Where(player => !player.IsGoalkeeper());
 
-    /// Side 0 defends -x.
+    /// <summary>Side 0 defends -x.</summary>
     [Theory]
     [InlineData(SetPieceType.KickOff, 0, 0)]
     [InlineData(SetPieceType.GoalKick, -487600, 0)]
@@ -58,7 +58,7 @@ public class TeamPositioningTests
         Assert.Equal(places.Count, places.Distinct().Count());
     }
 
-    /// Also where the ball lies near the touch line and the way to the goal leads across the pitch.
+    /// <summary>Also where the ball lies near the touch line and the way to the goal leads across the pitch.</summary>
     [Theory]
     [InlineData(430000, 250000)]
     [InlineData(480000, -180000)]
@@ -90,7 +90,7 @@ public class TeamPositioningTests
             pair => Assert.InRange(pair.Second.GetPosition().y - pair.First.GetPosition().y, 5500, 6600));
     }
 
-    /// A line 30 m into the own half, and one just inside it.
+    /// <summary>A line 30 m into the own half, and one just inside it.</summary>
     [Theory]
     [InlineData(1, 300000, 270000, 270000)]
     [InlineData(1, 300000, 280001, 280000)]
@@ -110,7 +110,7 @@ public class TeamPositioningTests
         Assert.Equal(new FixVector3(expected, 7, 9), target);
     }
 
-    /// Side 0 has the ball and plays on from a kick-off.
+    /// <summary>Side 0 has the ball and plays on from a kick-off.</summary>
     static MatchSimulation Play(int userSide = -1, Action<TeamData>? line = null)
     {
         var home = TestContent.LineUp("redmoor");
@@ -123,7 +123,7 @@ public class TeamPositioningTests
         return match;
     }
 
-    /// Nobody leaves the goal alone while the ball is in the air; whoever meets it ends that.
+    /// <summary>Nobody leaves the goal alone while the ball is in the air; whoever meets it ends that.</summary>
     [Fact]
     public void EverybodyKeepsHisPlaceUntilACornerIsMet()
     {
@@ -192,7 +192,7 @@ public class TeamPositioningTests
         Assert.Equal(3, marked.Count);
     }
 
-    /// "0.5" is what everybody plays.
+    /// <summary>"0.5" is what everybody plays.</summary>
     [Fact]
     public void ALineUpsTacticsMakeTheSideWiderOrNarrower()
     {
@@ -227,7 +227,7 @@ public class TeamPositioningTests
         Assert.NotSame(runner, announced[1].Item1);
     }
 
-    /// Not the man on the ball, who plays on the wing, nor the keeper right ahead of him.
+    /// <summary>Not the man on the ball, who plays on the wing, nor the keeper right ahead of him.</summary>
     [Fact]
     public void SomebodyElseIsSentForward()
     {

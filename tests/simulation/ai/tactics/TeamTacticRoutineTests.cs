@@ -2,7 +2,7 @@ using Config;
 
 namespace Simulation.Tests;
 
-/// Home attacks towards +x and has learnt group 1: a shot in the attacking third, after at least two steps.
+/// <summary>Home attacks towards +x and has learnt group 1: a shot in the attacking third, after at least two steps.</summary>
 public class TeamTacticRoutineTests : IMatchView
 {
     const int kAttackingThird = 4;
@@ -10,7 +10,7 @@ public class TeamTacticRoutineTests : IMatchView
     readonly List<MatchSignal> signals = [];
     void IMatchView.Show(in MatchSignal signal) => signals.Add(signal);
 
-    /// The game's own tables and a few routines.
+    /// <summary>The game's own tables and a few routines.</summary>
     static Table Tables(Action<Table>? change = null) => TestContent.TablesWith(table =>
     {
         AddRoutine(table, 1101, 1, (int)SkillPlayKind.Shot);
@@ -50,7 +50,7 @@ public class TeamTacticRoutineTests : IMatchView
         return match;
     }
 
-    /// He gets the ball, which books what the one before him did, and does something himself.
+    /// <summary>He gets the ball, which books what the one before him did, and does something himself.</summary>
     static void Play(MatchSimulation match, int place, int energy, SkillPlayKind kind = SkillPlayKind.Pass)
     {
         var team = match.GetTeam(0)!;
@@ -62,7 +62,7 @@ public class TeamTacticRoutineTests : IMatchView
         team.TacticRoutines.ApplyComboBehaviour(player, 0, skill, energy);
     }
 
-    /// The manager works on every third call.
+    /// <summary>The manager works on every third call.</summary>
     static void Work(MatchSimulation match)
     {
         for (int i = 0; i < 3; i++) match.GetTeam(0)!.TacticRoutines.Step();
@@ -119,7 +119,7 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Null(Activated(match));
     }
 
-    /// A keeper holds the ball step after step.
+    /// <summary>A keeper holds the ball step after step.</summary>
     [Fact]
     public void TheViewHearsOfAnAttackOnceThereIsOne()
     {
@@ -172,7 +172,7 @@ public class TeamTacticRoutineTests : IMatchView
         }
     }
 
-    /// Both team buffs list the group, and it is still a fifth.
+    /// <summary>Both team buffs list the group, and it is still a fifth.</summary>
     [Fact]
     public void WhatACoachHasTrainedCountsOnce()
     {

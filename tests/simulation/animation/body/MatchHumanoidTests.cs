@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// A footballer's body between two sides that stand where the line-ups put them.
+/// <summary>A footballer's body between two sides that stand where the line-ups put them.</summary>
 public class MatchHumanoidTests
 {
     static MatchSimulation Match(AnimationLibrary? clips = null)
@@ -13,7 +13,7 @@ public class MatchHumanoidTests
         return match;
     }
 
-    /// Does what he is told at the end of every clip.
+    /// <summary>Does what he is told at the end of every clip.</summary>
     sealed class Stand(MatchSimulation match) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands) => commands.AcquireCommand().isFree = false;
@@ -50,7 +50,7 @@ public class MatchHumanoidTests
         Assert.Equal(Run(), Run());
     }
 
-    /// Changes his mind every fifth of a second, and looks where he does not run.
+    /// <summary>Changes his mind every fifth of a second, and looks where he does not run.</summary>
     sealed class Waverer(MatchSimulation match) : PlayerControllerBase(match)
     {
         readonly Random mind = new(1);
@@ -152,7 +152,7 @@ public class MatchHumanoidTests
         Assert.Equal(keeper, match.GetHolder());
     }
 
-    /// Chest-high kicks went straight to an opponent, or off a defender's back into the own goal.
+    /// <summary>Chest-high kicks went straight to an opponent, or off a defender's back into the own goal.</summary>
     [Fact]
     public void AKeepersKickFromHisHandsFliesOverThoseWhoStandBeforeHim()
     {

@@ -49,7 +49,7 @@ public class AnimClipTests
 
     static Func<FixVector3, FixVector3, bool> CloseTo2(int most) => (a, b) => FixVector3.Distance(a, b) <= most;
 
-    /// Unnoticed, each of these would trip up a match much later.
+    /// <summary>Unnoticed, each of these would trip up a match much later.</summary>
     [Theory]
     [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is no number")]
     [InlineData("player,0,0,0,0", "player,a,0,0,0", "wrong key frame number: a")]
@@ -119,7 +119,7 @@ public class AnimClipTests
     public void OnlyTextsThatBeginWithASideSwap(string text, string swapped) =>
         Assert.Equal(swapped, AnimClip.SwapLeftRightPrefix(text));
 
-    /// Keys at 2, 5 and 9 in a clip of 12 frames.
+    /// <summary>Keys at 2, 5 and 9 in a clip of 12 frames.</summary>
     static AnimClip Sampled()
     {
         var clip = new AnimClip("sampled");
@@ -208,7 +208,7 @@ public class AnimClipTests
         Assert.Equal(new FixVector3(0, -lengthIn100Ms * 10, 0), clip.GetEndVelocity());
     }
 
-    /// Backwards is both sides at once: the body decides, or a player would spin the long way round.
+    /// <summary>Backwards is both sides at once: the body decides, or a player would spin the long way round.</summary>
     [Theory]
     [InlineData(3.0, 31101)]
     [InlineData(-3.0, -31101)]

@@ -31,7 +31,7 @@ public class AnimationLibraryTests
         Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
     }
 
-    /// Many threads read the files; two devices must still agree on every number and every bit.
+    /// <summary>Many threads read the files; two devices must still agree on every number and every bit.</summary>
     [Fact]
     public void LoadingTwiceGivesTheSameClips()
     {
@@ -42,7 +42,7 @@ public class AnimationLibraryTests
         Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
     }
 
-    /// One bad file must not cost the game all the others.
+    /// <summary>One bad file must not cost the game all the others.</summary>
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
     {
@@ -90,7 +90,7 @@ public class AnimationLibraryTests
         Assert.Equal(0, (float)turn.GetEndFacingOffset(), 0.03);
     }
 
-    /// Without a clip for a wish a player stops dead.
+    /// <summary>Without a clip for a wish a player stops dead.</summary>
     [Fact]
     public void EveryGaitFacingAndDirectionFindsAMovement()
     {

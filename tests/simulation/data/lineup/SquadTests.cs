@@ -20,7 +20,7 @@ public class SquadTests
         }
     }
 
-    /// Some statistics are factors: a player without them never tires or always shoots at the keeper.
+    /// <summary>Some statistics are factors: a player without them never tires or always shoots at the keeper.</summary>
     [Fact]
     public void NobodyLacksAStatisticThatTheMatchDividesOrMultipliesBy()
     {

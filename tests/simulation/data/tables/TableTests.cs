@@ -8,7 +8,7 @@ public class TableTests
 {
     const int HeaderLength = 82;
 
-    /// A row of every table with a value in every column.
+    /// <summary>A row of every table with a value in every column.</summary>
     static Config.Table Full()
     {
         var table = new Config.Table();
@@ -35,7 +35,7 @@ public class TableTests
         return file.ToArray();
     }
 
-    /// The body with its checksum put right: only the reader's own care is left to find what is wrong with it.
+    /// <summary>The body with its checksum put right: only the reader's own care is left to find what is wrong with it.</summary>
     static byte[] WithBody(byte[] body)
     {
         byte[] header = Write(new Config.Table())[..(HeaderLength - 32)];
@@ -67,7 +67,8 @@ public class TableTests
         Assert.Equal(37, Config.TableSchema.Tables.Count);
     }
 
-    /// Scripts and servers have files of this layout: it must not follow when somebody moves a field or a table.
+    /// <summary>Scripts and servers have files of this layout: it must not follow when somebody moves a field or a
+    /// table.</summary>
     [Theory]
     [InlineData("AIConfig", 0x000A0000, "CrossHeight", 0x0001000B)]
     [InlineData("MatchDefine", 0x000A000A, "PenaltyAreaHeight", 0x0001000D)]
@@ -97,7 +98,8 @@ public class TableTests
         Assert.Contains(message, Assert.Throws<InvalidDataException>(() => Read(file)).Message);
     }
 
-    /// Newer files have columns and tables that an older game doesn't know: what stands behind them must still be read.
+    /// <summary>Newer files have columns and tables that an older game doesn't know: what stands behind them must still be
+    /// read.</summary>
     [Fact]
     public void UnknownColumnsAndTablesAreSkipped()
     {
@@ -154,7 +156,8 @@ public class TableTests
             "GetTeamTacticValueByValueName failed, ValueName: "], log);
     }
 
-    /// A look-up that searches the wrong table compiles when both have rows of one class, and misses only in play.
+    /// <summary>A look-up that searches the wrong table compiles when both have rows of one class, and misses only in
+    /// play.</summary>
     [Fact]
     public void EveryTableHasItsLookUp()
     {

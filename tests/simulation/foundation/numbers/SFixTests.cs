@@ -67,7 +67,8 @@ public class SFixTests
         Assert.Throws<ArgumentOutOfRangeException>(() => SFix.Acos(Raw(-65537)));
     }
 
-    /// The quick root must give what the ten steps give, most of all next to whole squares and at the ends of its range.
+    /// <summary>The quick root must give what the ten steps give, most of all next to whole squares and at the ends of its
+    /// range.</summary>
     [Fact]
     public void TheQuickRootEqualsTheSteps()
     {

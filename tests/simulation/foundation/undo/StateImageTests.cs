@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// The message that names a forgotten field is what everybody works with: it must point at the right place.
+/// <summary>The message that names a forgotten field is what everybody works with: it must point at the right place.</summary>
 public class StateImageTests
 {
     sealed class Man

@@ -3,13 +3,13 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// Fills what is marked [Scratch] with nonsense: no snapshot keeps it and no comparison sees it, so a step must not read
-/// what an earlier one has left there.
+/// <summary>Fills what is marked [Scratch] with nonsense: no snapshot keeps it and no comparison sees it, so a step must not read
+/// what an earlier one has left there.</summary>
 static class WorkingMemory
 {
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    /// The places and numbers of everything that hangs on `root`; how many there were.
+    /// <summary>The places and numbers of everything that hangs on `root`; how many there were.</summary>
     public static int Spoil(object root, Random random)
     {
         var met = new HashSet<object>(ReferenceEqualityComparer.Instance) { root };

@@ -6,7 +6,7 @@ public class BallBodyContactTests
 
     static AnimClip Clip(string name) => TestContent.Animations.GetClips().First(clip => clip.GetName() == name);
 
-    /// Half a stride apart, both feet of a runner have changed places; standing, they stand under the hips.
+    /// <summary>Half a stride apart, both feet of a runner have changed places; standing, they stand under the hips.</summary>
     [Fact]
     public void AnklesAreWhereTheClipPutsThem()
     {
@@ -61,7 +61,7 @@ public class BallBodyContactTests
         Assert.Equal(new SFix(75, 10), BallBodyContact.RemapSprintSpeed(9, 8, 7));
     }
 
-    /// An average player who runs at the goal he attacks, from `distance` before the centre of its line.
+    /// <summary>An average player who runs at the goal he attacks, from `distance` before the centre of its line.</summary>
     sealed class Scene
     {
         public readonly MatchSimulation Match;
@@ -119,7 +119,7 @@ public class BallBodyContactTests
         Assert.True(shot.x * scene.Match.GetTeam(side)!.GetAttackDirection() > 29);
     }
 
-    /// With a wrong sign, the misses of one side would fly back towards the goal.
+    /// <summary>With a wrong sign, the misses of one side would fly back towards the goal.</summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(0, -1)]
@@ -155,7 +155,7 @@ public class BallBodyContactTests
         Assert.True(spinY > 0);
     }
 
-    /// A perfect touch has no error, and the errors of others stay within their bounds.
+    /// <summary>A perfect touch has no error, and the errors of others stay within their bounds.</summary>
     [Theory]
     [InlineData(100, true)]
     [InlineData(40, false)]

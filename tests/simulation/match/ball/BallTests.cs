@@ -3,10 +3,10 @@ using System.Runtime.CompilerServices;
 
 namespace Simulation.Tests;
 
-/// The ball alone on an empty pitch.
+/// <summary>The ball alone on an empty pitch.</summary>
 public class BallTests
 {
-    /// A match in which nobody plays: the ball only asks it for pitch, clock and whether it lies in the goal.
+    /// <summary>A match in which nobody plays: the ball only asks it for pitch, clock and whether it lies in the goal.</summary>
     static MatchSimulation EmptyMatch(bool ballInGoal = false)
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
@@ -19,7 +19,7 @@ public class BallTests
         return match;
     }
 
-    /// Coordinates in ten-thousandths; z is the height of the ball's middle.
+    /// <summary>Coordinates in ten-thousandths; z is the height of the ball's middle.</summary>
     static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
     {
         var ball = new Ball(EmptyMatch(ballInGoal));
@@ -53,7 +53,7 @@ public class BallTests
         Assert.Superset(new HashSet<long> { 1606, 1604, 1592 }, heights);
     }
 
-    /// The ground under its path is not measured in every step.
+    /// <summary>The ground under its path is not measured in every step.</summary>
     [Fact]
     public void NobodyReachesTheBallWhereItsPathIsOutOfReach()
     {
@@ -92,7 +92,8 @@ public class BallTests
         }
     }
 
-    /// Every machine must compute the same flight. The sum was taken from this very code; a change of it is a change of play.
+    /// <summary>Every machine must compute the same flight. The sum was taken from this very code; a change of it is a change of
+    /// play.</summary>
     [Fact]
     public void TheFlightOfACurvedShotNeverChanges()
     {
@@ -178,7 +179,7 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, 3300, 4000);
     }
 
-    /// In m/s. At 1 m, or along the grass.
+    /// <summary>In m/s. At 1 m, or along the grass.</summary>
     [Theory]
     [InlineData(8, 10000)]
     [InlineData(25, 10000)]
@@ -204,7 +205,7 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, -20000, 100);
     }
 
-    /// On the roof, at the side and from behind. A ball that flew through it came out on the other side.
+    /// <summary>On the roof, at the side and from behind. A ball that flew through it came out on the other side.</summary>
     [Theory]
     [InlineData(535000, 10000, 32000, 40000, 0, -50000)]
     [InlineData(533000, 45000, 10000, 30000, -250000, 0)]
@@ -224,7 +225,7 @@ public class BallTests
         Assert.True(touched);
     }
 
-    /// The match counts it a moment later.
+    /// <summary>The match counts it a moment later.</summary>
     [Fact]
     public void AHardShotBesideThePostIsNotPushedOutThroughTheSideOfTheNet()
     {
@@ -253,7 +254,7 @@ public class BallTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(ball), "ball"));
     }
 
-    /// Nobody has to mean it, and it need not be an opponent's ball.
+    /// <summary>Nobody has to mean it, and it need not be an opponent's ball.</summary>
     [Fact]
     public void AHardBallDoesNotFlyThroughAMan()
     {

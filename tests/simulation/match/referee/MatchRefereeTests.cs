@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// Restarts of a real match, with hands that put the ball where the test wants it.
+/// <summary>Restarts of a real match, with hands that put the ball where the test wants it.</summary>
 public class MatchRefereeTests
 {
     sealed class Game : IMatchView
@@ -21,10 +21,10 @@ public class MatchRefereeTests
 
         public void Show(in MatchSignal signal) => signals.Add(signal);
 
-        /// Sides that hardly ever get the ball have no advantage of a foul.
+        /// <summary>Sides that hardly ever get the ball have no advantage of a foul.</summary>
         public SFix? ControlOfFirstSide { get; set; }
 
-        /// A step is saved after its first half.
+        /// <summary>A step is saved after its first half.</summary>
         public void Step(Action? betweenHalves = null)
         {
             if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
@@ -41,7 +41,7 @@ public class MatchRefereeTests
             Assert.True(reached());
         }
 
-        /// Plays on from the opening kick-off. The last touch belongs to this side.
+        /// <summary>Plays on from the opening kick-off. The last touch belongs to this side.</summary>
         public Game Play(int touchedBy = 0)
         {
             StepUntil(match.IsBallInPlay, 400);
@@ -54,7 +54,7 @@ public class MatchRefereeTests
 
         public void PutBall(long x, long y) => match.GetBall().ResetSituation(new FixVector3(x, y, 0).ToSVector3());
 
-        /// A slide from behind into a man who runs away with the ball.
+        /// <summary>A slide from behind into a man who runs away with the ball.</summary>
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
             victim.SetBodyPosition(new FixVector3(x, y, 0));
@@ -87,7 +87,7 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// From the award to the taker's touch, with which play runs again.
+    /// <summary>From the award to the taker's touch, with which play runs again.</summary>
     static void ExpectRestart(Game game, ulong toStart, ulong toBegin)
     {
         RestartState restart = game.Restart;
@@ -110,7 +110,7 @@ public class MatchRefereeTests
         Assert.True(game.match.IsClockRunning());
     }
 
-    /// Even for a player who had run off the pitch.
+    /// <summary>Even for a player who had run off the pitch.</summary>
     [Theory]
     [InlineData(0, 10000, SetPieceType.FreeKick)]
     [InlineData(-450000, 10000, SetPieceType.FreeKick)]
@@ -131,7 +131,8 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// Bodies that meet while somebody goes for the ball: the foul is his, not that of the man who has it, unless he got it.
+    /// <summary>Bodies that meet while somebody goes for the ball: the foul is his, not that of the man who has it, unless he got
+    /// it.</summary>
     [Theory]
     [InlineData(PlayerActionType.Interfere, false, true)]
     [InlineData(PlayerActionType.Movement, false, true)]
@@ -170,7 +171,8 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next whistle.
+    /// <summary>The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next
+    /// whistle.</summary>
     [Fact]
     public void AdvantageForgivesTheFoulButNotTheCard()
     {
@@ -227,7 +229,7 @@ public class MatchRefereeTests
         Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
     }
 
-    /// He stood offside, but when he touched the ball it had gone in by itself.
+    /// <summary>He stood offside, but when he touched the ball it had gone in by itself.</summary>
     [Fact]
     public void AGoalIsNotTakenBackForWhatHappensBehindTheLine()
     {
@@ -246,7 +248,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, true), (game.Restart.kind, game.Restart.active));
     }
 
-    /// The second half of a first match is a match like any other.
+    /// <summary>The second half of a first match is a match like any other.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -260,7 +262,7 @@ public class MatchRefereeTests
         Assert.Equal(!lesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
     }
 
-    /// While a penalty is about to be given the user has no say. If it comes to nothing, he plays on.
+    /// <summary>While a penalty is about to be given the user has no say. If it comes to nothing, he plays on.</summary>
     [Fact]
     public void OnlyAPendingPenaltyTakesTheControls()
     {
@@ -288,7 +290,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 
-    /// Nobody waits until they have carried it out of their own third.
+    /// <summary>Nobody waits until they have carried it out of their own third.</summary>
     [Fact]
     public void AnAttackIsOverWhenTheDefendersHaveTheBall()
     {
@@ -303,8 +305,8 @@ public class MatchRefereeTests
         Assert.True(game.match.GetBall().CurrentPos().x < -250000);
     }
 
-    /// Time is up when the foul happens in midfield: the half ends once the free kick has found somebody,
-    /// not on the taker's foot.
+    /// <summary>Time is up when the foul happens in midfield: the half ends once the free kick has found somebody,
+    /// not on the taker's foot.</summary>
     [Fact]
     public void TheLastFreeKickOfAHalfIsTaken()
     {
@@ -320,7 +322,7 @@ public class MatchRefereeTests
         Assert.NotSame(taker, game.match.GetPossessionTeamLeadPlayer());
     }
 
-    /// What a step that was only guessed decides must not be heard, booked or remembered.
+    /// <summary>What a step that was only guessed decides must not be heard, booked or remembered.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -374,7 +376,7 @@ public class MatchRefereeTests
         game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
     }
 
-    /// Who takes it shoots at the other side's goal.
+    /// <summary>Who takes it shoots at the other side's goal.</summary>
     [Theory]
     [InlineData(0, 10, 420000)]
     [InlineData(1, 10, -420000)]
@@ -387,7 +389,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
-    /// A scene may have been written for a larger pitch: behind the line nobody could play the ball.
+    /// <summary>A scene may have been written for a larger pitch: behind the line nobody could play the ball.</summary>
     [Fact]
     public void AStorysFreeKickLiesOnThePitch()
     {
@@ -396,7 +398,7 @@ public class MatchRefereeTests
         Assert.Equal(-525000, game.Restart.position.x);
     }
 
-    /// Only what follows a half hangs on an even score.
+    /// <summary>Only what follows a half hangs on an even score.</summary>
     [Fact]
     public void ASceneFromExtraTimeIsPlayedWhateverTheScore()
     {
@@ -406,7 +408,7 @@ public class MatchRefereeTests
         Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
     }
 
-    /// He has nobody to throw to.
+    /// <summary>He has nobody to throw to.</summary>
     [Fact]
     public void TheLastManOfASideThrowsTheBallIn()
     {
@@ -427,7 +429,7 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsSetting, 200);
     }
 
-    /// A forward behind all defenders may take a throw-in, but no pass.
+    /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -459,7 +461,7 @@ public class MatchRefereeTests
         game.StepUntil(() => !Flags(), 200);
     }
 
-    /// As long as the ball is on its way to them nobody runs off.
+    /// <summary>As long as the ball is on its way to them nobody runs off.</summary>
     [Fact]
     public void TheWallLeapsAtAShot()
     {

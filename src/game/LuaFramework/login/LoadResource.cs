@@ -1,0 +1,74 @@
+namespace Game;
+
+/// <summary>What the player sees from the first picture on: the logo, and below it how far the game's files are at the first
+/// start.</summary>
+public sealed class LoadResource : Component
+{
+    Node logo = null!, dialog = null!;
+    Text title = null!, tip = null!, percent = null!;
+    Slider bar = null!;
+    LoadProgressState progress = new();
+
+    public static LoadResource? Instance { get; private set; }
+
+    /// <summary>The bar has reached its end.</summary>
+    public bool ExtractResourceFinish { get; private set; } = true;
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        logo = Node.Need<Node>("LogoGroup");
+        dialog = Node.Need<Node>("LoadResource");
+        title = dialog.Need<Text>("DialogRoot/Text_1");
+        tip = dialog.Need<Text>("DialogRoot/Text_2");
+        percent = dialog.Need<Text>("DialogRoot/Text_3");
+        bar = dialog.Need<Slider>("DialogRoot/Slider");
+        dialog.Active = false;
+        Node.Active = false;
+    }
+
+    protected override void OnDestroy() => Instance = null;
+
+    public void ShowLogo()
+    {
+        Show(true);
+        logo.Play("logo");
+    }
+
+    public void Show(bool show)
+    {
+        if (show && App.Tagged("LoadingBg") is { } background) background.Active = false;
+        Node.Active = show;
+    }
+
+    public void Hide() => Show(false);
+
+    /// <summary>The files are copied below the logo: it is worth looking at, and over soon.</summary>
+    public void StartExtractResource()
+    {
+        dialog.Active = true;
+        ExtractResourceFinish = false;
+        progress = new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 };
+        title.Value = LTLocalization.GetText("BootFirstTime");
+        tip.Value = "";
+        percent.Value = "0";
+        bar.Value = 0;
+    }
+
+    /// <summary>0 to 100.</summary>
+    public void ExtractResource(int done)
+    {
+        // Once all is there nobody has to watch the bar catch up.
+        if (done >= 100) bar.Value = 1;
+        else Util.SetProgressValue(bar, progress, done);
+        Util.SetProgressText(tip, bar.Value);
+        percent.Value = $"{(int)(bar.Value * 100)}";
+        ExtractResourceFinish |= bar.Value > 0.99f;
+    }
+
+    public void OnUpdateFailed(string message)
+    {
+        title.Value = LTLocalization.GetText("BootUpdates");
+        tip.Value = message;
+    }
+}

@@ -1,0 +1,54 @@
+namespace Game;
+
+/// <summary>One sentence and one button, for the time before there are panels.</summary>
+public sealed class LoadTipsView : Component
+{
+    const float pause = 0.5f;
+
+    Node window = null!;
+    Text text = null!;
+    Widget button = null!;
+    Action? followUp;
+
+    public static LoadTipsView? Instance { get; private set; }
+
+    public bool IsShown => window.Active;
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        window = Node.Need<Node>("Tips");
+        text = window.Need<Text>("Win/Text");
+        button = window.Need<Widget>("Win/BtnGroup/Btn_1");
+        button.Clicked = Confirm;
+        window.Active = false;
+    }
+
+    protected override void OnDestroy() => Instance = null;
+
+    /// <summary>What follows runs half a second after the button was pressed.</summary>
+    public void ShowTips(string words, Action? followUp = null)
+    {
+        this.followUp = followUp;
+        text.Value = words;
+        window.Active = true;
+        window.Play("in");
+        button.Focused = true;
+    }
+
+    /// <summary>The words by their key. Without a window to show them they are in the log.</summary>
+    public static void Tell(string key, Action? followUp, params ReadOnlySpan<object?> parts)
+    {
+        string words = string.Format(LTLocalization.GetText(key), parts);
+        Log.Warn(words);
+        Instance?.ShowTips(words, followUp);
+    }
+
+    void Confirm()
+    {
+        window.Active = false;
+        Action? next = followUp;
+        followUp = null;
+        if (next != null) After(pause, next);
+    }
+}

@@ -1,0 +1,118 @@
+namespace Game;
+
+/// <summary>The rules and the privacy notice, and the box without which nobody plays.</summary>
+partial class LoginPanelView
+{
+    Widget agreed = null!;
+    Pages agreedFocus = null!;
+    string agreementText = "", privacyText = "";
+
+    void InitAgreement()
+    {
+        agreed = Need<Widget>("n43/btn1");
+        agreedFocus = agreed.Pages("focus");
+        agreed.Selected = GameSettings.Instance.GetAgreenmentState();
+        ShowAgreed();
+        agreed.Clicked = () =>
+        {
+            agreed.Selected = !agreed.Selected;
+            OnAgreementToggled();
+        };
+        foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
+        {
+            Click(place + "/btn2", ShowUserAgreement);
+            Click(place + "/btn3", ShowPrivacyPolicy);
+        }
+        Click("n55/n40", () => root.Pages("tips").Index = 0);
+        Click("n56/n40", CloseAgreementPrompt);
+        Click("n56/n58", CloseAgreementPrompt);
+        Click("n56/n59", AcceptAgreement);
+        Need<Widget>("n43").Visible = false;
+        LayAgreement();
+    }
+
+    /// <summary>One sentence, two words of which can be clicked: how long it gets depends on the language.</summary>
+    void LayAgreement()
+    {
+        const float margin = 6;
+        Node row = Need<Node>("n43");
+        float at = agreed.At.X + agreed.Size.X + margin;
+        foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
+        {
+            Widget part = row.Need<Widget>(name);
+            bool link = part is not Text;
+            float width = (part as Text ?? row.Need<Text>(name + "/title")).Extent.X;
+            part.At = part.At with { X = at };
+            if (link) part.Size = part.Size with { X = width + 2 * margin };
+            at += width + (link ? 2 * margin : 0);
+        }
+    }
+
+    void OnAgreementToggled()
+    {
+        GameSettings.Instance.SetAgreenmentState(agreed.Selected);
+        ShowAgreed();
+    }
+
+    void ShowAgreed() => agreed.Node.Need<Widget>("icon").Visible = agreed.Selected;
+
+    void OpenAgreementPrompt() => root.Pages("win").Index = 1;
+    void CloseAgreementPrompt() => root.Pages("win").Index = 0;
+
+    void AcceptAgreement()
+    {
+        agreed.Selected = true;
+        OnAgreementToggled();
+        CloseAgreementPrompt();
+    }
+
+    public void ShowUserAgreement()
+    {
+        if (agreementText == "") Run(ReadAgreement());
+        else ShowText("LoginRules", agreementText);
+    }
+
+    public void ShowPrivacyPolicy()
+    {
+        if (privacyText == "") Run(ReadPrivacy());
+        else ShowText("LoginPrivacy", privacyText);
+    }
+
+    void ShowText(string title, string text)
+    {
+        Need<Text>("n55/title").Value = LTLocalization.GetText(title);
+        Text words = Need<Text>("n55/text/n6");
+        words.Value = text;
+        words.FitHeight();
+        Need<Widget>("n55/text").Scroll = default;
+        root.Pages("tips").Index = 1;
+    }
+
+    IEnumerator<Wait> ReadAgreement() => Read(0, "OnShowAgreement", "Read Agreement Error", text =>
+    {
+        agreementText = text;
+        ShowUserAgreement();
+    });
+
+    IEnumerator<Wait> ReadPrivacy() => Read(1, "OnShowPrivate", "Read Privacy Error", text =>
+    {
+        privacyText = text;
+        ShowPrivacyPolicy();
+    });
+
+    /// <summary>An empty answer has failed as well: the next click asks again.</summary>
+    IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
+    {
+        UIManager?.ShowWait(wait);
+        Task<string> answer = ServerWeb.Agreement(which);
+        yield return answer;
+        UIManager?.CloseWait(wait);
+        if (answer.IsCompletedSuccessfully && answer.Result is { Length: > 0 } text)
+        {
+            show(text);
+            yield break;
+        }
+        Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
+        UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
+    }
+}

@@ -1,0 +1,151 @@
+using System.Globalization;
+using System.Text;
+
+namespace Game;
+
+/// <summary>One bar for three things after each other: is there something newer, fetch it, get ready. It never runs ahead of the
+/// ball that rolls above it, and the game goes on once it is full. Who presses a key need not watch it.</summary>
+partial class LoginPanelView
+{
+    const int stages = 3;
+
+    /// <summary>When the ball may begin each part of its way, and how long that takes, in seconds.</summary>
+    static readonly float[] animDelays = [0, 0.3f, 0.6f], animDurations = [0.3f, 0.3f, 0.3f];
+
+    readonly float[] stagePercent = new float[stages], animStartTimes = new float[stages], animPercent = new float[stages];
+    readonly bool[] stageSkipped = new bool[stages];
+    readonly StringBuilder sizeLine = new(20), speedLine = new(30);
+    ResLoadStage loadStage = ResLoadStage.None;
+    LoadProgressState progressState = NewState();
+    float displayPercent, downloadTotal, animStartTime;
+    double downloadSpeed;
+    int nextAnimIndex;
+    bool hurried;
+    Slider bar = null!;
+    Text caption = null!, sizeText = null!, speedText = null!;
+    Node ball = null!;
+
+    /// <summary>The game may go on.</summary>
+    public bool InitResFinished { get; private set; }
+
+    static LoadProgressState NewState() => new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 };
+
+    void InitProgress()
+    {
+        ball = Need<Node>("n11");
+        bar = Need<Slider>("n12/n21");
+        caption = Need<Text>("n12/n22");
+        sizeText = Need<Text>("n12/n24");
+        speedText = Need<Text>("n12/n25");
+        bar.Value = 0;
+        caption.Value = sizeText.Value = speedText.Value = "";
+    }
+
+    /// <summary>What is reported never falls.</summary>
+    public void SetResLoadPercent(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
+
+    public void InitResProgress(float percent) => SetResLoadPercent((int)ResLoadStage.Init, percent);
+
+    /// <summary>One that has begun is over, too.</summary>
+    public void SetLoadStageSkip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
+
+    /// <summary>Kilobytes, and kilobytes a second.</summary>
+    public void UpdateResource(float loaded, float total, double speed)
+    {
+        (downloadTotal, downloadSpeed) = (total, speed);
+        SetResLoadPercent((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
+    }
+
+    /// <summary>The player wants to go on: from now on the bar shows the work alone.</summary>
+    public void Hurry() => hurried = true;
+
+    protected override void OnUpdate()
+    {
+        if (!isShown) return;
+        agreedFocus.Index = agreed.Focused ? 1 : 0;
+        hurried |= Input.AnyHeld;
+        UpdateStageAnims();
+        if (loadStage != ResLoadStage.None) UpdateDisplayPercent();
+        UpdateProgressBar();
+    }
+
+    void UpdateStageAnims()
+    {
+        float now = (float)App.Now;
+        if (animStartTime == 0)
+        {
+            animStartTime = now;
+            Begin(0);
+            return;
+        }
+        bool mayBegin = loadStage != ResLoadStage.None && nextAnimIndex <= (int)loadStage;
+        if (mayBegin && now - animStartTime >= animDelays[nextAnimIndex]) Begin(nextAnimIndex);
+        for (int i = 0; i < stages; i++)
+            if (animStartTimes[i] > 0) animPercent[i] = Math.Min(100, (now - animStartTimes[i]) * 100 / animDurations[i]);
+
+        void Begin(int index)
+        {
+            animStartTimes[index] = now;
+            ball.Play($"Man_{index + 1}");
+            nextAnimIndex = index + 1;
+        }
+    }
+
+    void UpdateDisplayPercent()
+    {
+        float[] a = animPercent;
+        float cap = hurried ? 100 : loadStage switch
+        {
+            ResLoadStage.CheckVersion => a[0],
+            ResLoadStage.Download => stageSkipped[0] ? (a[0] + a[1]) / 2 : a[1],
+            _ => stageSkipped[0] ? (a[0] + a[1] + a[2]) / 3 : stageSkipped[1] ? (a[1] + a[2]) / 2 : a[1],
+        };
+        displayPercent = Math.Min(cap, stagePercent[(int)loadStage]);
+    }
+
+    void UpdateProgressBar()
+    {
+        if (loadStage == ResLoadStage.None)
+        {
+            if (stageSkipped[0]) EnterStage(ResLoadStage.Init);
+            else if (stagePercent[0] > 0) EnterStage(ResLoadStage.CheckVersion);
+            return;
+        }
+        if (loadStage == ResLoadStage.Download) ShowDownload();
+        if (hurried) bar.Value = progressState.value = displayPercent;
+        else Util.SetProgressValue(bar, progressState, displayPercent);
+        if (loadStage == ResLoadStage.Init)
+        {
+            Util.SetProgressText(caption, ResLoadStage.Init, bar.Value);
+            if (bar.Value < 99 || displayPercent < 99) return;
+            if (!InitResFinished) ball.Play("Man_4");
+            InitResFinished = true;
+            bar.Value = 100;
+            return;
+        }
+        if (displayPercent < 100) return;
+        bar.Value = 100;
+        if (loadStage == ResLoadStage.Download || stageSkipped[1]) EnterStage(ResLoadStage.Init);
+        else if (stagePercent[1] > 0) EnterStage(ResLoadStage.Download);
+    }
+
+    void ShowDownload()
+    {
+        CultureInfo plain = CultureInfo.InvariantCulture;
+        sizeText.Value = sizeLine.Clear().Append(plain,
+            $"{displayPercent * downloadTotal / 102400:0.00}MB/{downloadTotal / 1024:0.00}MB").ToString();
+        speedLine.Clear().Append(LTLocalization.GetText("BootSpeed"));
+        if (downloadSpeed > 1024) speedLine.Append(plain, $"{downloadSpeed / 1024:0.00}MB/s");
+        else speedLine.Append(plain, $"{downloadSpeed:0.00}KB/s");
+        speedText.Value = speedLine.ToString();
+    }
+
+    void EnterStage(ResLoadStage stage)
+    {
+        loadStage = stage;
+        progressState = NewState();
+        displayPercent = bar.Value = 0;
+        sizeText.Value = speedText.Value = "";
+        Util.SetProgressText(caption, stage, 0);
+    }
+}

@@ -1,0 +1,179 @@
+namespace Game;
+
+/// <summary>Which server the player plays on: the one of last time, else that of his best club, else the recommended
+/// one.</summary>
+partial class LoginPanelView
+{
+    readonly List<LoginServerGroup> serverGroups = [];
+    List<LoginServerInfo> myServers = [];
+    LoginServerInfo? selectedServer;
+    LoginServerGroup currentGroup = new("", []);
+    int currentGroupIndex;
+    ListView groupList = null!, serverList = null!;
+
+    void InitServers()
+    {
+        Click("n12/n16", () => root.Pages("serverList").Index = 1);
+        Click("n42/n40", CloseServerList);
+        groupList = Need<ListView>("n42/n48");
+        serverList = Need<ListView>("n42/n55");
+        groupList.Render = RenderGroupItem;
+        groupList.Chosen = item => ShowGroup((int)item.Data!);
+        serverList.Render = RenderServerItem;
+        serverList.Chosen = OnServerClick;
+        root.Pages("serverList").Index = 0;
+    }
+
+    void CloseServerList() => root.Pages("serverList").Index = 0;
+
+    /// <summary>False when there is nothing to choose: then he is told.</summary>
+    bool BuildServerList(ScriptTable info)
+    {
+        selectedServer = null;
+        ReadOwnServers(info);
+        LoginServerInfo? recommended = ReadAreas(info) ?? serverGroups[^1].servers.LastOrDefault();
+        if (recommended == null)
+        {
+            Log.Error("There is no server to play on.");
+            facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
+            return false;
+        }
+        if (selectedServer == null) SelectServer(recommended);
+        if (myServers.Count == 0) myServers.Add(recommended);
+        groupList.Count = serverGroups.Count;
+        groupList.Selected = 0;
+        ShowGroup(0);
+        return true;
+    }
+
+    /// <summary>Those on which he has a club.</summary>
+    void ReadOwnServers(ScriptTable info)
+    {
+        myServers = [];
+        serverGroups.Clear();
+        serverGroups.Add(new(LTLocalization.GetText("LoginMyServers"), myServers));
+        foreach (object? entry in Entries(info, "userServerInfo"))
+        {
+            if (entry is not ScriptTable one)
+            {
+                Log.Error("我的服务器信息数据错误"); // one of the own servers is no record
+                continue;
+            }
+            LoginServerInfo own = new()
+            {
+                id = one.Get<string>("serverID") ?? "", userName = one.Get<string>("userName") ?? "",
+                userLevel = one.Get<int>("userLevel"), userIcon = one.Get<int>("userIcon"),
+            };
+            if (IsNumbered(own)) myServers.Add(own);
+        }
+        string remembered = GameSettings.Instance.GetDefaultServerID();
+        myServers.Sort();
+        SelectServer(myServers.Find(own => own.id == remembered) ?? myServers.FirstOrDefault());
+    }
+
+    /// <summary>All that there are, in groups. Gives back the recommended one.</summary>
+    LoginServerInfo? ReadAreas(ScriptTable info)
+    {
+        LoginServerInfo? recommended = null;
+        foreach (ScriptTable area in Entries(info, "serverAreaInfo").OfType<ScriptTable>())
+        {
+            List<LoginServerInfo> servers = [];
+            foreach (ScriptTable one in Entries(area, "serverInfo").OfType<ScriptTable>())
+            {
+                LoginServerInfo server = new()
+                {
+                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "",
+                    state = one.Get<int>("state"), tag = one.Get<int>("tag"),
+                };
+                if (!IsNumbered(server)) continue;
+                if (server.tag == LoginServerInfo.Recommended)
+                {
+                    if (selectedServer == null) SelectServer(server);
+                    recommended = server;
+                }
+                foreach (LoginServerInfo own in myServers.Where(own => own.id == server.id))
+                {
+                    (own.name, own.state, own.tag) = (server.name, server.state, server.tag);
+                    // Its name has only just become known.
+                    if (selectedServer?.id == own.id) SelectServer(own);
+                }
+                MainManager.Instance.AddServerInfo(server);
+                servers.Add(server);
+            }
+            if (servers.Count > 0) serverGroups.Add(new(area.Get<string>("areaName") ?? "", servers));
+        }
+        return recommended;
+    }
+
+    static IEnumerable<object?> Entries(ScriptTable table, string key)
+    {
+        ScriptTable? list = table.Get<ScriptTable>(key);
+        for (int i = 1; i <= (list?.Count ?? 0); i++) yield return list![i];
+    }
+
+    static bool IsNumbered(LoginServerInfo server)
+    {
+        if (server.Number != null) return true;
+        Log.Error($"The server {server.name} is left out: \"{server.id}\" is no number.");
+        return false;
+    }
+
+    void SelectServer(LoginServerInfo? server)
+    {
+        if (server == null || AppConst.DebugMode) return;
+        selectedServer = server;
+        MainManager.Instance.ServerID = server.Number ?? 0;
+        MainManager.Instance.ServerName = server.name;
+        MainManager.Instance.SetLogUserInfo(server);
+    }
+
+    /// <summary>He has played there: the next start begins with it.</summary>
+    public void SetDefaultServer()
+    {
+        if (selectedServer == null || !MainManager.Instance.ConnectGameServerSuc) return;
+        GameSettings.Instance.SetDefaultServerID(selectedServer.id);
+    }
+
+    void ShowSelectedServer()
+    {
+        Need<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
+        Need<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
+    }
+
+    void ShowGroup(int index)
+    {
+        currentGroupIndex = index;
+        currentGroup = serverGroups[index];
+        serverList.Count = currentGroup.servers.Count;
+    }
+
+    void RenderGroupItem(int index, Widget item)
+    {
+        item.Data = index;
+        item.Title = serverGroups[index].name;
+    }
+
+    void RenderServerItem(int index, Widget item)
+    {
+        LoginServerInfo server = currentGroup.servers[index];
+        item.Data = server;
+        bool hasClub = currentGroupIndex == 0 && server.userName != "";
+        item.Pages("c1").Index = hasClub ? 0 : server.tag == LoginServerInfo.Recommended ? 2 : 1;
+        if (hasClub)
+        {
+            item.Node.Need<Text>("name").Value = server.userName;
+            item.Node.Need<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");
+            item.Node.Need<Image>("n58").Source = MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
+            item.Node.Need<Text>("severName1").Value = server.name;
+        }
+        item.Node.Need<Widget>("n54").Pages("c1").Index = server.state;
+        item.Node.Need<Text>("severName2").Value = server.name;
+    }
+
+    void OnServerClick(Widget item)
+    {
+        SelectServer((LoginServerInfo)item.Data!);
+        ShowSelectedServer();
+        CloseServerList();
+    }
+}

@@ -1,0 +1,203 @@
+namespace Game;
+
+/// <summary>Where the player signs in. First it shows how far the game is; once the scripts have said which servers there are,
+/// one plate says Play. This file: what it is made of and the way in. Servers: which one. Progress: the bar. Agreement: what he
+/// agrees to.</summary>
+public sealed partial class LoginPanelView : View
+{
+    const int sorting = 5;
+
+    Widget root = null!, signIn = null!;
+    Text userName = null!, password = null!;
+    Pages signInPage = null!;
+    bool isShown, wanted;
+    /// <summary>0 none, 1 an account without a name, 2 one with name and password.</summary>
+    int registerMode;
+
+    public static LoginPanelView? Instance { get; private set; }
+
+    public LoginPanelView() => MessageList =
+    [
+        NotiConst.Login, NotiConst.Register_Call_Back, NotiConst.Login_Close, NotiConst.Login_Show_Version,
+        NotiConst.Login_Show_Login_Info, NotiConst.Login_SDK_Login_Success,
+    ];
+
+    protected override void OnCreate() => Instance = this;
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        if (Instance == this) Instance = null;
+    }
+
+    public override void Init(PanelGroup group)
+    {
+        base.Init(group);
+        PanelManager.SetSorting(UIPanel!, sorting);
+        root = UIPanel!;
+        signIn = Need<Widget>("n12");
+        signInPage = signIn.Pages("c1");
+        signIn.Pages("c3").Index = signIn.Pages("c4").Index = 1;
+        Click("n12/n13", OnLoginClick);
+        Click("n12/n36", OnEmptyRegisterClick);
+        Click("n12/n40", OnRegisterClick);
+        Click("n12/n41", () => password.Secret = false);
+        Click("n12/n39", () => password.Secret = !password.Secret);
+        userName = Need<Text>("n12/n20/input");
+        password = Need<Text>("n12/n35/input");
+        Need<Widget>("n12/n37").Visible = false;
+        InitDebugSwitches();
+        InitProgress();
+        InitServers();
+        InitAgreement();
+        ShowVersion();
+    }
+
+    T Need<T>(string path) where T : class => root.Node.Need<T>(path);
+
+    void Click(string path, Action call) => Need<Widget>(path).Clicked = call;
+
+    void InitDebugSwitches()
+    {
+        Widget dialogues = Need<Widget>("n7"), guide = Need<Widget>("n30");
+        dialogues.Visible = guide.Visible = AppConst.DebugMode;
+        dialogues.Clicked = () => MainManager.Instance.dialogSkip = dialogues.Selected = !dialogues.Selected;
+        guide.Clicked = () => MainManager.Instance.skipGuide = guide.Selected = !guide.Selected;
+    }
+
+    /// <summary>While a film runs nothing covers it: the panel comes when it is over.</summary>
+    public void Show(bool visible)
+    {
+        wanted = visible;
+        isShown = visible && LoginVideo.Instance is not { playFinished: false };
+        root.Node.Active = isShown;
+        if (isShown && App.Tagged("LoadingBg") is { } background) background.Active = false;
+    }
+
+    /// <summary>Carries out a wish that came during the film.</summary>
+    internal void FilmIsOver()
+    {
+        if (wanted && !isShown) Show(true);
+    }
+
+    public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
+
+    public void ShowPlayerBg() => root.Pages("BgRefresh").Index = 1;
+
+    public override void OnMessage(IMessage message)
+    {
+        switch (message.Name)
+        {
+            case NotiConst.Login: SendLogin(Convert.ToInt32(message.Body)); break;
+            case NotiConst.Register_Call_Back when message.Body is ScriptTable account:
+                userName.Value = account.Get<string>(1) ?? "";
+                password.Value = account.Get<string>(2) ?? "";
+                SendLogin(0);
+                break;
+            case NotiConst.Login_Close:
+                SetDefaultServer();
+                Close();
+                break;
+            case NotiConst.Login_Show_Version: ShowVersion(); break;
+            case NotiConst.Login_Show_Login_Info when message.Body is ScriptTable info: ShowLoginInfo(info); break;
+            case NotiConst.Login_SDK_Login_Success: OnSDKLoginSuccess(); break;
+        }
+    }
+
+    /// <summary>The scripts know the servers: now he can sign in.</summary>
+    void ShowLoginInfo(ScriptTable info)
+    {
+        Need<Widget>("n43").Visible = true;
+        root.Pages("c1").Index = 1;
+        if (!BuildServerList(info)) return;
+        signIn.Pages("c2").Index = 2;
+        if (!AppConst.Is_QUICK_SDK_Module)
+        {
+            userName.Value = Settings.Get(AppConst.Holdbox_UserName, "");
+            SetLoginState(0);
+            return;
+        }
+        SetLoginState(1);
+        if (GameSDKManager!.isFirstTimeShowLogin)
+        {
+            UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+            // The same news need not open at home once more today.
+            GameSettings.Instance.ChampionShipDayFinishShowed();
+        }
+        else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
+    }
+
+    void SetLoginState(int page)
+    {
+        signInPage.Index = page;
+        if (page == 1) ShowSelectedServer();
+    }
+
+    /// <summary>What the button does.</summary>
+    public void AutoLogin() => OnLoginClick();
+
+    void OnLoginClick()
+    {
+        if (!agreed.Selected) OpenAgreementPrompt();
+        else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
+        else if (NetManager?.IsConnected() == true) SendLogin(0);
+        else Util.CallMethod("Network", "OnSendConnectLogin");
+    }
+
+    void SendLogin(int connectResult)
+    {
+        if (connectResult != 0 && registerMode != 0) SendRegister();
+        else
+        {
+            GameSDKManager account = GameSDKManager!;
+            string version = VersionManager!.Version;
+            int channel = account.GetChannelType();
+            Util.CallMethod("Network", "Login", account.GetUid(), account.GetUsername(), account.GetToken(), version,
+                channel, channel, account.GetChannelName(), account.GetDeviceID(), account.deviceModel, selectedServer?.id ?? "");
+        }
+    }
+
+    void SendRegister()
+    {
+        bool named = registerMode != 1;
+        Util.CallMethod("Network", "Register", named ? userName.Value : "", named ? password.Value : "", registerMode);
+    }
+
+    void OnRegisterClick()
+    {
+        if (userName.Value == "")
+        {
+            facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoName"));
+            return;
+        }
+        registerMode = 2;
+        Util.CallMethod("Network", "OnSendConnectLogin");
+    }
+
+    void OnEmptyRegisterClick()
+    {
+        registerMode = 1;
+        Util.CallMethod("Network", "OnSendConnectLogin");
+    }
+
+    /// <summary>Another account has other clubs: the scripts ask for them.</summary>
+    void OnSDKLoginSuccess()
+    {
+        string uid = GameSDKManager!.GetUid();
+        if (uid == GameSettings.Instance.GetLoginUID()) return;
+        GameSettings.Instance.SetLoginUID(uid);
+        Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager!.GetChannelType());
+    }
+
+    /// <summary>For the key that goes back: the topmost window closes.</summary>
+    public bool TryCloseWindow()
+    {
+        foreach (string window in (ReadOnlySpan<string>)["tips", "win", "serverList"])
+            if (root.Pages(window) is { Index: 1 } open)
+            {
+                open.Index = 0;
+                return true;
+            }
+        return false;
+    }
+}

@@ -1,0 +1,143 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>`./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and
+/// the arrows go through its frames, the other two arrows to the next clip; R walks round him, and so does the mouse with its
+/// right button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.</summary>
+sealed class AnimationViewer : Component
+{
+    SHumanoidInfo rig = null!;
+    BodyPose pose = null!;
+
+    Node ball = null!, middle = null!;
+    AutoRotation walk = null!;
+    Text label = null!;
+    Slider scrub = null!;
+    string[] names = [];
+    int place, currentFrame, ballFrame;
+    bool paused, leavesTrail;
+    AnimClip clip = null!;
+
+    public static int Run(string[] arguments)
+    {
+        string folder = Path.Combine(GameContent.FindFolder(), "Animations");
+        string[] names =
+            [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
+                .Order(StringComparer.Ordinal)];
+        string wanted = arguments.FirstOrDefault("");
+        int place = Array.FindIndex(names, name => name == wanted);
+        if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0 || wanted == "")
+        {
+            Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
+            return 2;
+        }
+        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
+        viewer.names = names;
+        viewer.Show(place);
+        if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))
+        {
+            viewer.paused = true;
+            viewer.After(0.2f, () => App.SavePicture(file, _ => App.Quit()));
+        }
+        App.Run();
+        return 0;
+    }
+
+    protected override void OnCreate()
+    {
+        App.Rate = 30;
+        // He may jump; the camera does not.
+        middle = new("middle");
+        middle.Add<KeepHeight>().height = 0;
+        walk = middle.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
+        Node eye = new("camera", middle) { Angles = new(0, -30, 0) };
+        eye.Add<Camera>().Fov = 40;
+        eye.Add<MainCamera>(orbit => (orbit.distance, orbit.pitch) = (4.7f, -8));
+        new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
+        Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
+        ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
+        ball.Scale = GameDefines.kBallNormalScale;
+        Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
+        Model? face = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", model.Find<Node>("Position"))?.Find<Model>();
+        if (face != null) face.Material.Color = new(0.85f, 0.63f, 0.49f, 1);
+        rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
+        pose = new();
+        pose.Attach(rig);
+        Assets.Make("ClipTrail");
+
+        Node canvas = new("canvas");
+        canvas.Add<Canvas>();
+        label = new Node("name", canvas).Add<Text>();
+        (label.At, label.Size) = (new(40, 30), new(1000, 40));
+        scrub = new Node("frames", canvas).Add<Slider>();
+        (scrub.At, scrub.Size, scrub.Max) = (new(40, 660), new(1200, 24), 1);
+        scrub.Changed = () =>
+        {
+            if (!scrub.Selected) return;
+            paused = true;
+            currentFrame = (int)(clip.GetFrameCount() * scrub.Value);
+        };
+    }
+
+    static Node Thing(string name, string mesh, Material material)
+    {
+        Node node = new(name);
+        node.Add<Model>(model => (model.Mesh, model.Material, model.Casts) = (Assets.Load<Mesh>(mesh), material, name == "Ball"));
+        return node;
+    }
+
+    void Show(int next)
+    {
+        place = (next + names.Length) % names.Length;
+        clip = new AnimClip(names[place]);
+        clip.AddExtension("football", new AnimationExtensionTable(clip));
+        clip.ParseFromTextAsset(names[place],
+            File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        ballFrame = -1;
+        if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
+        {
+            ballFrame = frame;
+            ball.Position = point.ToSceneVector();
+        }
+        currentFrame = 0;
+        paused = false;
+        pose.Forget();
+    }
+
+    void Trail()
+    {
+        leavesTrail = !leavesTrail;
+        MotionTrail.Instance?.StopTrail(TrailMode.Trail);
+        MotionTrail.Instance?.SetTarget(rig.Node);
+        if (leavesTrail) MotionTrail.Instance?.StartTrail(TrailMode.Trail);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (clip == null) return;
+        int frames = clip.GetFrameCount();
+        if (Input.Pressed("key:Space")) paused = !paused;
+        if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
+        if (Input.Pressed("key:T")) Trail();
+        if (Input.Pressed("key:Up")) Show(place - 1);
+        if (Input.Pressed("key:Down")) Show(place + 1);
+        int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
+        if (step != 0)
+        {
+            paused = true;
+            currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
+        }
+        pose.Apply(new(clip, currentFrame * 10, default));
+        middle.Position = rig.Node.Position;
+        ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
+        label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
+        if (paused) return;
+        scrub.Value = currentFrame / (float)frames;
+        currentFrame += 3;
+        if (currentFrame > frames) currentFrame = 0;
+    }
+}

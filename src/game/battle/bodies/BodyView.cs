@@ -1,0 +1,68 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The model of a footballer or an official on the pitch: made from a template, posed anew for each picture.</summary>
+public abstract class BodyView : Component
+{
+    readonly BodyPose pose;
+    ulong clipStart;
+    AnimClip? clip;
+    float lastTime;
+
+    public SHumanoidInfo Rig { get; private set; } = null!;
+    protected MatchSimulation Match { get; private set; } = null!;
+    public abstract MatchPlayerBase Figure { get; }
+    /// <summary>How far he is shown from where the match has him.</summary>
+    protected Vector3 Lag => pose.Lag;
+    protected HumanoidBase Body => Figure.GetBody();
+
+    public override int Order => 10;
+
+    protected BodyView() => pose = new BodyPose();
+
+    /// <summary>Low models of one kind share their meshes.</summary>
+    protected static string Quality => Engine.Quality.Level switch { 0 => "_S", 1 => "_N", _ => "_HQ" };
+
+    protected abstract string Template { get; }
+
+    protected virtual void Build(MatchSimulation match)
+    {
+        Match = match;
+        Node model = Assets.Make("PlayerModel/" + Template, Node) ?? new Node("model", Node);
+        Rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
+        pose.Attach(Rig);
+        SVector3 scale = Body.GetStoredVector();
+        model.Scale = new((float)scale.x, (float)scale.y, (float)scale.z);
+    }
+
+    /// <summary>The clip of the last step as it is between two steps. False when nothing new was shown.</summary>
+    protected bool Pose(float now)
+    {
+        HumanoidAnimPlayback playback = Body.ViewPlayback;
+        // Far away players at half the pace are seen to stutter when the camera turns.
+        bool due = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
+        if (playback.anim == null || !due) return false;
+        float passed = now - lastTime;
+        lastTime = now;
+        float ahead = playback.stamp - now;
+        BodyPose.Request next =
+            new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
+            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
+        bool changes = clip != playback.anim || clipStart != playback.clipStart;
+        if (changes && !playback.isNewClip || passed is < 0 or > 500)
+        {
+            pose.Forget();
+            Rig.ResetIK();
+            Rig.ForgetFeet();
+        }
+        else if (changes) pose.Restart(next);
+        (clip, clipStart) = (playback.anim, playback.clipStart);
+        pose.Apply(next);
+        Rig.PoseSeconds = passed / 1000;
+        Rig.PlantsFeet = Body.GetPlaybackActionKind()
+            is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
+        Rig.PoseIsFresh();
+        return true;
+    }
+}

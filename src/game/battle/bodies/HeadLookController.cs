@@ -1,0 +1,128 @@
+namespace Game;
+
+/// <summary>A chain of bones that turns toward what a head looks at.</summary>
+public sealed class BendingSegment
+{
+    public Node firstTransform { get; set; } = null!;
+    public Node lastTransform { get; set; } = null!;
+    /// <summary>Degrees.</summary>
+    public float thresholdAngleDifference { get; set; }
+    /// <summary>The part of the way that this chain turns.</summary>
+    public float bendingMultiplier { get; set; } = 0.6f;
+    public float maxAngleDifference { get; set; } = 30;
+    public float maxBendingAngle { get; set; } = 80;
+    /// <summary>How quickly, per second.</summary>
+    public float responsiveness { get; set; } = 5;
+
+    internal float angleH, angleV;
+    internal Vector3 dirUp, referenceLookDir, referenceUpDir;
+    internal int chainLength;
+    internal Quaternion[] origRotations = [];
+}
+
+/// <summary>Bends bones toward a point after a clip has posed them.</summary>
+public sealed class HeadLookController : Component
+{
+    public Node? rootNode { get; set; }
+    public BendingSegment[] segments { get; set; } = [];
+    /// <summary>Keep the turn that the clip gave them.</summary>
+    public Node[] nonAffectedJoints { get; set; } = [];
+    public Vector3 headLookVector { get; set; } = -Vector3.UnitZ;
+    public Vector3 headUpVector { get; set; } = Vector3.UnitY;
+    public Vector3 target { get; set; }
+    /// <summary>From 0 to 1; holds for one pose.</summary>
+    public float effect { get; set; } = 1;
+    /// <summary>Starts from the pose that the model was made in, in place of the clip's.</summary>
+    public bool overrideAnimation { get; set; }
+
+    Quaternion[] jointRotations = [];
+
+    public override int Order => 20;
+
+    // The model still stands straight then; at its first update it may already run.
+    protected override void OnCreate()
+    {
+        Node root = rootNode ?? Node;
+        foreach (BendingSegment one in segments)
+        {
+            Quaternion toParent = Quaternion.Inverse(ParentTurn(one)) * root.WorldRotation;
+            one.referenceLookDir = Vector3.Transform(Vector3.Normalize(headLookVector), toParent);
+            one.referenceUpDir = one.dirUp = Vector3.Transform(Vector3.Normalize(headUpVector), toParent);
+            one.chainLength = 1;
+            for (Node at = one.lastTransform; at != one.firstTransform && at.Parent != null; at = at.Parent) one.chainLength++;
+            one.origRotations = new Quaternion[one.chainLength];
+            Node bone = one.lastTransform;
+            for (int i = one.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) one.origRotations[i] = bone.Rotation;
+        }
+        jointRotations = new Quaternion[nonAffectedJoints.Length];
+    }
+
+    static Quaternion ParentTurn(BendingSegment one) => one.firstTransform.Parent?.WorldRotation ?? Quaternion.Identity;
+
+    protected override void OnLateUpdate()
+    {
+        float delta = App.Delta;
+        if (delta == 0 || effect == 0) return;
+        for (int i = 0; i < jointRotations.Length; i++) jointRotations[i] = nonAffectedJoints[i].WorldRotation;
+        foreach (BendingSegment one in segments) Bend(one, delta);
+        for (int i = 0; i < jointRotations.Length; i++) nonAffectedJoints[i].WorldRotation = jointRotations[i];
+        effect = 0;
+    }
+
+    void Bend(BendingSegment one, float delta)
+    {
+        if (overrideAnimation)
+        {
+            Node bone = one.lastTransform;
+            for (int i = one.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) bone.Rotation = one.origRotations[i];
+        }
+        Quaternion parent = ParentTurn(one);
+        Vector3 look = Unit(Vector3.Transform(target - one.lastTransform.WorldPosition, Quaternion.Inverse(parent)));
+        Vector3 up = one.referenceUpDir, ahead = one.referenceLookDir;
+        float h = AngleAroundAxis(ahead, look, up);
+        float v = AngleAroundAxis(look - up * Vector3.Dot(look, up), look, Vector3.Cross(up, look));
+        one.angleH = Maths.Lerp(one.angleH, Limit(h), delta * one.responsiveness);
+        one.angleV = Maths.Lerp(one.angleV, Limit(v), delta * one.responsiveness);
+
+        Vector3 right = Vector3.Cross(up, ahead);
+        Vector3 turned = Unit(Vector3.Transform(ahead, Around(up, one.angleH) * Around(right, one.angleV)));
+        one.dirUp = SlerpUnit(one.dirUp, Across(up, turned), delta * 5);
+        one.dirUp = Across(one.dirUp, turned);
+        Quaternion turn = parent * Maths.Look(turned, one.dirUp) * Quaternion.Inverse(parent * Maths.Look(ahead, up));
+        Quaternion share = Quaternion.Slerp(Quaternion.Identity, turn, effect / one.chainLength);
+        Node at = one.lastTransform;
+        for (int i = 0; i < one.chainLength; i++, at = at.Parent ?? at) at.WorldRotation = share * at.WorldRotation;
+
+        float Limit(float angle)
+        {
+            float beyond = Math.Max(0, Math.Abs(angle) - one.thresholdAngleDifference);
+            float wanted = Math.Max(beyond * Math.Abs(one.bendingMultiplier), Math.Abs(angle) - one.maxAngleDifference)
+                * Math.Sign(angle) * Math.Sign(one.bendingMultiplier);
+            return Math.Clamp(wanted, -one.maxBendingAngle, one.maxBendingAngle);
+        }
+    }
+
+    /// <summary>Degrees from a to b as seen along an axis.</summary>
+    public static float AngleAroundAxis(Vector3 a, Vector3 b, Vector3 axis)
+    {
+        float square = axis.LengthSquared();
+        if (square < 1e-12f) return 0;
+        a -= axis * (Vector3.Dot(a, axis) / square);
+        b -= axis * (Vector3.Dot(b, axis) / square);
+        float lengths = a.Length() * b.Length();
+        if (lengths < 1e-9f) return 0;
+        float angle = MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / lengths, -1, 1)) * 180 / MathF.PI;
+        return Vector3.Dot(axis, Vector3.Cross(a, b)) < 0 ? -angle : angle;
+    }
+
+    static Quaternion Around(Vector3 axis, float degrees) => Quaternion.CreateFromAxisAngle(Unit(axis), degrees * MathF.PI / 180);
+    static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-12f ? default : Vector3.Normalize(v);
+    static Vector3 Across(Vector3 v, Vector3 direction) => Unit(v - direction * Vector3.Dot(v, direction));
+
+    static Vector3 SlerpUnit(Vector3 from, Vector3 to, float t)
+    {
+        float angle = MathF.Acos(Math.Clamp(Vector3.Dot(from, to), -1, 1)), sin = MathF.Sin(angle);
+        t = Math.Clamp(t, 0, 1);
+        return sin < 1e-4f ? to : (from * MathF.Sin((1 - t) * angle) + to * MathF.Sin(t * angle)) / sin;
+    }
+}

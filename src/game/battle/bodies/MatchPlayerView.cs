@@ -1,0 +1,237 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Shows a footballer: his own head, kit and number, his run, and his foot at the ball.</summary>
+public sealed class MatchPlayerView : BodyView
+{
+    bool isKeeper;
+    Material? face;
+
+    public MatchPlayer Player { get; private set; } = null!;
+    public override MatchPlayerBase Figure => Player;
+    protected override string Template => (isKeeper ? "Keeper_Low" : "Outfield_Low") + Quality;
+
+    public static MatchPlayerView Make(MatchPlayer player, Node parent)
+    {
+        string role = GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role);
+        Node node = new($"{player.GetTeam().GetDefendedSide() * (-player.GetPlayerIndex() - 1)}_{role}", parent);
+        MatchPlayerView view = node.Add<MatchPlayerView>();
+        view.Player = player;
+        view.isKeeper = player.IsGoalkeeper();
+        view.Build(player.GetMatch());
+        return view;
+    }
+
+    protected override void Build(MatchSimulation match)
+    {
+        base.Build(match);
+        PlayerData data = Player.GetPlayerData();
+        Rig.DataBaseID = data.DatabaseID;
+        Rig.TeamID = Player.GetTeamIndex();
+        Node model = Rig.Node;
+
+        Node outer = new("extRoot", model);
+        outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
+        Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
+        Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
+        Rig.ReplayEffectRoot.Scale = ownSize;
+        Rig.ReplayEffectRoot.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
+        Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
+
+        face = PlayerKit.Dress(model, Player, isKeeper);
+        bool captain = data.DatabaseID == Player.GetTeamData().LeaderDatabaseID;
+        model.Find<SkinnedMeshCombiner>()?.CombineMeshes(model, captain);
+    }
+
+    internal void Show(float now)
+    {
+        // Somebody who goes in goal needs another shirt and gloves.
+        if (Player.IsOnPitch() && Player.IsGoalkeeper() != isKeeper)
+        {
+            isKeeper = !isKeeper;
+            Rig.Node.Destroy();
+            Build(Match);
+        }
+        // Who has been sent off stands before the referee until play goes on.
+        Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        if (!Rig.Node.Active || !Pose(now)) return;
+        if (face != null) PlayerKit.Shout(face, Rejoices);
+        Rig.Grip = Grip();
+        Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
+        UpdatePoseIK(Player.GetPlayback());
+    }
+
+    bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
+
+    /// <summary>He cheers with his fists, closes his hands a little when he sprints, and spreads them for the ball.</summary>
+    float Grip()
+    {
+        const float sprinting = 0.35f, aroundBall = -0.5f;
+        if ((Joy)Body.ViewPlayback.anim!.Info.specialVar1 == Joy.Fist) return 1;
+        if (Body.GetPlaybackActionKind() == PlayerActionType.Deflect) return -1;
+        if (Match.GetHolder() == Player) return aroundBall;
+        return Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch ? sprinting : 0;
+    }
+
+    /// <summary>Feet stand where they came down, and meet the ball.</summary>
+    void UpdatePoseIK(ClipPlayback playback)
+    {
+        HoldFoot(playback);
+        LeadFootToBall(playback);
+    }
+
+    /// <summary>The foot that stands in this frame of the clip is held, the more loosely the sooner it leaves the
+    /// ground.</summary>
+    void HoldFoot(ClipPlayback playback)
+    {
+        const float firm = 0.9f, sprinting = 0.6f, loosened = 0.3f;
+        IReadOnlyList<AnimIkClipEntry> windows = playback.anim.IkClips;
+        int now = 0;
+        while (now < windows.Count && (playback.frame < windows[now].startFrame || playback.frame > windows[now].endFrame)) now++;
+        if (now == windows.Count)
+        {
+            Rig.SetGroundIK(AnimIkFoot.None, 0, false, 0);
+        }
+        else
+        {
+            AnimIkClipEntry window = windows[now];
+            float past = (playback.frame - window.startFrame) / (float)Math.Max(1, window.endFrame - window.startFrame);
+            if (Rig.enableAirIK && now + 1 < windows.Count && !playback.HasContactFrame() && Rig.GetAirIK() == AnimIkFoot.None)
+                LeadFootToGround(windows[now + 1], playback);
+            bool sprints = Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch;
+            Rig.SetGroundIK(window.foot, (1 - loosened * past) * (sprints ? sprinting : firm), false, window.ankleHeight);
+        }
+        if (Rig.GetAirIK() != AnimIkFoot.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airIKFrame - playback.frame) / 20f));
+    }
+
+    /// <summary>In which frame the foot that is in the air comes down.</summary>
+    int airIKFrame;
+
+    /// <summary>Who runs faster than his clip takes longer steps.</summary>
+    void LeadFootToGround(AnimIkClipEntry next, ClipPlayback playback)
+    {
+        const float share = 1 / 30f, slow = 0.2f;
+        airIKFrame = next.startFrame;
+        if (playback.positions.Count < 2) return;
+        float own = Body.GetClipVelocity().ToSceneVector().Length();
+        float pace = ((float)Body.GetMotionState().speed + slow) / (own + slow);
+        Vector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame).ToSceneVector();
+        Rig.SetAirIK(next.foot, way * ((pace - 1) * share));
+    }
+
+    void LeadFootToBall(ClipPlayback playback)
+    {
+        string node = playback.anim.Info.contactNode;
+        float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
+            : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame
+            : 1 - (playback.frame - playback.contactFrame) * 0.125f;
+        if (part > 0)
+        {
+            // What the body does not make up for itself.
+            Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
+            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
+                (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
+        }
+        else Rig.SetTouchIK(AnimIkFoot.None, default);
+    }
+}
+
+/// <summary>The referee or a linesman.</summary>
+public sealed class MatchOfficialView : BodyView
+{
+    MatchOfficial official = null!;
+    public override MatchPlayerBase Figure => official;
+    protected override string Template => "PlayerBlueOfficial" + (Engine.Quality.Level == 2 ? "" : "_S");
+
+    public static MatchOfficialView Make(MatchOfficial official, Node parent)
+    {
+        MatchOfficialView view = new Node(official.officialType.ToString(), parent).Add<MatchOfficialView>();
+        view.official = official;
+        view.Build(official.GetMatch());
+        (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
+        if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
+            cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
+        if (official.officialType == OfficialType.Linesman) view.TakeFlag();
+        return view;
+    }
+
+    /// <summary>A little larger than life: the last row has to see it.</summary>
+    static readonly Mesh card = new()
+    {
+        Points = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
+        Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
+        Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
+    };
+    static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1), orange = new(1, 0.42f, 0.04f, 1);
+    /// <summary>A stick, and the cloth at its far end.</summary>
+    static readonly Mesh flag = new()
+    {
+        Points =
+        [
+            new(-0.01f, 0.06f, 0), new(-0.01f, -0.5f, 0), new(0.01f, -0.5f, 0), new(0.01f, 0.06f, 0),
+            new(0, -0.2f, 0), new(0, -0.5f, 0), new(0.26f, -0.47f, 0.22f), new(0.25f, -0.21f, 0.2f),
+        ],
+        Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 4), .. Enumerable.Repeat(Vector3.UnitX, 4)],
+        Uvs = new Vector2[8], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7],
+    };
+    Model? inHand;
+
+    internal void Show(float now, bool visible)
+    {
+        Rig.Node.Active = visible;
+        if (visible && Pose(now)) HoldCard();
+    }
+
+    void TakeFlag()
+    {
+        const float aroundStick = 0.8f;
+        Hold("flag", flag).Material.Color = orange;
+        Rig.Grip = aroundStick;
+    }
+
+    /// <summary>In the hand that he holds up.</summary>
+    Model Hold(string name, Mesh mesh)
+    {
+        const float beyondWrist = 0.4f;
+        Model held = new Node(name, Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+        held.Mesh = mesh;
+        held.Material = new() { Shader = "Plain", TwoSided = true };
+        return held;
+    }
+
+    /// <summary>Between his pocket and his pocket.</summary>
+    void HoldCard()
+    {
+        const float taken = 300, putAway = 1500, aroundCard = 0.5f;
+        HumanoidAnimPlayback playback = Body.ViewPlayback;
+        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
+            && playback.time is > taken and < putAway;
+        if (holds) inHand ??= Hold("card", card);
+        if (inHand == null) return;
+        inHand.Node.Active = holds;
+        Rig.Grip = holds ? aroundCard : 0;
+        if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
+    }
+}
+
+/// <summary>Keeps what lies on the ground below a player at its height while he jumps or falls.</summary>
+public sealed class EffectPosHold : Component
+{
+    Vector3 holdOffset;
+
+    public override int Order => 40;
+
+    public void Init(Vector3 offset) => holdOffset = offset;
+
+    protected override void OnLateUpdate()
+    {
+        if (Node.Parent is not { } parent)
+        {
+            Node.Position = default;
+            return;
+        }
+        Vector3 at = parent.WorldPosition;
+        Node.WorldPosition = at with { Y = holdOffset.Y };
+    }
+}

@@ -1,0 +1,145 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Gives a model its player's head, skin, shirt, crest and number.</summary>
+static class PlayerKit
+{
+    const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/", number = "PlayerModel/Number/Low/number_";
+
+    /// <summary>Returns his face, if he has one.</summary>
+    public static Material? Dress(Node model, MatchPlayer player, bool keeper)
+    {
+        PlayerData data = player.GetPlayerData();
+        TeamData team = player.GetTeamData();
+        Material? face = PutHeadOn(model, data.Headnum, data);
+        if (Part(model, "body") is { } skin) skin.Color = Colour(data.Skincolor);
+        string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
+        if (Part(model, "shirt") is { } cloth)
+        {
+            cloth.Texture = Picture(shirt + detail, look);
+            cloth.Set("boots", Boots(data));
+        }
+        if (Part(model, "label") is { } crest) crest.Texture = Crest(CrestOf(player.GetMatch(), team));
+        if (Part(model, "number") is { } back)
+        {
+            back.Texture = Assets.Load<Texture>(number + data.Number);
+            back.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+        }
+        if (Part(model, "name") is { } writing)
+        {
+            writing.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+            writing.Set("letters", Letters(data.LastName, out int length));
+            writing.Set("length", length);
+        }
+        if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
+        return face;
+    }
+
+    /// <summary>Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two
+    /// sides.</summary>
+    internal static void Dress(TeamData home, TeamData away, Config.Table tables, bool chosen)
+    {
+        if (!chosen)
+        {
+            var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home.ShirtIDPool, away.ShirtIDPool);
+            home.SetTeamShirtData(first);
+            away.SetTeamShirtData(second);
+        }
+        ChooseKeepers(home, away, tables);
+    }
+
+    /// <summary>Two keepers who can be told from both sides, and from the referee. A kit has its colour in its name.</summary>
+    static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
+    {
+        string taken = "";
+        foreach (TeamData team in (ReadOnlySpan<TeamData>)[home, away])
+        {
+            Config.TeamShirtDefine? best = null;
+            int least = int.MaxValue;
+            foreach (Config.TeamShirtDefine row in tables.TeamShirt)
+            {
+                if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
+                string colour = ColourOf(row.KeeperType);
+                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt)
+                    || colour == ColourOf(OfficialShirt(home, away));
+                int faults = (clashes ? 4 : 0) + (colour == taken ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
+                if (faults < least) (best, least) = (row, faults);
+            }
+            if (best == null) continue;
+            (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.FromBytes(best.KeeperNoColor));
+            taken = ColourOf(best.KeeperType);
+        }
+    }
+
+    /// <summary>Black, unless a side plays in it.</summary>
+    internal static string OfficialShirt(TeamData home, TeamData away) =>
+        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official";
+
+    internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
+
+    /// <summary>A shirt or a crest; an update may have brought it.</summary>
+    internal static Texture? Picture(string folder, string name) =>
+        LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
+            ?? Assets.Load<Texture>(folder + name);
+
+    internal static Texture? Crest(string name) => Picture(logo, name);
+
+    static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
+
+    internal static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
+
+    static string CrestOf(MatchSimulation match, TeamData team)
+    {
+        if (match.Tables.GetUserPicByID(team.Icon) is { } row) return row.Pic;
+        MatchDebugLog.Log("UserPic 不包含队徽id = {0}", team.Icon); // no crest with this id
+        return "default";
+    }
+
+    static Material? PutHeadOn(Node model, int head, PlayerData data)
+    {
+        if (model.Find<Node>("Position") is not { } place) return null;
+        foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
+            if (model.Find<Node>(own) is { } part) part.Active = false;
+        string address = $"PlayerModel/Head/Low/{head}/Prefab/{head}";
+        if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
+        if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return null;
+        model.Find<SHumanoidInfo>()?.Bind(made);
+        Paint(face, data, Colour(data.Skincolor));
+        return face.Material;
+    }
+
+    /// <summary>With an open mouth, or as he always looks.</summary>
+    internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
+
+    internal static void Paint(Model face, PlayerData data, Color skin)
+    {
+        face.Material.Color = skin;
+        face.Material.Set("hair", face.Node.Tag == "grey" ? grey : Hair(data));
+    }
+
+    /// <summary>Fair hair goes with fair skin.</summary>
+    static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
+    internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
+
+    /// <summary>Always the same for one player, in menus and on either side of a match.</summary>
+    static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
+
+    static readonly Vector3 grey = new(0.55f, 0.55f, 0.54f);
+    static readonly Vector3[] hairs =
+        [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f),
+            new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
+    static readonly Vector3[] boots =
+        [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f),
+            new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
+
+    /// <summary>Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.</summary>
+    internal static Vector4 Letters(string name, out int length)
+    {
+        Vector4 packed = default;
+        length = Math.Min(name.Length, 16);
+        for (int i = length - 1; i >= 0; i--)
+            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, PlayerData.ShirtLetters.IndexOf(char.ToUpperInvariant(name[i])));
+        return packed;
+    }
+}

@@ -1,0 +1,146 @@
+using Simulation;
+
+namespace Game;
+
+public sealed partial class SHumanoidInfo
+{
+    float upperLegLength, lowerLegLength;
+    bool freshPose;
+
+    AnimIkFoot touchSide;
+    Vector3 touchOffset;
+
+    /// <summary>Every correction belongs to one pose: without a new one a leg would creep on and on.</summary>
+    internal void PoseIsFresh() => freshPose = true;
+
+    /// <summary>Leads a foot to the ball.</summary>
+    public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
+
+    public void ResetIK()
+    {
+        if (headLook.Alive() is { } look) look.effect = 0;
+        SetTouchIK(AnimIkFoot.None, default);
+        SetAirIK(AnimIkFoot.None, default);
+        SetGroundIK(AnimIkFoot.None, 0, true, 0);
+    }
+
+    Vector3 Ankle(AnimIkFoot side) => Bones[side == AnimIkFoot.Left ? LeftAnkle : RightAnkle].WorldPosition;
+
+    protected override void OnLateUpdate()
+    {
+        if (freshPose) PlaceFeet();
+        freshPose = false;
+        MoveSoftParts();
+    }
+
+    void PlaceFeet()
+    {
+        if (touchSide != AnimIkFoot.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
+        if (groundSide != AnimIkFoot.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
+        if (enableAirIK && airSide != AnimIkFoot.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
+        Plant(ref leftFoot, AnimIkFoot.Left);
+        Plant(ref rightFoot, AnimIkFoot.Right);
+        lastRoot = Node.WorldPosition;
+    }
+
+    // Players run faster or slower than their clips and are led to the ball on the way. A foot that
+    // stands still shows none of it.
+
+    struct Foot
+    {
+        /// <summary>Where the clip had the ankle, and how far from there it is held.</summary>
+        public Vector3 Animated, Offset;
+        public bool Stands, Known;
+    }
+
+    /// <summary>Height of the ankle in a shoe that stands flat, and up to which a foot may be standing.</summary>
+    const float soleHeight = 0.08f, standingHeight = 0.105f;
+    /// <summary>No foot is held further from its clip than this.</summary>
+    const float longestHold = 0.22f;
+    const float releaseSeconds = 0.06f;
+
+    Foot leftFoot, rightFoot;
+    Vector3 lastRoot;
+
+    /// <summary>Off while he falls, dives or slides.</summary>
+    internal bool PlantsFeet { get; set; } = true;
+    /// <summary>Seconds since the last pose.</summary>
+    internal float PoseSeconds { get; set; }
+
+    /// <summary>He was put somewhere else.</summary>
+    internal void ForgetFeet()
+    {
+        leftFoot = rightFoot = default;
+        groundTarget = null;
+        groundFading = false;
+    }
+
+    void Plant(ref Foot foot, AnimIkFoot side)
+    {
+        Vector3 ankle = Ankle(side);
+        float size = Node.Scale.Y, seconds = PoseSeconds;
+        if (!PlantsFeet || !foot.Known || seconds <= 0)
+        {
+            foot = new() { Animated = ankle, Known = PlantsFeet };
+            return;
+        }
+        Vector3 way = ankle - foot.Animated;
+        float run = Level(Node.WorldPosition - lastRoot).Length() / seconds, speed = Level(way).Length() / seconds;
+        foot.Stands = ankle.Y < standingHeight * size && speed < 0.7f * run + 0.7f;
+        if (foot.Stands) foot.Offset -= Level(way);
+        else foot.Offset *= MathF.Exp(-seconds / releaseSeconds);
+        float held = foot.Offset.Length();
+        if (held > longestHold) foot.Offset *= longestHold / held;
+        foot.Animated = ankle;
+
+        Vector3 target = ankle + foot.Offset;
+        target.Y = Math.Max(target.Y, soleHeight * size);
+        if (Vector3.DistanceSquared(target, ankle) > 1e-6f) SolveLegIK(side, target);
+    }
+
+    static Vector3 Level(Vector3 v) => v with { Y = 0 };
+
+    /// <summary>Bends hip and knee so that the ankle comes to the target; the foot keeps its turn.</summary>
+    internal void SolveLegIK(AnimIkFoot side, Vector3 target)
+    {
+        bool left = side == AnimIkFoot.Left;
+        Node thigh = Bones[left ? LeftThigh : RightThigh], knee = Bones[left ? LeftKnee : RightKnee],
+            ankle = Bones[left ? LeftAnkle : RightAnkle];
+        Vector3 t = thigh.WorldPosition, k = knee.WorldPosition, a = ankle.WorldPosition;
+        if (upperLegLength == 0) (upperLegLength, lowerLegLength) = (Vector3.Distance(k, t), Vector3.Distance(a, k));
+        if (side == AnimIkFoot.None) return;
+
+        Quaternion thighTurn = thigh.WorldRotation, kneeTurn = knee.WorldRotation, ankleTurn = ankle.WorldRotation;
+        float hip = Angle(a - t, k - t), bend = Angle(t - k, a - k), swing = Angle(a - t, target - t);
+        float d = Math.Clamp(Vector3.Distance(target, t), 0.01f, upperLegLength + lowerLegLength - 0.01f);
+        float upper = upperLegLength, lower = lowerLegLength;
+        float wantedHip = Arc((d * d + upper * upper - lower * lower) / (2 * d * upper));
+        float wantedBend = Arc((upper * upper + lower * lower - d * d) / (2 * upper * lower));
+
+        // A straight leg has no plane of its own: it bends forward.
+        Vector3 bendAxis = Axis(a - t, k - t) ?? Vector3.Transform(Vector3.UnitX, thighTurn);
+        Quaternion local = Quaternion.Inverse(thighTurn);
+        Quaternion turn = thigh.Rotation * Turn(Vector3.Transform(bendAxis, local), wantedHip - hip);
+        if (Axis(a - t, target - t) is { } swingAxis) turn *= Turn(Vector3.Transform(swingAxis, local), swing);
+        thigh.Rotation = Quaternion.Normalize(turn);
+        knee.Rotation = Quaternion.Normalize(
+            knee.Rotation * Turn(Vector3.Transform(bendAxis, Quaternion.Inverse(kneeTurn)), wantedBend - bend));
+        ankle.WorldRotation = ankleTurn;
+    }
+
+    static float Arc(float cosine) => MathF.Acos(Math.Clamp(cosine, -1, 1));
+
+    static float Angle(Vector3 a, Vector3 b)
+    {
+        float lengths = a.Length() * b.Length();
+        return lengths < 1e-9f ? 0 : Arc(Vector3.Dot(a, b) / lengths);
+    }
+
+    static Vector3? Axis(Vector3 a, Vector3 b)
+    {
+        Vector3 axis = Vector3.Cross(a, b);
+        return axis.LengthSquared() < 1e-12f ? null : Vector3.Normalize(axis);
+    }
+
+    static Quaternion Turn(Vector3 axis, float radians) => Quaternion.CreateFromAxisAngle(axis, radians);
+}

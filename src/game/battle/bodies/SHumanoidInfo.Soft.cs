@@ -1,0 +1,102 @@
+namespace Game;
+
+// What no clip moves: the hem of a shirt, which lies on the thighs, what is between chest and arm, and the fingers.
+public sealed partial class SHumanoidInfo
+{
+    /// <summary>Models name them with their side, as in "left_thumb".</summary>
+    enum Soft { hem_front, hem_back, fingers, fingertips, thumb, armpit }
+
+    /// <summary>Radians: how far ahead a thigh points while the shirt hangs free of it.</summary>
+    const float hangsFree = 0.2f;
+    /// <summary>Metres of cloth that a thigh takes along for each radian that it is raised.</summary>
+    const float slack = 0.11f;
+    /// <summary>There is no more cloth than for so many radians.</summary>
+    const float longest = 0.9f;
+    /// <summary>And how far it then stands off the shorts.</summary>
+    const float airy = 0.03f;
+    /// <summary>How quickly hands close, per second.</summary>
+    const float closing = 9;
+
+    readonly Node?[,] soft = new Node?[2, 6];
+    /// <summary>How an arm is turned in the model.</summary>
+    readonly Quaternion[] modelledArm = new Quaternion[2];
+    float shownGrip;
+
+    /// <summary>How the hands are closed: 0 relaxed, 1 fists, -1 stretched.</summary>
+    internal float Grip { get; set; }
+
+    /// <summary>Null: the bone belongs to the rig. The model knows where it hangs.</summary>
+    Node? SoftBone(Mesh mesh, int bone)
+    {
+        string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
+        if (!Enum.TryParse(part, out Soft kind)) return null;
+        int side = name.StartsWith("right") ? 1 : 0;
+        if (soft[side, (int)kind] is { } made) return made;
+        Node parent = kind switch
+        {
+            Soft.hem_front or Soft.hem_back => Bones[Body],
+            Soft.armpit => Bones[Middle],
+            Soft.fingertips => soft[side, (int)Soft.fingers]!,
+            _ => Bones[side == 0 ? LeftElbow : RightElbow],
+        };
+        Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
+        place *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
+        if (kind == Soft.armpit) modelledArm[side] = Quaternion.CreateFromRotationMatrix(place);
+        return soft[side, (int)kind] = new(name, parent) { Position = place.Translation };
+    }
+
+    void MoveSoftParts()
+    {
+        shownGrip += (Grip - shownGrip) * (1 - MathF.Exp(-closing * App.Delta));
+        for (int side = 0; side < 2; side++)
+        {
+            Drape(side);
+            LiftShoulder(side);
+            CloseHand(side);
+        }
+    }
+
+    /// <summary>Goes half the way of the arm, or the shoulder of a raised one would be pinched.</summary>
+    void LiftShoulder(int side)
+    {
+        Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
+        if (soft[side, (int)Soft.armpit] is { } armpit)
+            armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
+    }
+
+    /// <summary>A raised thigh pushes the shirt ahead and not up: cloth slides along it. What lies behind hangs as
+    /// before.</summary>
+    void Drape(int side)
+    {
+        Node thigh = Bones[side == 0 ? LeftThigh : RightThigh];
+        Vector3 way = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
+        float ahead = MathF.Atan2(-way.Z, -way.Y), outward = side == 0 ? 1 : -1;
+        // Crossed legs do not draw the cloth together.
+        float aside = MathF.Asin(Math.Clamp(way.X * outward, 0.05f, 1)) * outward;
+        Hang(Soft.hem_front, MathF.Max(ahead, hangsFree));
+        Hang(Soft.hem_back, MathF.Min(ahead, hangsFree));
+
+        void Hang(Soft hem, float angle)
+        {
+            if (soft[side, (int)hem] is not { } bone) return;
+            bone.Rotation = Turn(Vector3.UnitX, angle) * Turn(Vector3.UnitZ, aside);
+            float raised = angle - hangsFree;
+            bone.Position = thigh.Position
+                + Vector3.Transform(new(0, -slack * MathF.Min(Math.Abs(raised), longest), -airy * raised), bone.Rotation);
+        }
+    }
+
+    void CloseHand(int side)
+    {
+        const float knuckles = 1.1f, joints = 1.5f, straight = 0.35f, thumb = 0.8f;
+        float inward = side == 0 ? -1 : 1, fist = MathF.Max(shownGrip, 0), open = MathF.Min(shownGrip, 0) * straight;
+        Bend(Soft.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
+        Bend(Soft.fingertips, Vector3.UnitZ, inward * (fist * joints + open));
+        Bend(Soft.thumb, Vector3.UnitY, -inward * fist * thumb);
+
+        void Bend(Soft part, Vector3 axis, float angle)
+        {
+            if (soft[side, (int)part] is { } bone) bone.Rotation = Turn(axis, angle);
+        }
+    }
+}

@@ -1,0 +1,93 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The skeleton of a player's model: its bones by name, the places where effects hang, and the feet that are held to the
+/// grass or led to the ball after the clip has posed them.</summary>
+public sealed partial class SHumanoidInfo : Component
+{
+    internal const int BoneCount = 15, Body = (int)HumanoidNode.body, Middle = (int)HumanoidNode.middle,
+        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck, LeftShoulder = (int)HumanoidNode.left_shoulder,
+        RightShoulder = (int)HumanoidNode.right_shoulder, LeftElbow = (int)HumanoidNode.left_elbow,
+        RightElbow = (int)HumanoidNode.right_elbow, LeftThigh = (int)HumanoidNode.left_thigh,
+        RightThigh = (int)HumanoidNode.right_thigh, LeftKnee = (int)HumanoidNode.left_knee,
+        RightKnee = (int)HumanoidNode.right_knee, LeftAnkle = (int)HumanoidNode.left_ankle,
+        RightAnkle = (int)HumanoidNode.right_ankle;
+
+    static readonly string[] names = Enum.GetNames<HumanoidNode>();
+
+    /// <summary>In the order of `HumanoidNode`; the first is the model itself.</summary>
+    internal Node[] Bones { get; private set; } = [];
+
+    Node? effectRoot, wingsRoot;
+    HeadLookController? headLook;
+
+    public int DataBaseID { get; set; }
+    public int TeamID { get; set; }
+    /// <summary>Stands still on the ground below him while a replay shows effects again.</summary>
+    public Node ReplayEffectRoot { get; private set; } = null!;
+
+    public override int Order => 30;
+
+    internal static int IndexOf(string bone)
+    {
+        int index = Array.IndexOf(names, bone);
+        return index is > 0 and < BoneCount ? index : throw new KeyNotFoundException($"No model has a bone \"{bone}\".");
+    }
+
+    protected override void OnCreate()
+    {
+        Bones = new Node[BoneCount];
+        Bones[0] = Node;
+        foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
+        Bind(Node);
+        headLook = Node.Find<HeadLookController>() ?? Node.Add<HeadLookController>(look =>
+        {
+            look.segments = [new() { firstTransform = Bones[Neck], lastTransform = Bones[Neck], maxBendingAngle = 65 }];
+            look.effect = 0;
+        });
+        ReplayEffectRoot = new("ReplayRoot", Node);
+    }
+
+    /// <summary>Models bring their bones along or leave them to the rig.</summary>
+    void MakeBone(HumanoidNodeRef bone)
+    {
+        int index = IndexOf(bone.name);
+        Node parent = bone.parentName == "player" ? Node : Bones[IndexOf(bone.parentName)];
+        Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
+    }
+
+    /// <summary>Lets skinned parts below a node follow these bones. By name alone they could find a part: one is called "body",
+    /// too.</summary>
+    internal void Bind(Node parts)
+    {
+        foreach (Model part in parts.All<Model>())
+            if (part.Mesh is { BoneNames.Length: > 0 } mesh)
+                part.Bones = [.. mesh.BoneNames.Select((name, i) => SoftBone(mesh, i) ?? Bones[IndexOf(name)])];
+    }
+
+    // Where things hang
+
+    public void AddEffectRoot(Node node) => effectRoot = node;
+    public void AddWingsRoot(Node node) => wingsRoot = node;
+
+    public Node? GetNode(HumanoidNode node) => node switch
+    {
+        HumanoidNode.root => effectRoot,
+        HumanoidNode.wings_root => wingsRoot,
+        _ => (int)node is > 0 and < BoneCount ? Bones[(int)node] : null,
+    };
+
+    public Node? GetEffectRoot(HumanoidNode node = HumanoidNode.root) => GetNode(node);
+
+    /// <summary>The nodes whose way a replay needs.</summary>
+    public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
+
+    /// <summary>For the pose that has just been set.</summary>
+    public void SetLookTarget(Vector3 target, float effect)
+    {
+        if (headLook.Alive() is not { } look) return;
+        look.target = target;
+        look.effect = effect;
+    }
+}

@@ -1,0 +1,73 @@
+using System.Runtime.CompilerServices;
+using Simulation;
+
+namespace Game;
+
+/// <summary>A clip's keys as the picture needs them: floats, y up, in metres.</summary>
+sealed class SceneClip
+{
+    internal sealed class Track
+    {
+        public required string Name;
+        /// <summary>Place of its bone in the rig; the root has none that turns.</summary>
+        public int Bone;
+        public required int[] Frames;
+        public required Quaternion[] Rotations;
+        public required Vector3[] Positions;
+
+        public Vector3 PositionAt(float time)
+        {
+            if (Frames.Length == 0) return default;
+            int next = 0;
+            while (next < Frames.Length && Frames[next] < time) next++;
+            if (next == 0 || next == Frames.Length) return Positions[Math.Min(next, Frames.Length - 1)];
+            return Vector3.Lerp(Positions[next - 1], Positions[next],
+                (time - Frames[next - 1]) / (Frames[next] - Frames[next - 1]));
+        }
+    }
+
+    static readonly ConditionalWeakTable<AnimClip, SceneClip> known = new();
+
+    public AnimClip Clip { get; }
+    public Track[] Tracks { get; }
+    /// <summary>-1: touches no ball.</summary>
+    public int ContactFrame => Clip.Info.contactFrame;
+
+    SceneClip(AnimClip clip)
+    {
+        Clip = clip;
+        Tracks = [.. clip.GetTracks().Select(track => new Track
+        {
+            Name = track.name,
+            Bone = track.IsRoot ? -1 : SHumanoidInfo.IndexOf(track.name),
+            Frames = track.keyFrames,
+            Rotations = [.. track.keyFrames.Select((_, i) => track.RotationAt(i).ToFloatQuaternion())],
+            Positions = [.. track.keyFrames.Select((_, i) => track.PositionAt(i).ToSceneVector())],
+        })];
+        if (clip.GetActionType() == AnimActionType.movement)
+            TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
+    }
+
+    /// <summary>A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by
+    /// three quarters in a quarter of a second. It turns over the other one.</summary>
+    static void TurnTheShortWay(Quaternion[] body)
+    {
+        const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
+        Span<float> turned = stackalloc float[body.Length];
+        for (int i = 1; i < body.Length; i++)
+            turned[i] = turned[i - 1] + MathF.IEEERemainder(Yaw(body[i]) - Yaw(body[i - 1]), whole);
+        float turn = turned[^1];
+        if (MathF.Abs(turn) < tooFar) return;
+        for (int i = 1; i < body.Length; i++)
+            body[i] = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -whole * turned[i] / MathF.Abs(turn)) * body[i];
+    }
+
+    internal static float Yaw(Quaternion body)
+    {
+        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, body);
+        return MathF.Atan2(ahead.X, ahead.Z);
+    }
+
+    /// <summary>Worked out when a clip is first shown.</summary>
+    public static SceneClip Of(AnimClip clip) => known.GetValue(clip, made => new(made));
+}

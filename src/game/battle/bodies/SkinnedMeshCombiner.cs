@@ -1,0 +1,92 @@
+namespace Game;
+
+/// <summary>Makes one model of the parts of a player, so that he is drawn at once. Players of the same parts share the
+/// mesh.</summary>
+public sealed class SkinnedMeshCombiner : Component
+{
+    static readonly Dictionary<string, WeakReference<Mesh>> combined = [];
+    static long meshes;
+    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> numbers = new();
+
+    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own.</summary>
+    public void CombineMeshes(Node root, bool keepLeader = false)
+    {
+        Model[] parts =
+            [.. root.All<Model>().Where(part => part.Bones.Length > 0 && part.Mesh != null && IsPart(part.Node, keepLeader))];
+        CombineRenderers(root, parts);
+    }
+
+    static bool IsPart(Node node, bool keepLeader) =>
+        node.Parent?.Name != "head_skin" && (keepLeader || node.Name != "leader")
+            && node.Name is not ("wrister" or "label01" or "label03");
+
+    internal static Model CombineRenderers(Node root, Model[] parts)
+    {
+        if (parts.Length == 0) return root.Find<Model>() ?? root.Add<Model>();
+        Mesh mesh = Combined(parts);
+        Material[] materials = [.. parts.Select(part => part.Material)];
+        Node[] bones = [.. parts.SelectMany(part => part.Bones)];
+        bool casts = parts.Any(part => part.Casts);
+        foreach (Model part in parts) part.Destroy();
+
+        Model target = root.Components.OfType<Model>().FirstOrDefault() ?? root.Add<Model>();
+        target.Mesh = mesh;
+        target.Materials = materials;
+        target.Bones = bones;
+        target.Casts = casts;
+        return target;
+    }
+
+    static Mesh Combined(Model[] parts)
+    {
+        string key = string.Join(' ', parts.Select(part => numbers.GetValue(part.Mesh!, _ => ++meshes)));
+        if (combined.TryGetValue(key, out var known) && known.TryGetTarget(out Mesh? mesh)) return mesh;
+        mesh = Merge([.. parts.Select(part => part.Mesh!)]);
+        if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)]);
+        if (parts.All(part => part.Mesh!.Shadow != null)) mesh.Shadow = Merge([.. parts.Select(part => part.Mesh!.Shadow!)]);
+        // Those of earlier matches are gone.
+        foreach (var (old, made) in combined)
+            if (!made.TryGetTarget(out _)) combined.Remove(old);
+        combined[key] = new(mesh);
+        return mesh;
+    }
+
+    /// <summary>Each part brings its own block of bones.</summary>
+    internal static Mesh Merge(Mesh[] parts)
+    {
+        List<Vector3> points = [], normals = [];
+        List<Vector2> uvs = [];
+        List<Color> tints = [];
+        List<int> triangles = [], starts = [];
+        List<(byte, byte, byte, byte)> bones = [];
+        List<Vector4> weights = [];
+        List<Matrix4x4> bindPoses = [];
+        List<string> boneNames = [];
+        foreach (Mesh part in parts)
+        {
+            if (part.Weights.Length != part.Points.Length || part.BindPoses.Length < part.BoneNames.Length)
+                throw new InvalidDataException("A part of a player's model lacks bones or weights.");
+            int first = points.Count, bone = bindPoses.Count;
+            starts.Add(triangles.Count);
+            points.AddRange(part.Points);
+            normals.AddRange(Filled(part.Normals, part.Points.Length));
+            uvs.AddRange(Filled(part.Uvs, part.Points.Length));
+            tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
+            triangles.AddRange(part.Triangles.Select(point => point + first));
+            bones.AddRange(
+                part.Bones.Select(
+                    one => ((byte)(one.A + bone), (byte)(one.B + bone), (byte)(one.C + bone), (byte)(one.D + bone))));
+            weights.AddRange(part.Weights);
+            bindPoses.AddRange(part.BindPoses);
+            boneNames.AddRange(part.BoneNames);
+        }
+        return new Mesh
+        {
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BindPoses = [.. bindPoses],
+            BoneNames = [.. boneNames],
+        };
+
+        static T[] Filled<T>(T[] values, int count) => values.Length == count ? values : new T[count];
+    }
+}

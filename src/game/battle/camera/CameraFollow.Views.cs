@@ -1,0 +1,207 @@
+using Simulation;
+
+namespace Game;
+
+// What each view begins with.
+public sealed partial class CameraFollow
+{
+    const int enterStepCount = 40;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48;
+    static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
+    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
+        dynamicTurn = Euler(17, 0);
+
+    readonly List<Vector3> enterPath = [];
+    int enterStep;
+    Quaternion enterEnd = classicTurn;
+
+    int sideSign = 1;
+    Vector3 goalPosition, broadcastPosition, tvAim, tvSpeed;
+    float tvSpread = 21;
+    Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
+    float currentFov = 17, backviewFov = 12;
+    Vector3 classicBasePosition = enterPoint;
+    float classicBaseFov = 17;
+
+    Vector3 ClassicPlace => Match?.Options.IsSmallPitch == true ? new(0, 18, -55) : enterPoint;
+
+    /// <summary>Flies in before the kick-off.</summary>
+    public void EnterGame()
+    {
+        Vector3 end;
+        (end, enterEnd) = StoredView switch
+        {
+            ECameraMove.TV => (tvBasePosition, tvTurn),
+            ECameraMove.dynamic => (dynamicPosition, dynamicTurn),
+            _ => (ClassicPlace, classicTurn),
+        };
+        enterPath.Clear();
+        // Slowly at first: three of the four points of the curve are the same.
+        for (int i = 0; i < enterStepCount; i++)
+        {
+            float t = i / (enterStepCount - 1f);
+            enterPath.Add(Vector3.Lerp(enterPoint, end, t * t * t));
+        }
+        enterStep = 0;
+        dynamicState = true;
+        CameraMoveType = ECameraMove.entergame;
+        ApplyClipPlanes();
+        bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
+        if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
+    }
+
+    /// <summary>The next tick shows where the flight ends.</summary>
+    public void SkipStartingAnim()
+    {
+        if (CameraMoveType != ECameraMove.entergame) return;
+        enterStep = enterStepCount - 1;
+    }
+
+    void FinishEntering()
+    {
+        // Wherever the flight ended: a replay may be shown from the classic place in any match.
+        classicBasePosition = ClassicPlace;
+        broadcastRotation = enterEnd;
+        currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
+        CameraMoveType = CameraDefaultType;
+        if (CameraMoveType == ECameraMove.follow) (viewCamera.Fov, cut) = (followFov, true);
+        ApplyClipPlanes();
+        enterStep = 0;
+        enterPath.Clear();
+    }
+
+    /// <summary>Without a player to look at, a view of one is not taken up.</summary>
+    public void ChangeViewType(ECameraMove type, bool makeDefault)
+    {
+        own = null;
+        if (Match is { } match && !SetUp(type, match)) return;
+        if (type is not (ECameraMove.none or ECameraMove.entergame or ECameraMove.max)) CameraMoveType = type;
+        if (makeDefault && IsForPlay(type)) CameraDefaultType = type;
+        if (IsForPlay(type)) Cut();
+        ApplyClipPlanes();
+    }
+
+    internal static bool IsForPlay(ECameraMove type) =>
+        type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
+
+    bool SetUp(ECameraMove type, MatchSimulation match) => type switch
+    {
+        _ when IsForPlay(type) => SetUpForPlay(type, match),
+        ECameraMove.backview or ECameraMove.followview or ECameraMove.closeview or ECameraMove.goalview =>
+            SetUpReplay(type, match),
+        _ => SetUpSetPiece(type, match),
+    };
+
+    bool SetUpForPlay(ECameraMove type, MatchSimulation match)
+    {
+        Vector3 ball = targetball.Position;
+        switch (type)
+        {
+            case ECameraMove.classic:
+                Node.Rotation = broadcastRotation = classicTurn;
+                viewCamera.Fov = currentFov = 17;
+                break;
+            case ECameraMove.dynamic:
+                ball = targetball.WorldPosition;
+                float depth = Part(ball.Z, -30, 30), x = (2 * Part(ball.X, -40, 40) - 1) * 40 * (1 - depth / 2);
+                Node.Position = dynamicPosition with { X = x };
+                Node.Rotation = Euler(21 - 8 * depth, (2 * Part(x, -30, 30) - 1) * 10);
+                viewCamera.Fov = 17 - 7 * depth;
+                break;
+            case ECameraMove.follow:
+                if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
+                sideSign = match.GetLocalTeam().GetAttackDirection();
+                goalPosition = carrier + 3 * Unit(carrier - ball);
+                goalRotation = Look(goalPosition, ball, 15);
+                goalPosition.Y = 2.5f;
+                Take(followFov);
+                break;
+        }
+        return true;
+    }
+
+    bool SetUpReplay(ECameraMove type, MatchSimulation match)
+    {
+        sideSign = EventDirection(match);
+        if (type == ECameraMove.backview)
+        {
+            goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
+            (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
+            Take(backviewFov);
+            return true;
+        }
+        if (FocusPlayer(match) is not { } scorer) return false;
+        Vector3 ball = targetball.Position;
+        switch (type)
+        {
+            case ECameraMove.followview:
+                goalPosition = scorer + FollowViewOff1 * Unit(scorer - ball);
+                goalRotation = Look(goalPosition, ball, FollowViewRotX1);
+                goalPosition.Y = FollowViewPosY1;
+                Take(60);
+                break;
+            case ECameraMove.closeview:
+                goalPosition = new(0.8f * scorer.X, 3, BesideMiddle(scorer.Z));
+                goalRotation = AimAtGoal();
+                Take(40);
+                break;
+            case ECameraMove.goalview:
+                // In the net, on the other side than he.
+                goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -2.6f : 2.6f);
+                goalRotation = Maths.Look(ball - goalPosition);
+                Take(goalviewFov);
+                break;
+        }
+        return true;
+    }
+
+    bool SetUpSetPiece(ECameraMove type, MatchSimulation match)
+    {
+        Vector3 spot = match.GetBall().PredictL(0).ToSceneVector();
+        switch (type)
+        {
+            case ECameraMove.Cornerview:
+                int sx = spot.X < 0 ? -1 : 1, sz = spot.Z < 0 ? -1 : 1;
+                Node.Position = spot + new Vector3(5 * sx, 6.5f, 15 * sz);
+                Node.Rotation = Euler(15, 20 * sx * sz + 90 * (sz + 1));
+                viewCamera.Fov = 30;
+                break;
+            case ECameraMove.FreeKickview:
+                sideSign = match.GetLocalTeam().GetAttackDirection();
+                Vector3 goal = new(GoalLine * sideSign, 0, 0);
+                spot += 12 * Unit(spot - goal);
+                goalPosition = spot with { Y = 3 };
+                goalRotation = Look(spot, goal, 8);
+                Take(20);
+                break;
+            case ECameraMove.Penaltyview:
+                RestartState restart = match.GetReferee().GetRestartState();
+                if (restart.active) sideSign = restart.position.x >= 0 ? 1 : -1;
+                Node.Rotation = Euler(10, 90 * sideSign);
+                viewCamera.Fov = 15;
+                break;
+        }
+        return true;
+    }
+
+    void Take(float fov)
+    {
+        Node.Rotation = goalRotation;
+        Node.Position = goalPosition;
+        viewCamera.Fov = fov;
+    }
+
+    (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
+    {
+        // The calm point is late where a shot is hard: the goal must be seen by then.
+        float ahead = Math.Max(at.X * sideSign, targetball.WorldPosition.X * sideSign);
+        float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
+        float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;
+        return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
+    }
+
+    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + 9) * sideSign)) - 90);
+
+    /// <summary>A little to the side of what happens in the middle, so that the ball does not hide the goal.</summary>
+    static float BesideMiddle(float z) => z is > 0 and < 3 ? z - 2 : z is > -3 and < 0 ? z + 2 : z;
+}

@@ -1,0 +1,160 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Films the match: from the stand, behind a player, at set pieces, and in replays. Scene positions in metres, angles in
+/// degrees; the goals stand at x = ±53, with few men at ±30, and the broadcast camera looks along +z.</summary>
+public sealed partial class CameraFollow : Component
+{
+    public static CameraFollow? Instance { get; private set; }
+
+    /// <summary>The calm point near the ball, and the ball itself.</summary>
+    public Node target { get; set; } = null!;
+    public Node targetball { get; set; } = null!;
+
+    // Tuning
+    /// <summary>Stands in for a scorer in replays: 0 to 10 of one side, 11 to 21 of the other.</summary>
+    public int TargetPlayerID { get; set; } = 10;
+    public float FollowViewOff1 { get; set; } = 5;
+    public float FollowViewPosY1 { get; set; } = 3.5f;
+    public float FollowViewRotX1 { get; set; } = 23;
+    public float FollowViewOffset3 { get; set; }
+    /// <summary>Seconds with the same player after which the camera may come closer.</summary>
+    public float PossessionTimeMax { get; set; } = 5;
+    /// <summary>How far it goes along with the ball, along and across the pitch.</summary>
+    public Vector2 PosXFollow { get; set; } = new(-45, 45);
+    public Vector2 PosZFollow { get; set; }
+    /// <summary>How much it turns up for the far side, and down for the near one.</summary>
+    public float RotZPositiveChangePercent { get; set; } = 0.05f;
+    public float RotZNagetiveChangePercent { get; set; } = 0.15f;
+    public float RotZChangeSpeed { get; set; } = 5;
+    public Vector2 FOVChangePos { get; set; } = new(-30, 30);
+    public float FOVChangePercent_Pos { get; set; }
+    public float FOVChangePercent_Player { get; set; }
+    public float FOVChangeSpeed { get; set; } = 0.8f;
+    public float FOVOffset { get; set; }
+
+    public ECameraMove CameraMoveType { get; private set; }
+    /// <summary>What it goes back to after set pieces and replays.</summary>
+    public ECameraMove CameraDefaultType { get; private set; } = ECameraMove.TV;
+    /// <summary>1: it stands on the side of positive x, else -1.</summary>
+    public int PosSide { get; set; } = -1;
+
+    Camera viewCamera = null!;
+    bool stopped, cut, dynamicState = true;
+
+    public override int Order => 50;
+
+    MatchSimulation? Match => Launch.Instance.Alive()?.Match;
+    float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
+
+    /// <summary>The view that the player has chosen.</summary>
+    static ECameraMove StoredView =>
+        GameSettings.Instance.CameraMoveType is var view and > 0 ? (ECameraMove)view : ECameraMove.TV;
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        viewCamera = Node.Need<Camera>();
+        CameraDefaultType = StoredView;
+    }
+
+    protected override void OnStart()
+    {
+        stopped = false;
+        Node.Position = enterPoint;
+        Launch.Instance?.Signals.On(MatchSignalKind.CameraView, this, ShowView);
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// <summary>The referee asks for a view of a set piece of the user's side, or, with -1, for the usual one.</summary>
+    void ShowView(MatchSignal signal)
+    {
+        if (signal.A < 0)
+        {
+            // Who only watches has it all the time.
+            if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
+        }
+        else if (Match?.GetUserSide() >= 0) ChangeViewType((ECameraMove)signal.A, false);
+    }
+
+    /// <summary>Everything has been put somewhere else: the next picture does not ease towards it.</summary>
+    internal void Cut() => cut = true;
+
+    /// <summary>Freezes the camera where it is.</summary>
+    public void SetStop(bool value) => stopped = value;
+    public bool GetStop() => stopped;
+
+    /// <summary>Whether the classic view may come nearer and go back; each match begins so.</summary>
+    public void SetDynamicState(bool value) => dynamicState = value;
+
+    public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
+    {
+        Node.Position = position;
+        Node.WorldAngles = angles;
+        own = null;
+        viewCamera.Fov = fov;
+    }
+
+    public void ExchangeViewType(bool makeDefault) => ChangeViewType(CameraMoveType switch
+    {
+        ECameraMove.classic => ECameraMove.followview,
+        ECameraMove.followview => ECameraMove.backview,
+        _ => ECameraMove.classic,
+    }, makeDefault);
+
+    public void ExchangeViewType2(bool makeDefault) =>
+        ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
+
+    /// <summary>For the first showing of a goal.</summary>
+    public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
+    {
+        0 => ECameraMove.followview,
+        1 => ECameraMove.backview,
+        _ => ECameraMove.classic,
+    };
+
+    /// <summary>From the stand nothing near has to be seen: the near stand and its boards are cut away.
+    /// From behind a player or the ball no name may hide the goal.</summary>
+    void ApplyClipPlanes()
+    {
+        GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (ECameraMove.follow or ECameraMove.Penaltyview));
+        (viewCamera.Near, viewCamera.Far) = CameraMoveType switch
+        {
+            ECameraMove.classic => (27, 125),
+            ECameraMove.TV => (27, 260),
+            _ => (1, 200),
+        };
+    }
+
+    // What it looks at
+
+    static Vector3 Flat(Vector3 v) => v with { Y = 0 };
+    static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
+    static float Degrees(float radians) => radians * 57.29578f;
+    static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
+
+    /// <summary>Where v lies between two points, from 0 to 1, in whole metres.</summary>
+    static float Part(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
+
+    Quaternion Look(Vector3 from, Vector3 point, float pitch)
+    {
+        Vector3 back = Unit(goalPosition - point);
+        float yaw = Degrees(MathF.Acos(Math.Clamp(-back.Z, -1, 1)));
+        return Euler(pitch, point.X > from.X ? yaw : -yaw);
+    }
+
+    /// <summary>Where he is shown, also in a replay.</summary>
+    static Vector3? Standing(MatchPlayer? player) =>
+        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Rig.Node.WorldPosition) : null;
+
+    /// <summary>The scorer, or who stands in for him.</summary>
+    Vector3? FocusPlayer(MatchSimulation match) =>
+        Standing(match.Scorer ?? match.GetTeam(TargetPlayerID > 10 ? 1 : 0)!.GetPlayerByIndex(TargetPlayerID));
+
+    static int EventDirection(MatchSimulation match) => match.GetTeam(Math.Max(0, match.GetEventSide()))!.GetAttackDirection();
+}

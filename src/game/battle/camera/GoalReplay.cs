@@ -1,0 +1,294 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then
+/// the shot once more from behind the goal or out of the net. It plays by itself; a panel may pause it, move it and end
+/// it.</summary>
+public sealed class GoalReplay
+{
+    const int seconds = 10;
+    /// <summary>ms of the match. The showing begins with the last pass, but so long before the shot at least and at
+    /// most.</summary>
+    const int shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
+    /// <summary>Slow motion begins so long before the shot, the second showing too.</summary>
+    const int beforeShot = 150, beforeSecond = 500;
+    /// <summary>Of the match's pace.</summary>
+    const float slowly = 0.45f, slowlyAgain = 0.6f;
+
+    readonly MatchScene scene;
+    readonly MatchRunner runner;
+    readonly List<ReplayTrack> tracks = [];
+    readonly CircularBuffer<BallNetSample> netSamples;
+    /// <summary>What happened to players' effects and is not recorded yet, oldest first.</summary>
+    readonly List<PlayerTagItem> waitingTags = [];
+    readonly PooledList<PlayerTagItem> pool = new();
+    readonly Func<PlayerTagItem> lend;
+    /// <summary>The last picture whose effects were begun or ended.</summary>
+    int effectsUntil = -1;
+    ECameraMove view;
+    bool viewShown;
+    ulong passTime, firstPass, shotTime, goalTime;
+    bool wasPenalty, wasShot;
+
+    internal GoalReplay(MatchScene scene, MatchRunner runner)
+    {
+        this.scene = scene;
+        this.runner = runner;
+        lend = pool.Acquire;
+        int capacity = seconds * App.Rate;
+        netSamples = new(capacity);
+        List<Node> bones = [];
+        foreach (MatchPlayerView player in scene.Players)
+        {
+            bones.Clear();
+            player.Rig.GetTransforms(bones);
+            tracks.Add(new(bones[0], capacity) { Player = player.Rig });
+            foreach (Node bone in bones.Skip(1)) tracks.Add(new(bone, capacity));
+        }
+        tracks.Add(new(scene.Ball, capacity) { IsBall = true });
+    }
+
+    /// <summary>It is on the screen.</summary>
+    public bool IsShowing { get; private set; }
+    public bool IsPaused { get; set; }
+    /// <summary>The shot alone, once more.</summary>
+    public bool IsSecondTime { get; private set; }
+    /// <summary>The picture shown; between First and Last.</summary>
+    public float Position { get; set; }
+    public int First { get; private set; }
+    public int Last { get; private set; }
+    /// <summary>It has been seen to the end; online the other side may still look at it.</summary>
+    public bool IsOver => IsSecondTime && Position >= Last;
+    public int FrameCount => tracks[0].Count;
+
+    /// <summary>The picture of this moment, in ms of the match.</summary>
+    public int PictureAt(ulong time)
+    {
+        int picture = 0;
+        while (picture < FrameCount - 1 && netSamples.GetValue(picture).time < time) picture++;
+        return picture;
+    }
+
+    internal void RememberPass(ulong time) => passTime = time;
+
+    /// <summary>The pass before it belongs to it.</summary>
+    internal void RememberShot(ulong time)
+    {
+        (shotTime, firstPass) = (time, passTime);
+        // By the time of the goal the next kick-off is awarded.
+        RestartState restart = runner.Match.GetReferee().GetRestartState();
+        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
+    }
+
+    internal void RememberGoal(ulong time) => goalTime = time;
+
+    internal PlayerTagItem NewTag() => pool.Acquire();
+
+    public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.Add(tag);
+
+    /// <summary>A picture holds one of them for each player; the next waits for the next picture.</summary>
+    PlayerTagItem? TakeTag(string player)
+    {
+        int first = waitingTags.FindIndex(tag => tag.playerKey == player);
+        if (first < 0) return null;
+        PlayerTagItem tag = waitingTags[first];
+        waitingTags.RemoveAt(first);
+        return tag;
+    }
+
+    /// <summary>Somebody who went in goal meanwhile has another model.</summary>
+    void FollowNewModels()
+    {
+        for (int i = 0; i < scene.Players.Count; i++)
+        {
+            SHumanoidInfo rig = scene.Players[i].Rig;
+            int first = i * SHumanoidInfo.BoneCount;
+            if (tracks[first].Player == rig) continue;
+            tracks[first].Player = rig;
+            for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++) tracks[first + bone].Target = rig.Bones[bone];
+        }
+    }
+
+    internal void RecordReplayFrame(ulong time, bool ballInNet)
+    {
+        FollowNewModels();
+        foreach (ReplayTrack track in tracks)
+        {
+            PlayerTagItem? tag = null;
+            if (track.Player != null)
+            {
+                track.activeAtRecord = track.Target.Active;
+                if (waitingTags.Count > 0) tag = TakeTag(track.Key);
+            }
+            track.Record(time, tag);
+        }
+        netSamples.Add(new() { time = time, ballInNet = ballInNet });
+    }
+
+    internal void Begin()
+    {
+        if (FrameCount < 2)
+        {
+            Log.Warn("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
+            Close();
+            return;
+        }
+        ChooseMoments();
+        (Position, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
+        effectsUntil = -1;
+        view = CameraFollow.GetRandomViewType();
+        // That one comes second. From the stand a penalty is nothing but men who wait.
+        if (view == ECameraMove.backview) view = ECameraMove.classic;
+        if (wasPenalty) view = ECameraMove.followview;
+        scene.Ball.Scale = GameDefines.kBallCloseScale;
+        FollowNewModels();
+        foreach (ReplayTrack track in tracks)
+        {
+            track.wasActive = track.Target.Active;
+            if (track.Player != null) track.Target.Active = track.activeAtRecord;
+        }
+        // The camera begins where the ball is, not where it was left.
+        ApplyReplayFrame(Position);
+        BallAverage.Ins?.Reset();
+    }
+
+    void ChooseMoments()
+    {
+        ulong end = netSamples.GetValue(FrameCount - 1).time;
+        if (goalTime == 0 || goalTime > end) goalTime = end;
+        // A ball that somebody turned into his own goal was not shot.
+        wasShot = shotTime > 0 && shotTime + longestLead >= goalTime && shotTime <= goalTime;
+        if (!wasShot)
+            (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
+        ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
+        First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
+        First = AfterLastJump(First, PictureAt(shotTime));
+        Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
+    }
+
+    /// <summary>Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the
+    /// goal.</summary>
+    int AfterLastJump(int first, int shot)
+    {
+        const float farthest = 2;
+        for (int picture = shot; picture > first; picture--)
+            foreach (ReplayTrack track in tracks)
+                if (track.Player != null
+                    && Vector3.Distance(track.samples.GetValue(picture).position,
+                        track.samples.GetValue(picture - 1).position) > farthest)
+                    return picture;
+        return first;
+    }
+
+    BallNetSample Sample => netSamples.GetValue(Math.Min((int)Position, FrameCount - 1));
+    float Pace => IsSecondTime ? slowlyAgain : slowly;
+
+    /// <summary>The shot and the net; the crowd is that of now.</summary>
+    void Hear(BallNetSample before, BallNetSample now)
+    {
+        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.Again("shot", Pace);
+        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.Again("net", Pace);
+    }
+
+    /// <summary>On by a tick's time: how many pictures that is depends on how quickly they were taken.</summary>
+    void Advance()
+    {
+        int picture = (int)Position;
+        float part = Position - picture, left = 1000f / App.Rate;
+        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
+        while (picture < Last)
+        {
+            float length = Math.Max(1, netSamples.GetValue(picture + 1).time - (float)netSamples.GetValue(picture).time);
+            if (left < length * (1 - part))
+            {
+                Position = picture + part + left / length;
+                return;
+            }
+            left -= length * (1 - part);
+            (picture, part) = (picture + 1, 0);
+        }
+        Position = Last;
+    }
+
+    /// <summary>The next picture.</summary>
+    internal void Process()
+    {
+        if (!IsShowing) return;
+        if (!IsPaused)
+        {
+            if (!viewShown && Position > First)
+            {
+                viewShown = true;
+                CameraFollow.Instance?.ChangeViewType(view, false);
+            }
+            BallNetSample before = Sample;
+            Advance();
+            Hear(before, Sample);
+            if (IsOver) Close();
+            else if (Position >= Last)
+            {
+                IsSecondTime = true;
+                Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
+                ApplyReplayFrame(Position);
+                CameraFollow.Instance?.ChangeViewType(
+                    view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+            }
+        }
+        ApplyReplayFrame(Position);
+    }
+
+    void ApplyReplayFrame(float cursor)
+    {
+        int frame = (int)cursor;
+        foreach (ReplayTrack track in tracks) track.Show(frame, cursor - frame);
+        ShowEffects(Math.Min(frame, FrameCount - 1));
+        int last = netSamples.Count() - 1;
+        if (frame > last) return;
+        BallNetSample sample = netSamples.GetValue(frame);
+        float next = netSamples.GetValue(Math.Min(frame + 1, last)).time;
+        scene.Nets?.Deform(sample.ballInNet, scene.Ball.WorldPosition, float.Lerp(sample.time, next, cursor - frame));
+    }
+
+    /// <summary>Somebody may have gone back: then everything begins anew.</summary>
+    void ShowEffects(int frame)
+    {
+        if (frame < effectsUntil)
+        {
+            foreach (ReplayTrack track in tracks) track.EndEffects();
+            effectsUntil = -1;
+        }
+        while (effectsUntil < frame)
+        {
+            effectsUntil++;
+            foreach (ReplayTrack track in tracks)
+                if (track.Player is { } player) track.ShowEffects(effectsUntil, lend, scene.ColourOf(player.TeamID));
+        }
+    }
+
+    /// <summary>Back to the match, which goes on with the next tick; online when the other side has seen it, too.</summary>
+    public void Close() => runner.CloseReplay();
+
+    /// <summary>What comes next has nothing to do with what was seen up to now.</summary>
+    internal void Forget()
+    {
+        foreach (ReplayTrack track in tracks) track.samples.clearOnNextAdd = true;
+        netSamples.clearOnNextAdd = true;
+        passTime = shotTime = goalTime = 0;
+    }
+
+    /// <summary>The match has left the replay.</summary>
+    internal void End()
+    {
+        Forget();
+        foreach (ReplayTrack track in tracks)
+        {
+            track.EndEffects();
+            if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
+        }
+        IsShowing = false;
+        scene.Ball.Scale = GameDefines.kBallNormalScale;
+        CameraFollow? camera = CameraFollow.Instance;
+        camera?.ChangeViewType(camera.CameraDefaultType, false);
+    }
+}

@@ -1,0 +1,34 @@
+namespace Game;
+
+/// <summary>Circles a point a metre above the ground: held, the right mouse button turns it; the wheel brings it
+/// nearer.</summary>
+public sealed class MainCamera : Component
+{
+    const float nearest = 1, notch = 0.5f;
+    static readonly Vector3 orbitPoint = Vector3.UnitY;
+
+    /// <summary>Degrees for each pixel that the mouse moves.</summary>
+    public float turnSpeed { get; set; } = 0.3f;
+    public float distance { get; set; } = 20;
+    /// <summary>In degrees: -90 is straight down, 0 level.</summary>
+    public float pitch { get; set; } = -30;
+    public float minTurnAngle { get; set; } = -90;
+    public float maxTurnAngle { get; set; }
+
+    Vector2 pointer;
+
+    protected override void OnUpdate()
+    {
+        Vector2 now = Input.Pointers[0].Screen, way = now - pointer;
+        pointer = now;
+        distance = MathF.Max(nearest, distance - notch * Input.Axis("mouse:Wheel"));
+        float yaw = Node.Angles.Y;
+        if (Input.Held("mouse:Right"))
+        {
+            yaw += way.X * turnSpeed;
+            pitch = Math.Clamp(pitch - way.Y * turnSpeed, minTurnAngle, maxTurnAngle);
+        }
+        Node.Angles = new(-pitch, yaw, 0);
+        Node.Position = orbitPoint - Vector3.Transform(Vector3.UnitZ, Node.Rotation) * distance;
+    }
+}

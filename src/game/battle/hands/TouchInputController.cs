@@ -1,0 +1,32 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The stick and buttons on a touch screen, which set these names while a finger is on them.</summary>
+public sealed class TouchInputController : LocalController
+{
+    public override void Sample(FrameInput record, ControlMode mode)
+    {
+        float x = Input.Axis("Horizontal"), y = Input.Axis("Vertical");
+        Press(record, ButtonFunction.e_ButtonFunction_Right, x > 0);
+        Press(record, ButtonFunction.e_ButtonFunction_Left, x < 0);
+        Press(record, ButtonFunction.e_ButtonFunction_Up, y > 0);
+        Press(record, ButtonFunction.e_ButtonFunction_Down, y < 0);
+        SetStick(record, x, y);
+        if (Attacks(mode))
+        {
+            Press(record, ButtonFunction.e_ButtonFunction_LongPass, Input.Held("Through2"));
+            Press(record, ButtonFunction.e_ButtonFunction_ShortPass, Input.Held("Pass2"));
+            Press(record, ButtonFunction.e_ButtonFunction_HighPass, Input.Held("High2"));
+            Press(record, ButtonFunction.e_ButtonFunction_Shot, Input.Held("Shot2"));
+        }
+        else
+        {
+            Press(record, ButtonFunction.e_ButtonFunction_Sliding, Input.Held("Sliding"));
+            Press(record, ButtonFunction.e_ButtonFunction_Pressure, Input.Held("Pressure"));
+            Press(record, ButtonFunction.e_ButtonFunction_Switch, Input.Held("Switch3"));
+        }
+        Press(record, ButtonFunction.e_ButtonFunction_Sprint, Input.Held("Sprint"));
+        Press(record, ButtonFunction.e_ButtonFunction_Skill, Input.Held("Skill"));
+    }
+}

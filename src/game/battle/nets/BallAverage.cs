@@ -1,0 +1,45 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>A point that trails the ball calmly: what cameras look at.</summary>
+public sealed class BallAverage : Component
+{
+    const int warmUp = 3;
+
+    public static BallAverage? Ins { get; private set; }
+
+    /// <summary>The ball.</summary>
+    public Node? target { get; set; }
+    int seen;
+
+    protected override void OnStart()
+    {
+        seen = 0;
+        Ins = this;
+    }
+
+    /// <summary>Once in each tick, before the match moves on.</summary>
+    public void Process()
+    {
+        if (target == null || seen < warmUp)
+        {
+            seen++;
+            return;
+        }
+        float pace = CameraFollow.Instance?.CameraMoveType == ECameraMove.closeview ? 1 : 2;
+        Node.WorldPosition = Maths.Lerp(Node.WorldPosition, target.WorldPosition, pace * App.Delta);
+    }
+
+    public void Reset()
+    {
+        seen = 0;
+        if (target != null) Node.WorldPosition = target.WorldPosition;
+    }
+
+    protected override void OnDestroy()
+    {
+        target = null;
+        if (Ins == this) Ins = null;
+    }
+}

@@ -1,0 +1,103 @@
+using Simulation;
+
+namespace Game;
+
+// What the crowd makes of play: most are for the side at home.
+public sealed partial class AudioMgr
+{
+    /// <summary>The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to
+    /// the goal itself, and it calms down so many seconds later.</summary>
+    const float danger = 27, near = 19, breath = 1.8f;
+    /// <summary>So many seconds it is beside itself after a goal, or silent after one of the guests, and so long it remembers a
+    /// shot.</summary>
+    const float afterGoal = 11, afterLost = 9, afterShot = 3;
+    const int grief = 3, joy = 4;
+
+    /// <summary>How excited it is, the seconds in which it gets there, and those in which it comes back.</summary>
+    static readonly (string Snapshot, float Rises, float Falls)[] moods =
+        [("", 0, 0), ("attack", 0.7f, 2.2f), ("chance", 0.7f, 2.2f), ("grief", 0.4f, 5), ("joy", 0.15f, 7)];
+
+    string heard = "";
+    bool rests, isGreeted;
+    int excited, feels;
+    float calm, feelsLeft;
+    double lastShot = -afterShot;
+
+    void Blend(string snapshot, float seconds)
+    {
+        heard = snapshot;
+        if (!rests) Mixer.Blend(snapshot, seconds);
+    }
+
+    /// <summary>Who stops the match wants to think, or to answer the telephone.</summary>
+    bool Rests()
+    {
+        bool paused = Launch.Instance.Alive()?.IsPaused == true;
+        if (paused == rests) return rests;
+        rests = paused;
+        Mixer.Blend(rests ? "pause" : heard, 0.3f);
+        return rests;
+    }
+
+    void FollowPlay(MatchSimulation match)
+    {
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool corner = restart.active && restart.kind == SetPieceType.Corner,
+            penalty = restart.active && restart.kind == SetPieceType.Penalty;
+        if ((corner || penalty) && !isGreeted) Greet(restart.takerSide, corner);
+        isGreeted = corner || penalty;
+        feelsLeft -= App.Delta;
+        int wanted = feelsLeft > 0 ? feels : isGreeted ? 1 : Danger(match);
+        calm = wanted < excited ? calm + App.Delta : 0;
+        if (wanted == excited || wanted < excited && calm < breath) return;
+        Blend(wanted == 0 ? audianceArray[0] : moods[wanted].Snapshot,
+            wanted > excited ? moods[wanted].Rises : moods[excited].Falls);
+        (excited, calm) = (wanted, 0);
+    }
+
+    static int Danger(MatchSimulation match)
+    {
+        int side = match.GetControlSide();
+        if (side < 0 || !match.IsClockRunning()) return 0;
+        Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
+        float left = match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
+        return left > danger ? 0 : new Vector2(left, ball.Z).Length() > near ? 1 : 2;
+    }
+
+    /// <summary>A shot that somebody turned round the post is regretted. Then everybody claps the taker on, or whistles at
+    /// him.</summary>
+    void Greet(int side, bool corner)
+    {
+        if (corner && App.Now - lastShot < afterShot) Miss(side, 0.8f);
+        if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.6f);
+        else Request(AudioSlot.Jeers, corner ? 0.6f : 1);
+    }
+
+    void Miss(int side, float volume) =>
+        Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
+
+    /// <summary>A card for a guest is clapped, one for the own side is not.</summary>
+    internal void SeeCard(int side, bool red) =>
+        Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
+
+    internal void HitFrame()
+    {
+        if (Match is not { } match) return;
+        bool atHome = match.GetBall().CurrentPos().x * match.GetTeam(0)!.GetDefendedSide() > 0;
+        Miss(atHome ? 1 : 0, 1);
+    }
+
+    /// <summary>Half time is clapped, a victory is cheered by those who came for the winner, and a defeat at home is whistled
+    /// at.</summary>
+    internal void EndPeriod(MatchPeriod period)
+    {
+        bool half = period is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime;
+        Request(AudioSlot.Applause, half ? 0.6f : 1);
+        if (half || Match?.GetStatistics() is not { } score) return;
+        int ahead = score.GetGoalCount(MatchAudioMgr.Host) - score.GetGoalCount(1 - MatchAudioMgr.Host);
+        if (ahead > 0) Request(AudioSlot.HomeGoal, 0.6f);
+        if (ahead >= 0) return;
+        Request(AudioSlot.AwayGoal);
+        Request(AudioSlot.Jeers, 0.7f);
+    }
+}

@@ -1,0 +1,109 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>A match's sounds, in the order of the speakers in "Audio/Audios".</summary>
+enum AudioSlot
+{
+    AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort,
+    AwayGoal, HomeGoal, Applause, Jeers,
+}
+
+/// <summary>Plays once in each tick what was asked for since the last one, and lets the crowd follow play.</summary>
+public sealed partial class AudioMgr : Component
+{
+    /// <summary>No two sound alike.</summary>
+    const float varies = 0.05f;
+
+    // As the template sets them; the snapshots are those of "mixer.txt".
+    public Speaker[] audioSourceArray { get; set; } = [];
+    public string cheers { get; set; } = "cheers";
+    public string[] audianceArray { get; set; } = ["match"];
+    public float tranDur { get; set; } = 1;
+
+    readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
+    readonly Queue<AudioPhase> phaseQueue = new();
+    AudioPhase currentPhase;
+    readonly Random chance = new(5);
+    bool gameStarted, muted;
+
+    public override int Order => 60;
+
+    static MatchSimulation? Match => Launch.Instance.Alive()?.Match;
+
+    public void GameStart()
+    {
+        Blend(cheers, 3);
+        gameStarted = true;
+    }
+
+    internal void Request(AudioSlot slot, float volume = 1)
+    {
+        requests[(int)slot] = volume;
+        if (slot == AudioSlot.Shot) lastShot = App.Now;
+    }
+
+    public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
+
+    /// <summary>Before the crowd begins: who opens the door hears little yet.</summary>
+    protected override void OnCreate() => Mixer.Blend("quiet", 0);
+
+    protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
+
+    protected override void OnDestroy() => Mixer.Master = 0;
+
+    void ApplySwitch(bool mute)
+    {
+        muted = mute;
+        Mixer.Master = mute ? Mixer.Silence : 0;
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
+        // What nobody heard is not made up for; the crowd lives on in silence.
+        if (muted) Array.Clear(requests);
+        if (!gameStarted) return;
+        if (Rests() || Match?.IsGameOver() == true) return;
+        while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
+        for (int i = 0; i < requests.Length; i++)
+        {
+            if (requests[i] is not { } volume) continue;
+            requests[i] = null;
+            Play((AudioSlot)i, volume);
+        }
+        if (currentPhase == AudioPhase.KickOff && Match is { } match) FollowPlay(match);
+    }
+
+    void Play(AudioSlot slot, float volume)
+    {
+        if ((int)slot >= audioSourceArray.Length) return;
+        Speaker speaker = audioSourceArray[(int)slot];
+        speaker.Volume = volume;
+        speaker.Pitch = 1 + varies * (2 * chance.NextSingle() - 1);
+        if (slot is AudioSlot.Pass or AudioSlot.Shot) speaker.Pan = BallSounds.Side();
+        speaker.Play();
+    }
+
+    void Enter(AudioPhase phase)
+    {
+        switch (phase)
+        {
+            case AudioPhase.KickOff when currentPhase != AudioPhase.KickOff:
+                Blend(audianceArray[0], tranDur);
+                currentPhase = phase;
+                Play(AudioSlot.Applause, 0.8f);
+                break;
+            case AudioPhase.HomeGoal:
+                (feels, feelsLeft) = (joy, afterGoal);
+                Play(AudioSlot.HomeGoal, 1);
+                break;
+            // Few cheer in their corner, all others groan and fall silent.
+            case AudioPhase.AwayGoal:
+                (feels, feelsLeft) = (grief, afterLost);
+                Play(AudioSlot.AwayGoal, 1);
+                Play(AudioSlot.HomeAttackFailed, 1);
+                break;
+        }
+    }
+}

@@ -1,0 +1,96 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Where the match asks for its sounds. Without an audio manager it plays in silence.</summary>
+public sealed class MatchAudioMgr : Component
+{
+    public static MatchAudioMgr? Instance { get; private set; }
+
+    AudioMgr? audioMgr;
+
+    AudioMgr? Audio => audioMgr.Alive();
+
+    protected override void OnCreate()
+    {
+        if (Instance.Alive() == null) Instance = this;
+    }
+
+    protected override void OnDestroy() => Clear();
+
+    /// <summary>Brings the sounds into the scene.</summary>
+    public void InitAuido() => audioMgr = Assets.Make("Audio/Audios", App.Scene)?.Find<AudioMgr>();
+
+    public void Clear()
+    {
+        if (Audio != null) audioMgr!.Node.Destroy();
+        audioMgr = null;
+        if (Instance == this) Instance = null;
+    }
+
+    internal void Listen(MatchSignalHub signals)
+    {
+        signals.On(MatchSignalKind.Whistle, this, signal =>
+        {
+            if (signal.A == 3) PlayWhistle3Short();
+            else if (signal.A == 0) PlayWhistleLong();
+            else PlayWhistleShort();
+        });
+        // Play begins anew after a goal, too.
+        signals.On(MatchSignalKind.RestartBegins, this, signal =>
+        {
+            if (signal.A == (long)SetPieceType.KickOff) PlayWhistleShort();
+        });
+        signals.On(MatchSignalKind.PeriodEnds, this, signal => Audio?.EndPeriod((MatchPeriod)signal.A));
+        signals.On(MatchSignalKind.BallSound, this, signal =>
+        {
+            if (signal.B == (long)BallObstacle.GoalFrame) Audio?.HitFrame();
+        });
+        signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
+        signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
+        signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
+        {
+            if (signal.Side == Host) PlayHomeAtkFail();
+            else
+            {
+                PlayAwayAtkFail();
+                Audio?.Request(AudioSlot.Applause, 0.35f);
+            }
+        });
+        // Whose man was hurt protests, and louder where it is a penalty.
+        signals.On(MatchSignalKind.Foul, this, signal =>
+        {
+            float volume = signal.A == 1 ? 1 : 0.5f;
+            if (signal.Side == Host) PlayAwayFoul(volume);
+            else PlayHomeFoul(volume);
+        });
+        signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.SeeCard(signal.Side, false));
+        signals.On(MatchSignalKind.RedCard, this, signal => Audio?.SeeCard(signal.Side, true));
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
+    }
+
+    internal static int Host => GameSettings.Instance.HostSide;
+
+    /// <summary>The match takes its first side for the one at home.</summary>
+    static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
+    {
+        (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
+        (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
+        _ => phase,
+    };
+
+    /// <summary>What a replay shows is heard as slowly.</summary>
+    internal void Again(string sound, float pace) => Audio?.Node.Find<BallSounds>("ball")?.Again(sound, pace);
+
+    public void GameStart() => Audio?.GameStart();
+    public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);
+    public void PlayWhistleLong() => Audio?.Request(AudioSlot.WhistleLong);
+    public void PlayWhistle3Short() => Audio?.Request(AudioSlot.Whistle3Short);
+    public void PlayPass(float volume) => Audio?.Request(AudioSlot.Pass, volume);
+    public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
+    public void PlayHomeFoul(float volume) => Audio?.Request(AudioSlot.HomeFoul, volume);
+    public void PlayAwayFoul(float volume) => Audio?.Request(AudioSlot.AwayFoul, volume);
+    public void PlayHomeAtkFail() => Audio?.Request(AudioSlot.HomeAttackFailed);
+    public void PlayAwayAtkFail() => Audio?.Request(AudioSlot.AwayAttackFailed);
+    public void ChangeAudioPhase(AudioPhase phase) => Audio?.ChangeAudioPhase(phase);
+}

@@ -1,0 +1,46 @@
+namespace Game;
+
+/// <summary>The advertising boards: their picture holds two adverts, one above the other, and rolls to the next one every 8
+/// seconds.</summary>
+public sealed class BillBoardMgr : Component
+{
+    const int boards = 4, steps = 51;
+    const float pause = 8;
+    static readonly Vector2 firstOffset = new(0, -0.22f), secondOffset = new(0, 0.29f), scrollStep = new(0, 0.01f);
+
+    readonly Material[] materials = new Material[boards];
+    Vector2 currentOffset;
+    bool onSecondOffset;
+    Routine? scroll;
+
+    protected override void OnStart()
+    {
+        for (int i = 0; i < boards; i++)
+        {
+            materials[i] = Node.Need<Model>($"ad1_{i + 1}").Material;
+            materials[i].Offset = firstOffset;
+        }
+        currentOffset = firstOffset;
+        Every(pause, RestartScroll);
+    }
+
+    void RestartScroll()
+    {
+        scroll?.Stop();
+        scroll = Run(Scroll());
+    }
+
+    IEnumerator<Wait> Scroll()
+    {
+        for (int left = steps; left > 0; left--)
+        {
+            currentOffset += scrollStep;
+            foreach (Material material in materials) material.Offset = currentOffset;
+            yield return Wait.Frame;
+        }
+        yield return Wait.Frame;
+        // The picture repeats: nobody sees this jump.
+        currentOffset = onSecondOffset ? firstOffset : secondOffset;
+        onSecondOffset = !onSecondOffset;
+    }
+}

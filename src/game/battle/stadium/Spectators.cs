@@ -1,0 +1,50 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The people on the stands: they wear their side's colours, rise when the ball comes near a goal and jump when it is
+/// in.</summary>
+public sealed class Spectators : Component
+{
+    const float calm = 0.1f, hopeful = 0.42f, celebration = 9, danger = 30;
+
+    /// <summary>Photographers among them, at a goal.</summary>
+    public Node? flashes { get; set; }
+
+    /// <summary>How excited the followers of each side are, from 0 to 1.</summary>
+    readonly float[] mood = [calm, calm], joy = [0, 0];
+    bool dressed;
+
+    protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
+    {
+        if (signal.Side is 0 or 1) joy[signal.Side] = celebration;
+        foreach (Particles flash in flashes?.All<Particles>() ?? []) flash.Play();
+    });
+
+    protected override void OnUpdate()
+    {
+        if (Launch.Instance.Alive()?.Match is not { } match) return;
+        if (!dressed) Dress(match);
+        float ball = match.GetBall().PutPosition.ToSceneVector().X;
+        for (int side = 0; side < 2; side++)
+        {
+            joy[side] = Math.Max(0, joy[side] - App.Delta);
+            float near = Math.Clamp((ball * match.GetTeam(side)!.GetAttackDirection() - danger) / 20, 0, 1);
+            float wanted = joy[side] > 0 ? 1 : joy[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
+            mood[side] += (wanted - mood[side]) * Math.Min(1, App.Delta * (wanted > mood[side] ? 4 : 0.8f));
+        }
+        int host = GameSettings.Instance.HostSide;
+        Material.Global.Set("cheer", new Vector2(mood[host], mood[1 - host]));
+    }
+
+    void Dress(MatchSimulation match)
+    {
+        dressed = true;
+        int host = GameSettings.Instance.HostSide;
+        foreach (var (side, name) in new[] { (host, "home_color"), (1 - host, "away_color") })
+        {
+            FloatColor shirt = match.GetTeam(side)!.GetTeamData().ShirtColor;
+            Material.Global.Set(name, new Vector4(shirt.r, shirt.g, shirt.b, 1));
+        }
+    }
+}

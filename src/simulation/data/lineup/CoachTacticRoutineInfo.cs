@@ -1,0 +1,53 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Simulation;
+
+/// <summary>What a routine that the coach has trained brings to the side; the club menu works it out.</summary>
+public sealed class CoachTacticRoutineInfo
+{
+    public int[] PlayerIDs;
+    public bool isActived;
+    public bool IsPerfectActived;
+    public int AddPropID;
+    public int SkillAddPropID;
+    public bool[] SkillActived;
+    public SFix[] AddPerkValue;
+    public int[] SkillAddPerkPower;
+    public SFix[] AddGreenPropValue;
+    public int[] SkillAddGreenPropPower;
+
+    public CoachTacticRoutineInfo() => ReInit();
+
+    [MemberNotNull(nameof(PlayerIDs), nameof(SkillActived), nameof(AddPerkValue), nameof(SkillAddPerkPower),
+        nameof(AddGreenPropValue), nameof(SkillAddGreenPropPower))]
+    public void ReInit()
+    {
+        PlayerIDs = new int[2];
+        isActived = IsPerfectActived = false;
+        AddPropID = SkillAddPropID = 0;
+        SkillActived = new bool[4];
+        AddPerkValue = new SFix[4];
+        SkillAddPerkPower = new int[4];
+        AddGreenPropValue = new SFix[4];
+        SkillAddGreenPropPower = new int[4];
+    }
+
+    public int GetAddPerkValue(int index) => At(AddPerkValue, index);
+    public int GetAddGreenPropValue(int index) => At(AddGreenPropValue, index);
+    public int GetTotalAddPerkValue() => Total(AddPerkValue);
+    public int GetTotalAddGreenPropValue() => Total(AddGreenPropValue);
+    public int GetTotalSkillAddPerkValue() => SkillAddPerkPower?.Sum() ?? 0;
+    public int GetTotalSkillAddGreenPropValue() => SkillAddGreenPropPower?.Sum() ?? 0;
+
+    public int[] InitPlayerIDsArray(int num) => PlayerIDs = new int[num];
+
+    static int At(SFix[]? values, int index) => values != null && (uint)index < values.Length ? (int)values[index] : 0;
+
+    /// <summary>Whole points only: what is left behind the point is lost at every step.</summary>
+    static int Total(SFix[]? values)
+    {
+        int total = 0;
+        foreach (SFix value in values ?? []) total = (int)(total + value);
+        return total;
+    }
+}

@@ -1,0 +1,34 @@
+namespace Simulation;
+
+/// <summary>Something about a player for the score board.</summary>
+public sealed class MatchPlayerEventRecord
+{
+    public MatchPlayerEventKind kind;
+    public int teamId;
+    public string teamName = "";
+    public string teamLogo = "";
+    public int playerId;
+    public string playerName = "";
+    public string playerNumber = "";
+
+    /// <summary>The player who leaves the pitch, in a substitution.</summary>
+    public string otherPlayerName = "";
+    public string otherPlayerNumber = "";
+    public ulong time;
+
+    public MatchPlayerEventRecord()
+    {
+    }
+
+    public MatchPlayerEventRecord(PlayerData player, TeamData team, MatchPlayerEventKind kind, ulong time)
+    {
+        this.kind = kind;
+        teamId = team.DatabaseID;
+        teamName = team.Name;
+        teamLogo = team.GetTeamLogo();
+        playerId = player.DatabaseID;
+        playerName = player.LastName;
+        playerNumber = player.Number;
+        this.time = time;
+    }
+}

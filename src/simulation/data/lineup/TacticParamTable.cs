@@ -1,0 +1,54 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// <summary>The tactic values of a side, keyed by these names.</summary>
+public enum TeamTacticParam
+{
+    DribbleCenterMagnet,
+    DribbleOffensiveness,
+    OffenseOwnHalfFactor,
+    DefenseOwnHalfFactor,
+    OffenseSideFocusStrength,
+    DefenseSideFocusStrength,
+    OffenseDepthFactor,
+    DefenseDepthFactor,
+    OffenseWidthFactor,
+    DefenseWidthFactor,
+    OffenseMidfieldFocus,
+    DefenseMidfieldFocus,
+    OffenseMidfieldFocusStrength,
+    DefenseMidfieldFocusStrength,
+    OffenseMicroFocusStrength,
+    DefenseMicroFocusStrength,
+    Count,
+}
+
+/// <summary>Named values, some kept as text and some as numbers. The two sets know nothing of each other.</summary>
+public sealed class TacticParamTable
+{
+    readonly Dictionary<string, string> texts = new(StringComparer.Ordinal);
+    readonly Dictionary<string, SFix> numbers = new(StringComparer.Ordinal);
+
+    public SFix GetFix(string name, SFix? fallback = null) =>
+        numbers.TryGetValue(name, out SFix value) ? value : fallback.GetValueOrDefault();
+
+    public int GetInt(string name, int fallback) =>
+        texts.TryGetValue(name, out string? text) ? int.Parse(text, CultureInfo.InvariantCulture) : fallback;
+
+    public void SetFix(string name, SFix value) => numbers[name] = value;
+
+    public void SetText(string name, string value) => texts[name] = value;
+
+    public Dictionary<string, string> GetTextEntries() => texts;
+
+    public void ClearText() => texts.Clear();
+
+    public void CopyFrom(TacticParamTable source)
+    {
+        texts.Clear();
+        foreach (KeyValuePair<string, string> entry in source.texts) texts.Add(entry.Key, entry.Value);
+        numbers.Clear();
+        foreach (KeyValuePair<string, SFix> entry in source.numbers) numbers.Add(entry.Key, entry.Value);
+    }
+}
