@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>The rules a match is played by.</summary>
+/// <summary>The rules a match is played by. Without `Stamina` legs stay fresh, without `Tired` tired men play as well as ever,
+/// without `Hurt` nobody is injured, and without `PauseRule` there are no time-outs.</summary>
 [Flags]
 public enum MatchRuleFlags
 {
@@ -51,7 +52,10 @@ public sealed record MatchOptions
     public bool IsSmallPitch => GroundType > 1;
 
     // Rules and time. Times in seconds.
-    public MatchRuleFlags MatchRule { get; init; } =
+    public MatchRuleFlags MatchRule { get; init; } = UsualRules | MatchRuleFlags.Hurt | MatchRuleFlags.Stamina
+        | MatchRuleFlags.Tired | MatchRuleFlags.PauseRule;
+    /// <summary>Of any match of football.</summary>
+    public const MatchRuleFlags UsualRules =
         MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
     public int TimeType { get; init; } = 1;
     public int MatchTime { get; init; } = 300;

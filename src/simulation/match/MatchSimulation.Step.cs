@@ -118,7 +118,8 @@ public sealed partial class MatchSimulation
             attackingSide = teams[0].IsAttacking() ? 0 : 1;
             return;
         }
-        if (!teams[1 - attackingSide].IsAttacking()) return;
+        // Of a high ball both sides think that it is theirs: then it stays with those who had it.
+        if (teams[attackingSide].IsAttacking() || !teams[1 - attackingSide].IsAttacking()) return;
         attackingSide = 1 - attackingSide;
         Events.Raise(MatchEventKind.BallOwnerTeamSwitch, teams[attackingSide].GetControlledPlayer());
     }
