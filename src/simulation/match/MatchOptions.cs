@@ -19,6 +19,8 @@ public sealed record MatchOptions
     public required Rig Rig { get; init; }
     /// <summary>The skill, technique and strategy files by name, without folder and ending.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
+    /// <summary>One number for all of it. Two machines that disagree on it would play different matches.</summary>
+    public ulong ContentSum { get; init; }
 
     public uint Seed { get; init; } = 1;
     /// <summary>The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same
