@@ -120,7 +120,7 @@ public sealed class HudPictures
         Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
-            ("touch", TouchLayer), ("timeout", TimeOut), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
+            ("touch", TouchLayer), ("timeout", TimeOut), ("again", AskedReplay), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
     }
 
@@ -268,6 +268,21 @@ public sealed class HudPictures
         Pass(1.2);
         Take("timeout");
         Press("key:Enter");
+        Pass(1);
+    }
+
+    static void AskedReplay()
+    {
+        Panel.Pause();
+        Pass(0.4);
+        Take("again1");
+        Press("key:Down");
+        Press("key:Enter");
+        Pass(2);
+        Take("again2");
+        Press("key:Enter");
+        Pass(0.3);
+        Press("key:Escape");
         Pass(1);
     }
 

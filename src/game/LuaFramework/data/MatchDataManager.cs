@@ -221,7 +221,8 @@ public sealed class MatchDataManager : Manager
         return [first, 100 - first];
     }
 
-    public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchTimeMs() ?? 0);
+    /// <summary>How long the ball was in play.</summary>
+    public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
     /// <summary>A match that somebody left counts as played to the end.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"

@@ -81,6 +81,7 @@ public sealed partial class MatchPanelView
         // The scripts that show the settings are there behind the menus only, and only there a match counts.
         list.Need<Widget>("Settings").Visible = IsFromMenus;
         list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        OfferReplay(list);
         Widget rest = list.Need<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
         if (IsLesson) OfferLesson(list);

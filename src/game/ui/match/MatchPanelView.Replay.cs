@@ -120,6 +120,7 @@ public sealed partial class MatchPanelView
         kicks.Clear();
         Cancel(TellOfWaiting);
         replay = null;
+        EndAskedReplay();
     }
 
     /// <summary>The last ones before a goal.</summary>

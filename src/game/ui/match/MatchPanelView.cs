@@ -47,6 +47,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         ScoreBoardController = item.Pages("ScoreBoard");
         scoreboard = item.Node.Need<Widget>("ScoreBoard_Small");
         radar = main.Node.Need<Widget>("match/Radar");
+        radar.Clicked = OnClickRadarBtn;
         radarBall = radar.Node.Need<Image>("ball");
         keyGuide = new(item.Node.Need<Widget>("keys"));
         BindNotices();
