@@ -190,9 +190,10 @@ public sealed class MatchDataManager : Manager
     // For panels
 
     /// <summary>Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.</summary>
-    public List<string> GetMatchEndTeamStatistical()
+    public List<string> GetMatchEndTeamStatistical() => Figures(Launch.Instance?.Match?.GetStatistics() ?? Data);
+
+    internal static List<string> Figures(MatchStatistics match)
     {
-        MatchStatistics match = Launch.Instance?.Match?.GetStatistics() ?? Data;
         if (GameSettings.Instance.IsFirstMatch() && Tables.FirstMatchStatistics is [var home, var away, ..])
             return [.. new object[]
             {
