@@ -55,11 +55,27 @@ public sealed class MatchPlayerView : BodyView
         }
         // Who has been sent off stands before the referee until play goes on.
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        PutAim();
         if (!Rig.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
         Rig.Grip = Grip();
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
+    }
+
+    /// <summary>Only the person in front of the screen sees where his cross will go.</summary>
+    void PutAim()
+    {
+        const float stays = 1;
+        bool aims = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && Rig.Node.Active
+            && GameSettings.Instance.CursorMode;
+        if (!aims)
+        {
+            Rig.DelayHideCrossLine(stays);
+            return;
+        }
+        Rig.ShowCrossLine();
+        Rig.PutCrossLine(Player.AimPoint.ToSceneVector());
     }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;

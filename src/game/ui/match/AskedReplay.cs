@@ -27,7 +27,7 @@ public sealed class AskedReplay : MatchPart
     {
         if (!MayAsk) return;
         isAsked = true;
-        hud.Captions.lastGoal = default;
+        hud.Captions.lastGoal = ("", null!, looks[Math.Max(0, match.GetUserSide())].Color);
         hud.Menu.Continue();
         launch.Queue(match => match.EnterPlayback());
     }
