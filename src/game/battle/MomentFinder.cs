@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -60,7 +60,8 @@ static class MomentFinder
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
-                SetPieceType.KickOff => moment == MatchMoment.Kickoff,
+                SetPieceType.KickOff => moment == MatchMoment.Kickoff
+                    || moment == MatchMoment.ExtraTime && this.Runner.Match.GetPeriod() == MatchPeriod.FirstExtraTime,
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,

@@ -109,6 +109,40 @@ public sealed class MatchRulesTests
         Assert.Equal(1, again.GetPossessionTeamIndex());
     }
 
+    sealed class Caller(bool calls) : IMatchInput
+    {
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            if (calls) side0.Press(ButtonFunction.e_ButtonFunction_KeeperRush);
+        }
+    }
+
+    /// <summary>Whether his person steers or lets the computer play.</summary>
+    [Fact]
+    public void AKeeperComesOutWhileSomebodyCallsHim()
+    {
+        double away = Distance(false), called = Distance(true);
+        Assert.True(called > away + 2, $"{called:0.0} m in place of {away:0.0} m");
+
+        // In the mean of a minute, while the ball is in his half.
+        static double Distance(bool calls)
+        {
+            MatchSimulation match = TestMatch.New(options => options with { UserSide = 0, Seed = 3 });
+            MatchRunner runner = new(match, new Caller(calls));
+            MatchTeam team = match.GetTeam(0)!;
+            List<long> seen = [];
+            while (match.GetMatchTimeMs() < 60000)
+            {
+                runner.Tick();
+                if (match.IsClockRunning() && match.GetBall().CurrentPos().x * team.GetDefendedSide() > 0)
+                    seen.Add(FixVector3.Distance(team.FindGoalkeeper()!.GetPosition(), team.OwnGoal));
+            }
+            return seen.Average() / 10000;
+        }
+    }
+
     /// <summary>The same eleven come back from their last match as from a rest.</summary>
     [Fact]
     public void ALineUpThatHasPlayedBeginsAnew()
