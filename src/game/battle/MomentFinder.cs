@@ -18,7 +18,7 @@ static class MomentFinder
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
         MatchSimulation match = Launch.MakeMatch(setup);
-        var watcher = new Watcher(moment);
+        var watcher = new Watcher(moment, match);
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
@@ -47,7 +47,7 @@ static class MomentFinder
         return false;
     }
 
-    sealed class Watcher(MatchMoment moment) : IMatchView
+    sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
         public ulong Seen;
 
@@ -61,7 +61,7 @@ static class MomentFinder
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
                 SetPieceType.KickOff => moment == MatchMoment.Kickoff
-                    || moment == MatchMoment.ExtraTime && this.Runner.Match.GetPeriod() == MatchPeriod.FirstExtraTime,
+                    || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
