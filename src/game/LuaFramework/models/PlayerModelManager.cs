@@ -198,7 +198,7 @@ public sealed partial class PlayerModelManager : Manager
     void ShowHead(PlayerModelInfo model, PlayerData data)
     {
         model.skinColor = PlayerKit.Colour(data.Skincolor);
-        string address = $"PlayerModel/Head/High/{data.HeadMesh}/{data.HeadMesh}";
+        string wears = PlayerKit.HeadOf(data, data.HeadMesh), address = $"PlayerModel/Head/High/{wears}/{wears}";
         if (!Assets.Has<Layout>(address))
         {
             MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
@@ -249,6 +249,7 @@ public sealed partial class PlayerModelManager : Manager
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
     {
         if (model.humanoidInfo is not { } body) return;
+        body.Fit(shirtName, model.headModel?.Tag == PlayerKit.Woman);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
             body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
