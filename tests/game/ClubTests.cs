@@ -43,11 +43,19 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     public void ACareerStaysOpenForTenSeasons()
     {
         using ScriptEngine scripts = Rules();
-        double[] ordinary = [.. scripts.CallFunction("Careers.Play", 150, 10, "ordinary")!.Select(Convert.ToDouble)];
-        output.WriteLine(string.Join("  ", ordinary));
+        int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "150", CultureInfo.InvariantCulture);
+        double[] ordinary = Play("ordinary"), young = Play("ordinary", true);
         Assert.InRange(ordinary[0], 0.85, 1);
         Assert.InRange(ordinary[1], 0.2, 0.3);
         Assert.InRange(ordinary[2], 0.7, 0.95);
+
+        // Promoted, champions, open, titles, strength.
+        double[] Play(string person, bool young = false)
+        {
+            double[] end = [.. scripts.CallFunction("Careers.Play", careers, 10, person, young)!.Select(Convert.ToDouble)];
+            output.WriteLine($"{person}, {young}: {string.Join("  ", end.Select(part => part.ToString("0.00")))}");
+            return end;
+        }
     }
 
     /// <summary>A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this

@@ -13,7 +13,7 @@ local start = 66
 -- Academy boys against the league's mean.
 local boys = -8
 -- Whom a scout finds, against the league's mean, too: somebody who helps at once, or a boy who will be better one day.
-local finds = { { young = 23, old = 29, least = 0, most = 6 }, { young = 17, old = 20, least = -8, most = -1 } }
+local finds = { { young = 23, old = 29, least = -1, most = 4 }, { young = 17, old = 20, least = -9, most = -2 } }
 -- Who wants to play for the winner of the cup.
 local talent = { young = 18, old = 20, least = 0, most = 3 }
 

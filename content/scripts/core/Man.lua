@@ -119,7 +119,7 @@ function Man.New(draw, role, age, strength, taken)
 end
 
 -- Up to this age a match teaches a boy more than anybody else.
-local boy, lessons = 20, 3
+local boy, lessons = 20, 2
 
 function Man.IsBoy(man) return man.age <= boy end
 

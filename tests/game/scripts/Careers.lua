@@ -81,7 +81,7 @@ end
 -- How persons play, from some 500 matches that were really played: goals of both sides together, by how many a person wins at the
 -- first level against equals, what each point of level, of strength and each answered choice changes; then by how many levels a
 -- match is harder or easier for him than for most.
-local goals, edge, perLevel, perPoint, perAnswer = 3.0, 0.8, 0.03, 0.06, 0.25
+local goals, edge, perLevel, perPoint, perAnswer = 3.2, 0.8, 0.03, 0.08, 0.3
 local people = { ordinary = 0, beginner = 20, good = -25 }
 
 local function Goals(draw, mean)
@@ -120,15 +120,27 @@ local function Found(slot, seed)
     Club.Found { slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = seed }
 end
 
--- Whether two more wins would bring another end of the season than two defeats.
-local function Open()
-    local results, ends = Club.now.season.results, {}
-    for i, score in ipairs { { 1, 0 }, { 0, 1 } } do
-        for _ = 1, 2 do table.insert(results, score) end
-        ends[i] = Season.Ending()
-        for _ = 1, 2 do table.remove(results) end
+-- Whether a season is open before its last two rounds: however the others may play them, in a quarter of the cases at least two
+-- wins end it otherwise than two defeats.
+local ways, enough = 8, 2
+local outcomes = { 3, 3, 3, 1, 1, 0, 0, 0 }
+
+local function Open(draw)
+    local league, rows, differ = Club.now.season.league, Season.Table(), 0
+    local function Ending(own)
+        local place = 1
+        for _, row in ipairs(rows) do place = place + (row.after > own and 1 or 0) end
+        return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
     end
-    return ends[1] ~= ends[2]
+    for _ = 1, ways do
+        local own
+        for _, row in ipairs(rows) do
+            if row.id == Club.now.slot then own, row.after = row.points + row.difference / 100, -100
+            else row.after = row.points + row.difference / 100 + draw:One(outcomes) + draw:One(outcomes) end
+        end
+        differ = differ + (Ending(own + 6) ~= Ending(own) and 1 or 0)
+    end
+    return differ >= enough
 end
 
 -- So many careers of such a person. Gives back shares: how many went up in one of the first two seasons, the champions of
@@ -144,7 +156,7 @@ function Careers.Play(careers, seasons, person, young)
         local up = false
         for season = 1, seasons do
             while not Season.Over() do
-                if Season.Round() == Season.Matches - 2 and Open() then open = open + 1 end
+                if Season.Round() == Season.Matches - 2 and Open(draw) then open = open + 1 end
                 Match("league", draw, person, young)
                 while Matches.CupOpen() do Match("cup", draw, person, young) end
                 Careers.Check()
