@@ -140,9 +140,13 @@ end
 -- club are easier by so much, each of them by less.
 local harder, easier, gentle, less = 6, 12, 12, 3
 
+-- In League 1 they play better, and for each title of ours everybody tries harder to beat us.
+local upper, each, tries = 10, 5, 5
+
 -- How well the others play: as the settings want it against equals.
 function Matches.Level(level, strength)
-    local difference = math.max(-easier, math.min(harder, strength - LineUp.Strength()))
+    local difference, season = math.max(-easier, math.min(harder, strength - LineUp.Strength())), Club.now.season
+    if season.league == 1 then level = level + upper + each * math.min(tries, season.titles) end
     return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
 end
 
