@@ -25,13 +25,14 @@ static class Program
         await using (GameServer server = (await GameServer.Start(new()
         {
             Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000, ConnectionsAnAddress = 10000,
+            NewLinesAMinute = 100000, NewAccountsAnHour = 100000,
             Log = Console.WriteLine,
         }))!)
         {
             using Process players = Process.Start(Environment.ProcessPath!,
                 [.. Environment.ProcessPath!.EndsWith("dotnet") ? [typeof(Program).Assembly.Location] : Array.Empty<string>(),
                 "players", $"{server.Port}", $"{matches}", (seconds + 5).ToString(CultureInfo.InvariantCulture)]);
-            while (server.PiecesMade < matches * 30 && !players.HasExited) await Task.Delay(50);
+            while (server.PiecesMade < matches * 33 && !players.HasExited) await Task.Delay(50);
             await Task.Delay(2000);
             Process own = Process.GetCurrentProcess();
             TimeSpan before = own.TotalProcessorTime;
@@ -40,7 +41,7 @@ static class Program
             own.Refresh();
             double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
                 busy = (own.TotalProcessorTime - before).TotalMilliseconds;
-            double running = (server.PiecesMade - pieces) / 30.0 / passed, each = busy / running / passed;
+            double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
                 + $"{1000 / each:0}. "
@@ -102,6 +103,7 @@ static class Players
             Guest host = new(port), guest = new(port);
             host.SignIn();
             guest.SignIn();
+            host.Befriend(guest);
             host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "a", ["auto"] = true });
             guest.Wait(MessageId.Invite);
             guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "b", ["auto"] = true });

@@ -15,6 +15,8 @@ local elsewhere
 -- `waits`: the flag of the wait that he sees meanwhile.
 local try, waits
 local asked = {}
+-- So many want to be his friends.
+local asking = 0
 
 -- A line that does not come, or breaks before he is let in, is tried again after so many seconds each time. Whoever has waited
 -- for `patience` hears it at once.
@@ -42,6 +44,8 @@ end
 
 function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
+-- Somebody waits for an answer on the screen of friends.
+function Network.IsAsked() return asking > 0 end
 -- He plays on the server of this computer.
 function Network.IsHere() return Main().IP == here end
 
@@ -224,6 +228,7 @@ local function OnEntered(answer)
     Net():SendPing()
     Main():StarHeartBeat()
     Friendly.Back(answer.match)
+    Network.Send(MessageId.Friends, {})
     if back then return Return() end
     GoIn()
 end
@@ -261,6 +266,7 @@ local handlers = {
     [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
     [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
     [MessageId.Friends] = function(answer)
+        asking = #(answer.asks or {})
         if Screen.Now() == Online then Online:Draw(answer) end
     end,
     [MessageId.Invite] = function(answer) Network.OnInvited(answer) end,

@@ -24,7 +24,10 @@ public sealed record ServerOptions
     /// <summary>The row of matches that two friends play.</summary>
     public int MatchDefine { get; init; } = 1;
 
+    /// <summary>Faults.</summary>
     public Action<string> Log { get; init; } = static _ => { };
+    /// <summary>Who comes and goes, who plays whom, what was refused: for whoever runs the server.</summary>
+    public Action<string> News { get; init; } = static _ => { };
 
     // What comes in is limited. Times in seconds.
     public int Connections { get; init; } = 2000;
@@ -35,6 +38,8 @@ public sealed record ServerOptions
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
+    /// <summary>Clubs and friends take work. Who asks for more of them waits.</summary>
+    public int RequestsASecond { get; init; } = 2;
     /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;
@@ -44,4 +49,6 @@ public sealed record ServerOptions
     public double ShortestMatch { get; init; } = 30;
     /// <summary>From one address. Who comes anew more often has to wait.</summary>
     public int NewLinesAMinute { get; init; } = 120;
+    /// <summary>From one address, too.</summary>
+    public int NewAccountsAnHour { get; init; } = 60;
 }

@@ -59,6 +59,8 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             foreach (OnlinePlayer one in both) one.SignIn();
             Until(() => both.All(one => one.User != 0));
+            for (int i = 0; i < 2; i++) both[i].Befriend(both[1 - i].Code);
+            Until(() => both[0].Friends.Count > 0);
             both[0].Invite(both[1].User);
             Until(() => both.All(one => one.Line.Udp?.AuthState == UdpAuthState.Success));
         }

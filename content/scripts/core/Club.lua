@@ -75,6 +75,7 @@ end
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
+    if tab == "Online" then return Network.IsAsked() end
     if tab == "Story" then return Story.Waiting() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end

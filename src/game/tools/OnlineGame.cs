@@ -46,7 +46,7 @@ sealed class OnlineGame : IDisposable
         long start = Stopwatch.GetTimestamp();
         foreach (OnlinePlayer player in players) player.SignIn();
         double due = 0;
-        bool invited = false;
+        bool befriended = false, invited = false;
         while (!IsOver && due < most * 1000)
         {
             for (int side = 0; side < 2; side++)
@@ -60,6 +60,10 @@ sealed class OnlineGame : IDisposable
                 else if (rest < -500) due -= rest;
             }
             if (invited || players.Any(player => player.User == 0)) continue;
+            if (!befriended)
+                for (int side = 0; side < 2; side++) players[side].Befriend(players[1 - side].Code);
+            befriended = true;
+            if (!players[0].Friends.Contains(players[1].User)) continue;
             invited = true;
             players[0].Invite(players[1].User);
         }

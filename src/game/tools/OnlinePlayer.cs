@@ -25,6 +25,10 @@ sealed class OnlinePlayer : IDisposable
     public ServerLine Line { get; private set; }
     /// <summary>0 until he has signed in.</summary>
     public int User { get; private set; }
+    /// <summary>Whoever knows it may ask to be his friend.</summary>
+    public string Code { get; private set; } = "";
+    /// <summary>The numbers of those who may play him.</summary>
+    public HashSet<int> Friends { get; private set; } = [];
     public int Side { get; private set; }
     public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
@@ -63,6 +67,9 @@ sealed class OnlinePlayer : IDisposable
 
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
+    /// <summary>Both have to.</summary>
+    public void Befriend(string code) => Send(MessageId.AddFriend, new() { ["code"] = code });
+
     void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));
 
     void Receive(int id, ByteBuffer data)
@@ -88,11 +95,15 @@ sealed class OnlinePlayer : IDisposable
                     Error = error.GetString() ?? "";
                     break;
                 }
-                (ticket, key) = (answer.Text("ticket", 64), answer.Text("key", 8));
+                (ticket, key, Code) = (answer.Text("ticket", 64), answer.Text("key", 8), answer.Text("code", 6));
                 Line.ConnectGame(host, answer.Int("port", 1, 65535), false);
                 break;
             case MessageId.Entered:
                 User = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                break;
+            case MessageId.Friends:
+                Friends = [.. ServerMessage.Json(data.ToBytes()).GetProperty("friends").EnumerateArray()
+                    .Select(friend => friend.Int("user", 1, int.MaxValue))];
                 break;
             case MessageId.Invite:
                 int from = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);

@@ -103,7 +103,7 @@ sealed partial class RunningMatch
             link.PiecesMade++;
             if (time - nextPiece > 20) link.PiecesLate++;
             // After a hiccup of the machine nothing is made up for: the two would only have to run.
-            nextPiece = time - nextPiece > 200 ? time + pieceTime : nextPiece + pieceTime;
+            nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
             WatchSides();
             if (phase == Phase.Over) return time;
             if (!Stands()) MakePiece();
@@ -182,7 +182,9 @@ sealed partial class RunningMatch
         {
             if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > replayAtMost) GoOn();
             else if (replaySince == 0 && All(side => side.ReplayBegan)) replaySince = now;
-            if (!All(side => side.PauseBegan)) return false;
+            // Nobody stops play by his word alone: either both say so, or he had asked for it.
+            if (!All(side => side.PauseBegan) || granted == 0 && Array.Exists(Sides, side => !side.PauseBegan)) return false;
+            granted = Math.Max(0, granted - 1);
             stands = true;
             standsSince = now;
         }
@@ -264,6 +266,23 @@ sealed partial class RunningMatch
         side.Reports[step] = report;
     }
 
+    /// <summary>Each plays on alone, and nothing counts. But who comes apart with everybody he meets is no victim of his line:
+    /// from the third one on he has lost.</summary>
+    void Part()
+    {
+        const int often = 3;
+        int[] quarrels = [.. Sides.Select(side => link.Store.Quarrel(side.Player.Id, Other(side).Player.Id))];
+        int loser = Array.FindIndex(quarrels, count => count >= often);
+        if (loser >= 0 && quarrels[1 - loser] < often)
+        {
+            link.Options.News($"Match {Id} counts as lost for {Sides[loser].Player}: his never come out like his rivals'.");
+            GiveUp(loser, "differs");
+            return;
+        }
+        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
+        End([0, 0], "differs");
+    }
+
     /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
     void Differ(string what)
     {
@@ -271,8 +290,7 @@ sealed partial class RunningMatch
         if (togetherSince != 0) return;
         if (differed)
         {
-            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
-            End([0, 0], "differs");
+            Part();
             return;
         }
         differed = true;

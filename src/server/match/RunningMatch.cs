@@ -5,12 +5,12 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited
+/// <summary>A match of two players. Every 30 ms both get the same piece: what each of them orders. Nobody is waited
 /// for.</summary>
 sealed partial class RunningMatch
 {
-    public const int PiecesASecond = 30;
-    const double pieceTime = 1000.0 / PiecesASecond;
+    /// <summary>In ms: so much of the match each piece brings, and a match takes no longer than it is long.</summary>
+    public const double PieceTime = 30;
     /// <summary>Times in ms.</summary>
     const int awayAfter = 1000, replayAtMost = 15000, timeOutAtMost = 60000, bothGone = 60000, secondResult = 60000,
         togetherAgain = 15000;
@@ -29,6 +29,8 @@ sealed partial class RunningMatch
     double nextPiece;
     bool runs, stands;
     long replaySince, standsSince, resultSince, goneSince, togetherSince;
+    /// <summary>Time-outs that somebody may still take.</summary>
+    int granted;
     readonly bool[] toldAway = new bool[2];
     /// <summary>The two have disagreed before.</summary>
     bool differed;
@@ -156,6 +158,7 @@ sealed partial class RunningMatch
     void AskTimeOut(MatchSide side)
     {
         if (!runs || stands || ++side.TimeOuts > timeOuts) return;
+        granted++;
         int number = Sides[0] == side ? 0 : 1;
         // Late enough that nobody has played so far yet.
         int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
@@ -182,11 +185,14 @@ sealed partial class RunningMatch
                 break;
             case givenUp:
                 int loser = Sides[0] == side ? 0 : 1;
-                End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up",
-                    Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3), Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
+                GiveUp(loser, $"side {loser} gave up");
                 break;
         }
     }
+
+    void GiveUp(int loser, string kind) => End([0, 0], kind,
+        Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3),
+        Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
 
     static JsonObject Outcome(int[] goals, int winner, bool counts, int kind, string why = "") => new()
     {
@@ -198,7 +204,7 @@ sealed partial class RunningMatch
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result has two numbers.");
-        if (record.Count < link.Options.ShortestMatch * PiecesASecond) throw new InvalidDataException("No match ends so early.");
+        if (record.Count * PieceTime < link.Options.ShortestMatch * 1000) throw new InvalidDataException("No match ends so early.");
         side.Goals = [Number(goals[0]), Number(goals[1])];
         if (resultSince == 0) resultSince = MatchLink.Now;
         Book();

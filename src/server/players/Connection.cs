@@ -1,6 +1,7 @@
 using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
+using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
@@ -30,13 +31,21 @@ sealed class Connection
     double words;
     long countedAt = Environment.TickCount64;
     double orders = 2 * MatchSide.OrdersASecond;
+    double requests;
+    readonly Journal journal;
 
-    public Connection(ConnectionContext context, ServerOptions options)
+    public Connection(ConnectionContext context, ServerOptions options, Journal journal)
     {
         this.context = context;
         this.options = options;
+        this.journal = journal;
         words = options.MessagesAtOnce;
+        requests = RequestsAtOnce;
     }
+
+    int RequestsAtOnce => 4 * options.RequestsASecond;
+
+    public IPAddress House => context.HouseOf() ?? IPAddress.None;
 
     /// <summary>Null: not signed in.</summary>
     public Player? Player { get; set; }
@@ -78,6 +87,8 @@ sealed class Connection
         {
             // Whatever happened, only this line ends.
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+            else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
+                journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
             // Who says nothing reads nothing either: what is still to be written would wait for ever.
             if (fault is OperationCanceledException) Close();
         }
@@ -110,7 +121,9 @@ sealed class Connection
                 if (cipher != null)
                     body = cipher.Decode(body) is [.. var message, _, _]
                         ? message : throw new InvalidDataException("A message ends before its number.");
-                if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
+                int id = ServerMessage.IdOf(body);
+                if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
+                if (id >= MessageId.LoadClub) await Queue(patience.Token);
                 receive(this, body);
                 if (Player == null) continue;
                 frames.Limit = FrameReader.MostBytes;
@@ -129,9 +142,14 @@ sealed class Connection
         words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
         // What a slow line holds back comes all at once.
         orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
+        requests = Math.Min(RequestsAtOnce, requests + passed * options.RequestsASecond);
         if (id == MessageId.Input) return --orders > 0;
-        return --words > 0;
+        return id >= MessageId.LoadClub || --words > 0;
     }
+
+    /// <summary>Nobody loses his line for saving often, and nobody else waits for him.</summary>
+    Task Queue(CancellationToken end) =>
+        --requests >= 0 ? Task.CompletedTask : Task.Delay(TimeSpan.FromSeconds(-requests / options.RequestsASecond), end);
 
     async Task Write()
     {

@@ -1,0 +1,45 @@
+using System.Net;
+using System.Net.Sockets;
+using Microsoft.AspNetCore.Connections;
+
+namespace Server;
+
+/// <summary>Where a line comes from, as far as one person can choose it.</summary>
+static class Callers
+{
+    /// <summary>Null: from no network. An IPv6 provider gives each house a whole net of addresses: it counts as one.</summary>
+    public static IPAddress? HouseOf(this ConnectionContext context)
+    {
+        if ((context.RemoteEndPoint as IPEndPoint)?.Address is not { } address) return null;
+        if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
+        if (address.AddressFamily != AddressFamily.InterNetworkV6 || IPAddress.IsLoopback(address)) return address;
+        byte[] net = address.GetAddressBytes();
+        net.AsSpan(8).Clear();
+        return new IPAddress(net);
+    }
+}
+
+/// <summary>So often may something come from one house; whoever has used it up gets some of it back with time.</summary>
+sealed class Allowance(int most, double minutes)
+{
+    const int mostKnown = 10000;
+
+    readonly Dictionary<IPAddress, (double Left, long At)> houses = [];
+
+    public bool Take(IPAddress house)
+    {
+        long now = Environment.TickCount64;
+        lock (houses)
+        {
+            if (houses.Count > mostKnown)
+                foreach (var (known, one) in houses)
+                    if (Left(one) >= most) houses.Remove(known);
+            double left = houses.TryGetValue(house, out var before) ? Left(before) : most;
+            if (left < 1) return false;
+            houses[house] = (left - 1, now);
+            return true;
+        }
+
+        double Left((double Left, long At) one) => Math.Min(most, one.Left + (now - one.At) * most / (60000.0 * minutes));
+    }
+}
