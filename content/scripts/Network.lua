@@ -135,7 +135,7 @@ end
 -- The club has been played on with elsewhere.
 local function TakeNewer(club)
     if not Club.IsWhole(club) then return end
-    pcall(TeamdataFileMgr.WriteOnFile, "club-before", { cjson.encode(Club.now) })
+    Club.KeepBefore(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
     if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
@@ -173,7 +173,7 @@ end
 local function StaysAway(changed)
     Stop()
     local plays = LuaHelper.GetMatchSetting():IsGameing()
-    -- A second try would take the new server, and nobody has asked him.
+    -- He is asked when he signs in again: not now, with his hands on the ball.
     if plays and changed then
         alone = true
         return Screen.Tell("ServerChanged")
@@ -197,7 +197,11 @@ local function Lost()
         end)
     elseif Main().IP == here then PlayAlone()
     elseif back then StaysAway(changed)
-    else Refused("NetworkE", changed and "ServerChanged" or "ConnectTips") end
+    elseif changed then
+        Stop()
+        if not inside and not told then Network.OnCSServerInfo() end
+        Net():AskAboutServer(function() Dial(false) end)
+    else Refused("NetworkE", "ConnectTips") end
 end
 
 -- Were this screen to come back by itself, the two would throw each other out for ever.
@@ -241,6 +245,7 @@ function Network.OnReRequestLoginMsg()
     local function Take(club)
         if not Club.IsWhole(club) then club = nil end
         if copy and (not club or copy.rev > club.rev) then club = copy end
+        if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)

@@ -2,6 +2,7 @@ using System.Collections.Concurrent;
 using System.IO.Pipelines;
 using System.Net;
 using System.Net.Sockets;
+using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
@@ -20,6 +21,8 @@ public sealed class GameServer : IAsyncDisposable
     readonly ConcurrentDictionary<IPAddress, int> lines = new();
     readonly Allowance newcomers;
     readonly Journal journal;
+    /// <summary>Made when the first one needs it: it takes a moment.</summary>
+    readonly Lazy<X509Certificate2> certificate;
     int connections;
 
     /// <summary>Null: the port is taken, most likely by another copy of the game that serves already.</summary>
@@ -72,6 +75,7 @@ public sealed class GameServer : IAsyncDisposable
             throw;
         }
         link.Store = store;
+        certificate = new(() => ServerCertificate.Load(store));
         lobby = new Lobby(options, store, link, journal);
         link.Ended = lobby.Over;
         web = Web(port);
@@ -85,6 +89,9 @@ public sealed class GameServer : IAsyncDisposable
     internal long PiecesLate => link.PiecesLate;
 
     // For whoever runs it
+
+    /// <summary>What friends type at the first contact.</summary>
+    public string KeyLetters => ServerKey.LettersOf(ServerKey.Of(certificate.Value));
 
     /// <summary>Who is here now.</summary>
     public IReadOnlyList<Visitor> Present => lobby.Present();
@@ -149,9 +156,6 @@ public sealed class GameServer : IAsyncDisposable
             }
             finally { Leave(context); }
         });
-        // Made when the first one needs it: it takes a moment.
-        Lazy<System.Security.Cryptography.X509Certificates.X509Certificate2> certificate =
-            new(() => ServerCertificate.Load(store));
         listen.UseHttps(https =>
         {
             https.ServerCertificateSelector = (_, _) => certificate.Value;

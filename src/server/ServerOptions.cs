@@ -24,6 +24,10 @@ public sealed record ServerOptions
     /// <summary>The row of matches that two friends play.</summary>
     public int MatchDefine { get; init; } = 1;
 
+    /// <summary>Plays a match again when the two do not agree, or when one of them is gone. Null, or no answer: then only what
+    /// both say is certain.</summary>
+    public Func<MatchDispute, MatchVerdict?>? Judge { get; init; }
+
     /// <summary>Faults.</summary>
     public Action<string> Log { get; init; } = static _ => { };
     /// <summary>Who comes and goes, who plays whom, what was refused: for whoever runs the server.</summary>

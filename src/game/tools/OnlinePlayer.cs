@@ -15,6 +15,7 @@ sealed class OnlinePlayer : IDisposable
     readonly string squad;
     string ticket = "", key = "";
     OnlineMatch? match;
+    bool isCut;
 
     public OnlinePlayer(string host, int port, string squad, KcpUdpClient.ILine? badLine = null)
     {
@@ -65,6 +66,9 @@ sealed class OnlinePlayer : IDisposable
         SignIn();
     }
 
+    /// <summary>Somebody has cut his main line: as in the game he signs in again, and is called back to his match.</summary>
+    public void Cut() => Line.Break();
+
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
     /// <summary>Both have to.</summary>
@@ -81,6 +85,9 @@ sealed class OnlinePlayer : IDisposable
         }
         switch (id)
         {
+            case TcpSocketClient.Failed or TcpSocketClient.Ended when User != 0 && Result == null:
+                isCut = true;
+                break;
             case TcpSocketClient.Connected when Line.ServerType == ServerType.kLoginServer:
                 Send(MessageId.SignIn, new() { ["secret"] = Secret, ["version"] = "1", ["content"] = Content });
                 break;
@@ -135,16 +142,9 @@ sealed class OnlinePlayer : IDisposable
             BattleScene.Open();
             return;
         }
-        MatchOptions options = content.Options(seed).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
-        {
-            UserSide = Side,
-            IsOnline = true,
-            IsOnlineSync = true,
-            HelpsIdle = OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")),
-        };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
-        PlayerKit.Dress(sides[0], sides[1], content.Tables, Teams != null);
-        MatchSimulation simulation = new(options, sides[0], sides[1]);
+        MatchSimulation simulation = OnlineMatch.Make(seed, json.Int("define", 1, int.MaxValue), Side,
+            OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")), sides, Teams != null);
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));
         match.Loaded(100);
@@ -154,6 +154,13 @@ sealed class OnlinePlayer : IDisposable
     public void Tick(FrameInput held)
     {
         Line.Process();
+        if (isCut)
+        {
+            isCut = false;
+            KcpUdpClient.ILine? bad = Line.BadLine;
+            Leave();
+            Return(bad);
+        }
         if (match == null) return;
         if (match.IsDue(30)) match.Upload(held);
         match.Runner.Tick();

@@ -12,8 +12,6 @@ sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, 
 public sealed partial class Store : IDisposable
 {
     const int keptMatches = 200;
-    /// <summary>Without letters that are easily taken for others.</summary>
-    const string codeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
@@ -95,7 +93,7 @@ public sealed partial class Store : IDisposable
                     return known;
                 }
                 if (!mayBeNew()) return null;
-                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(codeLetters, 6);
+                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(ServerKey.Alphabet, 6);
                 Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
                     ("$secret", secret), ("$code", code), ("$now", now));
             }
@@ -205,8 +203,8 @@ public sealed partial class Store : IDisposable
     {
         lock (gate)
             return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.account = account.id "
-                + $"WHERE friend.friend = $id AND account.id {both} (SELECT friend FROM friend WHERE account = $id) ORDER BY name, id", AccountOf,
-                ("$id", account));
+                + $"WHERE friend.friend = $id AND account.id {both} (SELECT friend FROM friend WHERE account = $id) "
+                + "ORDER BY name, id", AccountOf, ("$id", account));
     }
 
     // Matches

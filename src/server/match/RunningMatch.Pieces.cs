@@ -8,19 +8,20 @@ sealed partial class RunningMatch
 {
     // What a player sends over UDP
 
-    public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from)
+    /// <summary>`isNewest`: nobody can have copied it from the air.</summary>
+    public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from, bool isNewest)
     {
         lock (gate)
         {
             if (phase == Phase.Over) return;
             if (content.Length == 2)
             {
-                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer) AnswerWay(side, from);
+                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer && isNewest) AnswerWay(side, from);
                 return;
             }
             if (side.Kcp == null) return;
             // He may come from a new address after a change of his network.
-            if (side.Address?.Equals(from) != true) side.Address = Copy(from);
+            if (isNewest && side.Address?.Equals(from) != true) side.Address = Copy(from);
             if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
             side.Kcp.Input(content, true, false);
             Span<byte> message = stackalloc byte[64];
@@ -259,7 +260,8 @@ sealed partial class RunningMatch
         {
             int first = report.AsSpan().CommonPrefixLength(other);
             if (first == sums) return;
-            Differ($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"));
+            Differ($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"),
+                step, Sides[0] == side ? [report, other] : [other, report]);
             return;
         }
         if (side.Reports.Count >= kept) side.Reports.Clear();
@@ -275,22 +277,35 @@ sealed partial class RunningMatch
         int loser = Array.FindIndex(quarrels, count => count >= often);
         if (loser >= 0 && quarrels[1 - loser] < often)
         {
-            link.Options.News($"Match {Id} counts as lost for {Sides[loser].Player}: his never come out like his rivals'.");
-            GiveUp(loser, "differs");
+            Lose(loser);
             return;
         }
         foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
         End([0, 0], "differs");
     }
 
-    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
-    void Differ(string what)
+    /// <summary>His machine has told twice what is not so.</summary>
+    void Lose(int side)
     {
+        link.Options.News($"Match {Id} is lost for {Sides[side].Player}: what his game tells of it is not so.");
+        GiveUp(side, "differs");
+    }
+
+    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
+    void Differ(string what, int step = -1, uint[][]? sums = null)
+    {
+        if (isJudged) return;
         link.Options.Log($"match {Id}, {what}");
         if (togetherSince != 0) return;
         if (differed)
         {
-            Part();
+            Judge(step, verdict =>
+            {
+                bool[] wrong = [.. Sides.Select((_, i) =>
+                    verdict?.Sums != null && sums != null && !sums[i].AsSpan().SequenceEqual(verdict.Sums))];
+                if (wrong[0] == wrong[1]) Part();
+                else Lose(wrong[0] ? 0 : 1);
+            });
             return;
         }
         differed = true;

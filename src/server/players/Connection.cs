@@ -8,6 +8,7 @@ using System.Text.Json;
 using System.Text.Json.Nodes;
 using System.Threading.Channels;
 using Microsoft.AspNetCore.Connections;
+using Microsoft.AspNetCore.Connections.Features;
 
 namespace Server;
 
@@ -45,6 +46,8 @@ sealed class Connection
 
     int RequestsAtOnce => 4 * options.RequestsASecond;
 
+    /// <summary>Nobody on the way reads what is said here.</summary>
+    public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
     public IPAddress House => context.HouseOf() ?? IPAddress.None;
 
     /// <summary>Null: not signed in.</summary>

@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Data.Common;
 using System.Globalization;
 using System.Security.Cryptography;
@@ -214,6 +215,11 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 break;
             case MessageId.RemoveFriend:
                 RemoveFriend(player, ServerMessage.Json(message).Int("user", 1, int.MaxValue));
+                break;
+            case MessageId.Log when message.Length >= 8:
+                // Behind its kind.
+                int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
+                journal.Say($"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
                 // After a match its last words may still come in.
