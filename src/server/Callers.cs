@@ -28,18 +28,34 @@ sealed class Allowance(int most, double minutes)
 
     public bool Take(IPAddress house)
     {
-        long now = Environment.TickCount64;
         lock (houses)
         {
-            if (houses.Count > mostKnown)
-                foreach (var (known, one) in houses)
-                    if (Left(one) >= most) houses.Remove(known);
-            double left = houses.TryGetValue(house, out var before) ? Left(before) : most;
+            double left = Left(house);
             if (left < 1) return false;
-            houses[house] = (left - 1, now);
+            houses[house] = (left - 1, Environment.TickCount64);
             return true;
         }
+    }
 
-        double Left((double Left, long At) one) => Math.Min(most, one.Left + (now - one.At) * most / (60000.0 * minutes));
+    /// <summary>Everybody gets it, but after this time.</summary>
+    public TimeSpan TakeLater(IPAddress house)
+    {
+        lock (houses)
+        {
+            double left = Left(house) - 1;
+            houses[house] = (left, Environment.TickCount64);
+            return TimeSpan.FromMinutes(Math.Max(0, -left) * minutes / most);
+        }
+    }
+
+    double Left(IPAddress house)
+    {
+        if (houses.Count > mostKnown)
+            foreach (var (known, one) in houses)
+                if (Now(one) >= most) houses.Remove(known);
+        return houses.TryGetValue(house, out var before) ? Now(before) : most;
+
+        double Now((double Left, long At) one) =>
+            Math.Min(most, one.Left + (Environment.TickCount64 - one.At) * most / (60000.0 * minutes));
     }
 }

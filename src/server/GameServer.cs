@@ -19,7 +19,7 @@ public sealed class GameServer : IAsyncDisposable
     readonly Lobby lobby;
     readonly WebApplication web;
     readonly ConcurrentDictionary<IPAddress, int> lines = new();
-    readonly Allowance newcomers;
+    readonly Allowance newcomers, requests;
     readonly Journal journal;
     /// <summary>Made when the first one needs it: it takes a moment.</summary>
     readonly Lazy<X509Certificate2> certificate;
@@ -64,6 +64,8 @@ public sealed class GameServer : IAsyncDisposable
     {
         this.options = options;
         newcomers = new(options.NewLinesAMinute, 1);
+        // So many at once as in four seconds.
+        requests = new(4 * options.RequestsASecond, 4 / 60.0);
         journal = new(options);
         Port = port;
         // The port first: whoever has it has the file, too.
@@ -171,7 +173,7 @@ public sealed class GameServer : IAsyncDisposable
 
     async Task Serve(ConnectionContext context)
     {
-        Connection connection = new(context, options, journal);
+        Connection connection = new(context, options, journal, requests);
         try { await connection.Run(lobby.Receive); }
         finally { lobby.Leave(connection); }
     }

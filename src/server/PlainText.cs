@@ -18,6 +18,13 @@ public static class PlainText
         return plain.ToString().Trim();
     }
 
+    public static bool IsPlain(string text)
+    {
+        foreach (Rune letter in text.EnumerateRunes())
+            if (!IsShown(letter)) return false;
+        return true;
+    }
+
     /// <summary>Joiners belong to some scripts and to many little pictures.</summary>
     static bool IsShown(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
         (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator

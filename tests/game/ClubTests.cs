@@ -41,6 +41,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
+        // What a club says of itself, nobody can check: so friends meet as equals.
+        Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
     }
 
     /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>

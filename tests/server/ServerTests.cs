@@ -281,7 +281,10 @@ public sealed class ServerTests : IAsyncLifetime
         using Store store = new(Path.Combine(folder, "store.db"));
         using MatchLink link = new(Options, 0) { Store = store };
         Player[] both = [.. new[] { 1, 2 }.Select(id =>
-            new Player(new(id, "", "", 0)) { Connection = new(new DefaultConnectionContext(), Options, new(Options)) })];
+            new Player(new(id, "", "", 0))
+            {
+                Connection = new(new DefaultConnectionContext(), Options, new(Options), new(1, 1)),
+            })];
         RunningMatch match = link.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
         uint way = match.Sides[0].Conversation;

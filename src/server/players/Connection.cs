@@ -32,19 +32,17 @@ sealed class Connection
     double words;
     long countedAt = Environment.TickCount64;
     double orders = 2 * MatchSide.OrdersASecond;
-    double requests;
     readonly Journal journal;
+    readonly Allowance requests;
 
-    public Connection(ConnectionContext context, ServerOptions options, Journal journal)
+    public Connection(ConnectionContext context, ServerOptions options, Journal journal, Allowance requests)
     {
         this.context = context;
         this.options = options;
         this.journal = journal;
         words = options.MessagesAtOnce;
-        requests = RequestsAtOnce;
+        this.requests = requests;
     }
-
-    int RequestsAtOnce => 4 * options.RequestsASecond;
 
     /// <summary>Nobody on the way reads what is said here.</summary>
     public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
@@ -126,7 +124,9 @@ sealed class Connection
                         ? message : throw new InvalidDataException("A message ends before its number.");
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
-                if (id >= MessageId.LoadClub) await Queue(patience.Token);
+                // Nobody loses his line for saving often, and nobody else waits for him.
+                if (id >= MessageId.LoadClub && requests.TakeLater(House) is { Ticks: > 0 } wait)
+                    await Task.Delay(wait, patience.Token);
                 receive(this, body);
                 if (Player == null) continue;
                 frames.Limit = FrameReader.MostBytes;
@@ -145,14 +145,9 @@ sealed class Connection
         words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
         // What a slow line holds back comes all at once.
         orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
-        requests = Math.Min(RequestsAtOnce, requests + passed * options.RequestsASecond);
         if (id == MessageId.Input) return --orders > 0;
         return id >= MessageId.LoadClub || --words > 0;
     }
-
-    /// <summary>Nobody loses his line for saving often, and nobody else waits for him.</summary>
-    Task Queue(CancellationToken end) =>
-        --requests >= 0 ? Task.CompletedTask : Task.Delay(TimeSpan.FromSeconds(-requests / options.RequestsASecond), end);
 
     async Task Write()
     {
