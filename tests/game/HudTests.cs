@@ -107,7 +107,7 @@ public sealed class HudTests : GameWithoutWindow
             content.LineUp("bluehaven"));
         match.GetStatistics().SetGoalCount(1, own);
         match.GetStatistics().SetGoalCount(0, other);
-        Assert.Equal(may, MatchPanelView.MayGiveUp(match));
+        Assert.Equal(may, PauseMenu.MayGiveUp(match));
     }
 
     [Fact]
@@ -418,6 +418,38 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(1500, () => !Match.IsPlayback());
         Input.Set("key:Right", 0);
         Assert.False(Match.IsPlayback());
+        Assert.Empty(complaints);
+    }
+
+    /// <summary>Play goes on from where it was, once he is ready for it.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void WhoeverAsksSeesTheLastMomentsAgain(bool fromPause)
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(300);
+        Widget Row() => App.Root.All<Widget>().Single(one => one.Node.Name == "Replay" && one.Node.Parent?.Name == "list");
+        if (fromPause)
+        {
+            Panel.Pause();
+            Ticks(30);
+            Click(Row());
+        }
+        else Click(Panel.Node.Need<Widget>("Main/match/Radar"));
+        Ticks(5);
+        Assert.True(Match.IsPlayback());
+        ulong clock = Match.GetMatchClock(), time = Match.GetMatchTimeMs();
+        Vela.FixVector3 ball = Match.GetBall().CurrentPos();
+        Ticks(30);
+        Press("key:Enter");
+        Ticks(5);
+        Assert.Equal((false, true), (Match.IsPlayback(), Panel.IsMenuOpen));
+        Assert.Equal((clock, time, ball), (Match.GetMatchClock(), Match.GetMatchTimeMs(), Match.GetBall().CurrentPos()));
+        Press("key:Escape");
+        Ticks(60);
+        Assert.InRange(Match.GetMatchTimeMs(), time + 500, time + 1500);
         Assert.Empty(complaints);
     }
 

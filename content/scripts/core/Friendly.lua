@@ -31,6 +31,7 @@ function Friendly.Sides(first, second)
     Even(away)
     -- The guests change when nobody could tell the sides apart.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
+    LineUp.Meet(home, away)
     return LineUp.Team(home, 0), LineUp.Team(away, 1), home, away
 end
 

@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -18,9 +18,8 @@ static class MomentFinder
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
         MatchSimulation match = Launch.MakeMatch(setup);
-        var watcher = new Watcher(moment);
-        var runner = new MatchRunner(match, null, watcher);
-        watcher.Runner = runner;
+        var watcher = new Watcher(moment, match);
+        var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
             runner.Tick();
@@ -48,23 +47,12 @@ static class MomentFinder
         return false;
     }
 
-    sealed class Watcher(MatchMoment moment) : IMatchView
+    sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
-        public MatchRunner Runner = null!;
         public ulong Seen;
 
         public void Show(in MatchSignal signal)
         {
-            switch (signal.Kind)
-            {
-                // Panels that nobody sees answer at once.
-                case MatchSignalKind.ReplayBegins: Runner.Queue(match => match.CloseReplay()); break;
-                case MatchSignalKind.PauseWindow: Runner.Queue(match => match.ContinueAfterPause()); break;
-                case MatchSignalKind.MatchEnds:
-                    MatchEndType reason = (MatchEndType)signal.A;
-                    Runner.Queue(match => match.GameOver(reason));
-                    break;
-            }
             if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
         }
 
@@ -72,7 +60,8 @@ static class MomentFinder
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
-                SetPieceType.KickOff => moment == MatchMoment.Kickoff,
+                SetPieceType.KickOff => moment == MatchMoment.Kickoff
+                    || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,

@@ -1,0 +1,60 @@
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// <summary>How it ended, with the figures of both sides; behind the menus the scripts show it.</summary>
+public sealed class MatchResult : MatchPart
+{
+    internal Node? finishPanel;
+
+    internal override void End()
+    {
+        base.End();
+        if (Launch.IsFromMenus) return;
+        finishPanel = Open("ui://Finish/Main");
+        ShowResult(finishPanel.Need<Node>("panel"));
+        ComesUp();
+        Offer(finishPanel, ("PlayAgain", OnceRead(PauseMenu.Restart)), ("Quit", App.Quit));
+    }
+
+    internal void ShowResult(Node panel)
+    {
+        MatchStatistics statistics = match.GetStatistics();
+        for (int side = 0; side < 2; side++)
+        {
+            TeamLook look = looks[side];
+            panel.Need<Image>($"team{side}").Color = look.Color;
+            ShowCrest(panel.Need<Image>($"crest{side}"), look);
+            panel.Need<Text>($"Team{side + 1}").Value = look.Name;
+            panel.Need<Text>($"Score{side + 1}").Value = statistics.GetGoalCount(side).ToString();
+            panel.Need<Text>($"GoalList{side + 1}").Value =
+                MatchCaptions.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
+        }
+        List<string> figures = LuaFramework.MatchDataManager.Figures(statistics);
+        for (int i = 0; i < titles.Length; i++) PutRow(panel.Need<Node>("rows"), i, figures[2 * i], figures[2 * i + 1]);
+    }
+
+    static readonly string[] titles = ["Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent"];
+
+    void PutRow(Node rows, int place, params string[] figures)
+    {
+        const float height = 54;
+        Widget row = Assets.Make("ui://Finish/Row", rows)!.Need<Widget>();
+        row.At = new(0, height * place);
+        row.Title = LTLocalization.GetText(titles[place]);
+        float sum = Math.Max(1, Number(figures[0]) + Number(figures[1]));
+        for (int side = 0; side < 2; side++)
+        {
+            row.Node.Need<Text>($"Value{side + 1}").Value = figures[side].Replace("(", " (");
+            Image bar = row.Node.Need<Image>($"bar{side + 1}");
+            (bar.Color, bar.Fill) = (looks[side].Color, 0);
+            float share = Number(figures[side]) / sum;
+            Tween.Run(bar, 0.8f, t => bar.Fill = share * t, Ease.OutCubic).Delay(0.25f + 0.05f * place);
+        }
+    }
+
+    /// <summary>"12(5)" and "54%" begin with the number that counts.</summary>
+    static int Number(string figure) =>
+        int.Parse(figure.TakeWhile(char.IsAsciiDigit).ToArray(), CultureInfo.InvariantCulture);
+}
