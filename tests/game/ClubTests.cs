@@ -66,6 +66,44 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
+        // What a club says of itself, nobody can check: so friends meet as equals.
+        Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
+    }
+
+    /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>
+    [Fact]
+    public void AServerPlaysTheMatchOfTwoClubsAgain()
+    {
+        using ScriptEngine scripts = Rules();
+        scripts.CallFunction("Club.Found", new Dictionary<string, object>
+        {
+            ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
+            ["captain"] = 9, ["seed"] = 1,
+        });
+        string own = (string)scripts.CallFunction("Friendly.Own")![0]!;
+        const int pieces = 4000, step = 3000, oneMinute = 90;
+        byte[] record = new byte[6 + 12 * pieces];
+        BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
+        for (int i = 0; i < 2 * pieces; i++) record.AsSpan(10 + 6 * i, 2).Fill(255);
+        // After a goal play goes on with the next of these.
+        for (int i = 0; i < pieces; i += 50) record.AsSpan(6 + 12 * i, 12).Fill(255);
+        Server.MatchDispute dispute = new(5, oneMinute, [own, own], [true, true], [record], step);
+
+        using MatchJudge judge = new();
+        Server.MatchVerdict verdict = judge.Judge(dispute)!;
+        Assert.NotNull(verdict.Goals);
+        // As the second player's machine has it.
+        MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
+            [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
+        OnlineMatch other = new(null, match, true);
+        other.Receive(Server.MessageId.KickOff, new());
+        other.Receive(Server.MessageId.Record, new(record[2..]));
+        for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
+        Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
+        Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
+        // A record that stops in the middle leads to no result.
+        BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
+        Assert.Null(judge.Judge(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
     }
 
     /// <summary>A lesson may ask for them: they play in the person's place.</summary>

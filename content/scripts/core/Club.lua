@@ -88,6 +88,7 @@ end
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
+    if tab == "Online" then return Network.IsAsked() end
     if tab == "Story" then return Story.Waiting() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end
@@ -106,10 +107,25 @@ function Club.Copy()
     if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
 end
 
+local function IsMan(man)
+    return type(man) == "table" and type(man.id) == "number" and type(man.name) == "string" and type(man.role) == "number"
+        and type(man.a) == "table" and #man.a == 8 and type(man.tech) == "table"
+end
+
 -- What is read or sent need not be a club.
 function Club.IsWhole(club)
-    return type(club) == "table" and club.v == 1 and type(club.men) == "table" and #club.men >= Club.Fewest
-        and type(club.eleven) == "table" and type(club.season) == "table"
+    if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" or type(club.name) ~= "string"
+        or type(club.men) ~= "table" or #club.men < Club.Fewest or type(club.eleven) ~= "table"
+        or type(club.eleven.men) ~= "table" or type(club.season) ~= "table" then return false end
+    for _, man in ipairs(club.men) do
+        if not IsMan(man) then return false end
+    end
+    return true
+end
+
+-- Another one takes its place: it can still be found beside it.
+function Club.KeepBefore(club)
+    pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
 end
 
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.

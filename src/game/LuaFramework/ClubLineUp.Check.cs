@@ -55,7 +55,8 @@ partial class ClubLineUp
         && List(man, "tech", 0, 6, 1, int.MaxValue)
         && Numbers(man.Get<ScriptTable>("tech")).All(tech => Tables.GetPlayerTechListByID(tech) != null);
 
-    static bool IsName(ScriptTable one) => one["name"] is string { Length: > 0 and <= longestName };
+    static bool IsName(ScriptTable one) =>
+        one["name"] is string { Length: > 0 and <= longestName } name && Server.PlainText.IsPlain(name);
     static bool IsRole(ScriptTable one) =>
         Has(one, "role", 1, int.MaxValue) && Tables.GetPlayerRoleByID(one.Get<int>("role")) != null;
 
