@@ -35,8 +35,11 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
         ToFront(focus);
         if (anim.Alive() is { } shown) shown.Active = true;
         ToFront(transparentMask);
-        if (clip.clickToSkip && transparentMask.Alive()?.Find<ClickToSkip>() is { } skip)
+        if (clip.clickToSkip && transparentMask.Alive() is { } way)
+        {
+            ClickToSkip skip = way.Find<ClickToSkip>() ?? way.Add<ClickToSkip>();
             (skip.clickToSkip, skip.skipTo, skip.pd) = (true, clip.skipTo, pd);
+        }
         (played, closed) = (true, false);
     }
 
@@ -122,6 +125,19 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     {
         if (image.Alive() is { } picture) picture.Color = picture.Color with { W = clip.targetAlpha / 255f };
     }
+}
+
+/// <summary>The track's actor does something: a word that the men of the menus know.</summary>
+public sealed class ActionAsset : ClipAsset
+{
+    public string action = "";
+
+    public override ClipBehaviour Create(Director director) => new ActionBehaviour(this, director);
+}
+
+sealed class ActionBehaviour(ActionAsset clip, Director director) : ClipBehaviour
+{
+    public override void OnStart() => director.Node.Find<DialogueHelper>()?.PlayAction(director.NodeOf(clip.Track), clip.action);
 }
 
 /// <summary>Says how somebody runs; nobody reads it.</summary>
