@@ -33,6 +33,9 @@ local function Told(evening)
     return script
 end
 
+-- Where its words and films lie.
+function Evening.Story(number) return evenings[math.max(1, number)].story end
+
 function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 
 -- Tomorrow the line-up is again what it was.
@@ -56,6 +59,8 @@ function Evening:Show(ui, number, talk)
     stage:Init(Told(self))
     stage:InitVariable(Club.now.name)
     stage:SetVariable("Boy", self.Boy())
+    -- How proud they are after their match.
+    stage:SetVariable("Goals", tostring(math.max(1, self.goals or 1)))
     stage:SetVariable("Talent", tostring(talents[self.Boy()] or 1))
     ui:Find(Image, "talk/bar").Color = Club.Colour()
     self.actors = {}

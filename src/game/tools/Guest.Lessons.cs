@@ -27,7 +27,8 @@ sealed partial class Guest
     public void Obey()
     {
         if (pictures != null) Read();
-        if (Named("GuideChoice") != null || Named("GuideFinish") != null)
+        if (Named("GuideChoice") != null || Named("GuideFinish") != null
+            || Launch.Instance?.Lesson?.RecorderState == MatchRecorderState.Guide)
         {
             foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
             GoOn();

@@ -168,6 +168,8 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         if (!usesMouse) Press("Enter");
         else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
         else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
+        // What is left to do has the focus.
+        else if (Named("GuideChoice") != null && Focus.Now is { } left) Click(Middle(left));
         else Click(new(640, 400));
     }
 

@@ -146,10 +146,15 @@ public sealed class StateControlAsset : ClipAsset
     public Vector3 direction;
     public int runFrames, sprintFrames;
 
-    public override ClipBehaviour Create(Director director) => new StateControlBehaviour();
+    public override ClipBehaviour Create(Director director) => new StateControlBehaviour(direction, runFrames, sprintFrames);
 }
 
-sealed class StateControlBehaviour : ClipBehaviour;
+/// <summary>Keeps what its clip says, for whoever looks at the timeline; the match goes its own way.</summary>
+sealed class StateControlBehaviour(Vector3 direction, int runFrames, int sprintFrames) : ClipBehaviour
+{
+    internal readonly Vector3 direction = direction;
+    internal readonly int runFrames = runFrames, sprintFrames = sprintFrames;
+}
 
 /// <summary>Moves the camera of an evening.</summary>
 public sealed class CameraAsset : ClipAsset
