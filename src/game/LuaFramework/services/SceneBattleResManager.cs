@@ -1,3 +1,5 @@
+using Simulation;
+
 namespace LuaFramework;
 
 /// <summary>Reads what a match needs beside its scene before the scene opens, so that nothing comes late; hands it out by name,
