@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Game;
 
-// What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays the lesson
-// calls these and hears of the answers.
-public sealed partial class MatchPanelView
+/// <summary>What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays
+/// the lesson calls these and hears of the answers.</summary>
+public sealed class LessonPages : MatchPart
 {
     static readonly ButtonFunction[] slotButtons =
     [
@@ -15,26 +15,42 @@ public sealed partial class MatchPanelView
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
+    static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
-    Node? guideDesc;
-    (string Key, string Word)? guideKey;
+    internal Node? guideDesc;
+    internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
+    Ring? guideRing;
+    /// <summary>What is counted down shows; 0: nothing is.</summary>
+    int guideCDNum;
+    /// <summary>Seconds that are left of it.</summary>
+    float counts;
+    /// <summary>What the button at the bottom ends: a scene, or the whole lesson.</summary>
+    Action? skips;
+    internal int guideBtnType;
+
+    internal override void Put(bool live)
+    {
+        UpdateGuide();
+        CountDown();
+    }
+
     /// <summary>What the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
-    Ring? guideRing;
-    int guideCDNum, guideBtnType;
 
     /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
     public Action<int>? OnChoice { get; set; }
+
     public Action<int>? OnChoiceTeam { get; set; }
+
     public Action? CompleteTraining { get; set; }
+
     public Action? SkipRecord { get; set; }
+
     public Action? OnClickTrainingReward { get; set; }
 
     /// <summary>Made when it is first needed.</summary>
     Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
-
-    // Keys and places
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -49,17 +65,20 @@ public sealed partial class MatchPanelView
     }
 
     public void HideGuideInfo() => guideKey = null;
+
     public void ShowGuideJoystick() =>
         guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+
     public void HideGuideJoystick() => guideKey = null;
+
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
     /// <summary>A man from near, with who he is.</summary>
     public void ShowPlayerInfo(int id)
     {
-        if (match!.FindPlayerById(id) is not { } man) return;
+        if (match.FindPlayerById(id) is not { } man) return;
         Director?.Introduce(man);
-        Caption(CaptionRank.Lesson, float.MaxValue,
+        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue,
             LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(man.GetFormationEntry().role)),
             Util.RemoveNumber(man.GetLastName()), "", looks[man.GetTeamIndex()].Color);
     }
@@ -94,7 +113,7 @@ public sealed partial class MatchPanelView
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
-    void UpdateGuide()
+    internal void UpdateGuide()
     {
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
@@ -109,22 +128,20 @@ public sealed partial class MatchPanelView
         arrow.Node.Angles = new(0, 0, MathF.Atan2(at.X - inside.X, at.Y - inside.Y) * 180 / MathF.PI);
     }
 
-    // Words
-
     /// <summary>Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.</summary>
     public float ShowGuideDialog(int id, float interval)
     {
-        if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
+        if (match.Tables.GetFirstMatchGuideByID(id) is not { } row)
         {
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
-        Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "",
-            chalk.Colour, 25);
+        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
+            LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
         return interval;
     }
 
-    public void HideGuideDialog() => captions.Hide(caption);
+    public void HideGuideDialog() => hud.Captions.Hide();
 
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
@@ -142,7 +159,9 @@ public sealed partial class MatchPanelView
     /// <summary>What it is about, what the stick does, and what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
-        ShowGuideTips(tip1);
+        bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
+        // Over his man there is room for one key: what the stick does stands below the sentence.
+        ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
         if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
         else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
     }
@@ -156,10 +175,9 @@ public sealed partial class MatchPanelView
     /// <summary>Counts down; then the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
-        guideCDNum = seconds;
+        (guideCDNum, counts) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
-        Every(1, CountDown, seconds);
     }
 
     void PutCountDown()
@@ -170,18 +188,19 @@ public sealed partial class MatchPanelView
         if (count.Visible) count.Node.Play("in");
     }
 
+    /// <summary>Rests with the match: a pause takes no second away.</summary>
     void CountDown()
     {
-        guideCDNum--;
+        if (guideCDNum <= 0) return;
+        counts -= App.Delta;
+        int left = (int)MathF.Ceiling(counts);
+        if (left == guideCDNum) return;
+        guideCDNum = left;
         PutCountDown();
         if (guideCDNum > 0) return;
         HideTips();
         launch.ProcessNum = 3;
     }
-
-    public void ActivateCanvasMask() => Sweep(false);
-
-    // Choices and the end
 
     public void ShowUIBg()
     {
@@ -198,6 +217,7 @@ public sealed partial class MatchPanelView
     public void InitGuideChoice(XmlNodeList choices)
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
         List<string> info = [];
         for (int i = 0; i < 2; i++)
         {
@@ -221,6 +241,7 @@ public sealed partial class MatchPanelView
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
         list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
+        if (lastFinishIndex is 0 or 1) list.Need<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
         // What is left to do comes first.
         list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
@@ -236,6 +257,8 @@ public sealed partial class MatchPanelView
     public void ShowTeamChoice()
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
+        panel.Need<Text>("info").Value = "";
         for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
         ShowGuideChoice(0, -1);
         for (int i = 0; i < 2; i++)
@@ -249,12 +272,24 @@ public sealed partial class MatchPanelView
         }
     }
 
-    public void ShowSkip()
+    public void ShowSkip() => ShowSkip("SkipReplay", () => SkipRecord?.Invoke());
+
+    /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
+    public void ShowWayOut(Action leaves)
+    {
+        if (Guide.Need<Widget>("GuideSkip").Visible && skips == leaves) return;
+        HideSkip();
+        ShowGuideTips(LTLocalization.GetText("MouseOnly"));
+        ShowSkip("SkipLesson", leaves);
+    }
+
+    void ShowSkip(string text, Action leads)
     {
         Widget skip = Guide.Need<Widget>("GuideSkip");
         if (skip.Visible) return;
+        skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, "Backspace", "SkipReplay");
+        float width = keyGuide.PutKey(skip.Node, "Backspace", text);
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
             true, Skip);
     }
@@ -262,7 +297,8 @@ public sealed partial class MatchPanelView
     void Skip()
     {
         HideSkip();
-        SkipRecord?.Invoke();
+        HideGuideTips();
+        skips?.Invoke();
     }
 
     public void HideSkip()
@@ -304,31 +340,42 @@ public sealed partial class MatchPanelView
         HideUIBg();
     }
 
-    void ReadGuideKeys()
+    internal void ReadGuideKeys()
     {
         if (guideDesc == null) return;
-        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !MenuHasKeys) Skip();
+        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !hud.Menu.HasKeys) Skip();
         if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
     /// <summary>Everything of a lesson goes.</summary>
     public void DeactiveGuideUI()
     {
-        Cancel(CountDown);
+        guideCDNum = 0;
         HideTargetArrow();
         guideKey = null;
         guideDesc?.Destroy();
         guideDesc = null;
-        captions.Hide(caption);
+        hud.Captions.Hide();
     }
 
-    /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
-    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
+    internal void Say(string text, ButtonFunction? key, int gesture)
+    {
+        int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
+        string reason = text[..cut].Trim();
+        guideBtnType = gesture;
+        guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
+        if (reason == "") hud.Captions.Hide();
+        else
+            hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
+                chalk.Colour, 25);
+        // From the first scene on the score stands where it always does.
+        hud.Board.ShowSmallBoard();
+        hud.Grass.teamLogo.ShowTeamLogo(false);
+    }
 
-    /// <summary>Stick and buttons for fingers, as if one had touched the screen.</summary>
-    public void ShowTouchLayer() => touchLayer?.Show();
-
-    /// <summary>The address of a skill's picture.</summary>
-    public static string GetSkillIcon(string name) =>
-        Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+    internal void SayNothing()
+    {
+        guideKey = null;
+        hud.Captions.Hide();
+    }
 }
