@@ -163,10 +163,12 @@ function Matches.Begin(kind, number)
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
+function Matches.IsFriendly() return MatchModule.Kind == "practice" and (Matches.number or 0) > 0 end
+
 function Matches.Define()
     local kind = MatchModule.Kind
     -- A friendly of the academy is practice with a row of its own.
-    if kind == "drill" or kind == "practice" and Matches.number then return Matches.number end
+    if kind == "drill" or Matches.IsFriendly() then return Matches.number end
     -- Whoever has just begun is helped.
     if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
     return kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
@@ -222,7 +224,7 @@ function Matches.Ready()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
         -- Who tries something out for the first time is shown all kicks.
-        if MatchModule.Kind == "practice" and not Matches.number and not Club.now.seen.Kicks then
+        if MatchModule.Kind == "practice" and not Matches.IsFriendly() and not Club.now.seen.Kicks then
             LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
         end
     end)
@@ -299,7 +301,7 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Who has tried his line-up for long enough has lost nothing.
-    local back = kind == "practice" and Matches.number and "Academy" or backs[kind] or "Home"
+    local back = Matches.IsFriendly() and "Academy" or backs[kind] or "Home"
     if kind == "practice" and given then return Matches.Leave(back) end
     local left = false
     if kind == "friend" then Friendly.Given(own, other)

@@ -154,9 +154,9 @@ function Evening:Update()
         self.stage:Next()
     end
     self.used = false
-    -- Esc means something else while he is asked.
-    if self.choosing ~= self.stage.IsAsking then
-        self.choosing = self.stage.IsAsking
+    -- The last word may have led into the match. Esc means something else while he is asked.
+    if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
+        self.choosing = self.stage.IsChoosing
         Screen.Hints()
     end
 end
@@ -232,7 +232,7 @@ end
 function Evening:SkipToNextNode() self.stage:Skip() end
 
 function Evening:Hints()
-    local asks = alive(self.stage) and self.stage.IsAsking
+    local asks = alive(self.stage) and self.stage.IsChoosing
     local hints, back = { { key = "Enter", pad = "A", text = asks and "HintChoose" or "HintGoOn" } }
     if self:IsOld() then back = "HintBack"
     elseif not asks then back = "HintSkip"

@@ -34,6 +34,12 @@ sealed partial class Guest
             GoOn();
             return;
         }
+        // Who has no keys leaves it out, as soon as he is shown how.
+        if (usesMouse && App.Ticked % 60 == 0 && Named("GuideSkip") is { } way)
+        {
+            Click(Middle(way));
+            return;
+        }
         if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true }
             || MatchPanelView.Instance is not { } panel)
         {

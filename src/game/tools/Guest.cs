@@ -143,20 +143,6 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         for (int i = 0; i < ticks; i++) Tick();
     }
 
-    /// <summary>Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.</summary>
-    public bool Skips(string sign, string row)
-    {
-        if (Named(row) is { } last)
-        {
-            Wait(20);
-            Click(Middle(last));
-            return true;
-        }
-        if (Named(sign) is { } first) Click(Middle(first));
-        else Input.Point(new(600 + App.Ticked % 100, 400), false);
-        return false;
-    }
-
     static Widget? Named(string name) =>
         App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
 

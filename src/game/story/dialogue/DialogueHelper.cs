@@ -162,6 +162,8 @@ public sealed partial class DialogueHelper : Component
 
     /// <summary>A sentence stands there whole, and a key leads on.</summary>
     public bool IsWaiting => dialogue.IsWaiting;
+    /// <summary>There is something to choose from.</summary>
+    public bool IsChoosing => dialogue.IsAsking || card.Alive()?.Find<ChoiceCardHelper>() != null;
     public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
     /// <summary>False: a press lets the timeline go on in place of the talk.</summary>
