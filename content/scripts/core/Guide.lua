@@ -4,7 +4,7 @@ local Guide = {}
 
 -- What a step waits for in place of a key, and what the clips don't tell about it: whom to take, and where he goes.
 local deeds = { LineUp = { "swap" }, Evenings = { "watch" } }
-local drags = { LineUp = { from = "11", to = "12" } }
+local drags = { LineUp = { from = "11", to = "13" } }
 
 -- From where words usually stand, at the top on the right, to the corner below on the left.
 local below = Vector2(-598, 468)
@@ -48,7 +48,7 @@ local function Face(step)
     image.Visible = man ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif man then
-        Stage.Show(image, man, nil, man.shirt, 0.5)
+        Stage.Show(image, man, nil, man.shirt, 0.26)
         face = image
     end
     local right = step.Direction == 1
@@ -188,7 +188,9 @@ end
 function Guide.End(leaves)
     if not name then return false end
     if Club.now and Club.now.seen[name] ~= true and (stood > seen or not leaves) then
-        Club.now.seen[name] = leaves and not last and (tonumber(Manager().GuideIndex) or 1) or true
+        -- Who leaves twice at the same step does not want to hear it.
+        local step = tonumber(Manager().GuideIndex) or 1
+        Club.now.seen[name] = leaves and not last and step ~= Club.now.seen[name] and step or true
         Club.Save()
     end
     name, shown = nil, nil

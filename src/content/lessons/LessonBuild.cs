@@ -55,6 +55,9 @@ static class LessonBuild
                         $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
                     string output = Path.Combine(target, scene + ".txt");
                     faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
+                    // Both are found by their names alone, however they are written.
+                    faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
+                        $"lessons/{name}.xml: a scene must not be called as its lesson.");
                     using FileStream to = File.Create(output);
                     string played = Path.Combine(content, "lessons", scene + ".txt");
                     XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
