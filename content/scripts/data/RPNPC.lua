@@ -22,7 +22,7 @@ return {
         task = "17 years old", about = "He runs until the lights go out.",
     }),
     Person("Juno", {
-        no = 28, role = 9, h = 175, b = 0, skin = 1, head = 4, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 },
+        no = 28, role = 9, h = 175, b = 0, skin = 1, head = 3, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 },
         task = "17 years old", about = "He sees it before it happens.",
     }),
 }
