@@ -256,7 +256,12 @@ public sealed class JourneyTests : FreshPlayer
         foreach (int evening in (int[])[2, 3])
         {
             if (evening == 2) WinTheFifthMatch();
-            else Util.CallMethod("Game", "TellStory", evening);
+            else
+            {
+                // From the menus it comes behind a picture of its own.
+                Util.CallMethod("Game", "LoadStory", evening);
+                Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "Nothing shows that it is loaded.");
+            }
             Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
             Enter("MacthReady");
             Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");

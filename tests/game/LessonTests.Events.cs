@@ -14,7 +14,9 @@ public sealed partial class LessonTests
             base.Act();
             Swipe = Since < 0.5 ? SwipeDirection.None : Words switch
             {
-                "Up." => SwipeDirection.Up, "Down." => SwipeDirection.Down, _ => SwipeDirection.None,
+                "Up." => SwipeDirection.Up,
+                "Down." => SwipeDirection.Down,
+                _ => SwipeDirection.None,
             };
         }
     }
@@ -96,7 +98,8 @@ public sealed partial class LessonTests
     public void HandsAreRecordedFromTheirFirstStepOn()
     {
         GameContent content = GameContent.Instance;
-        MatchSimulation match = new(content.Options(5) with { UserSide = 0 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchOptions options = content.Options(5) with { UserSide = 0 };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Runaway pupil = new();
         MatchRunner? runner = null;
         MatchRecorder recorder = new(pupil, pupil, pupil, operation => runner!.Queue(operation));

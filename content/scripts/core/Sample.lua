@@ -149,7 +149,7 @@ function Sample.Show(club, screen)
     -- Without the film that comes before him.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     -- "Evening 3 Lights": what is said after its match.
-    local number, talk = thing:match("^(%d+) (%S+)$")
+    local number, talk = tostring(thing):match("^(%d+) (%S+)$")
     if talk then return Screen.Open(name, tonumber(number), talk) end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end

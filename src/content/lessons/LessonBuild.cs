@@ -6,8 +6,8 @@ namespace Content;
 
 /// <summary>Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names
 /// only who matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person
-/// attacks. `SetPiece`: it begins with that restart. Without a `Clock` nobody is put anywhere: the scene begins as the match does,
-/// and the person leads `Side`. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its
+/// attacks. `SetPiece`: it begins with that restart. Without a `Clock` nobody is put anywhere: the scene begins as the match
+/// does, and the person leads `Side`. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its
 /// `Place`.</summary>
 static class LessonBuild
 {
@@ -68,8 +68,8 @@ static class LessonBuild
                 }
                 File.Copy(path, Path.Combine(target, name + ".xml"));
             }
-            catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException or KeyNotFoundException
-                or InvalidDataException)
+            catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException
+                or KeyNotFoundException or InvalidDataException)
             {
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }

@@ -85,8 +85,12 @@ public sealed class MenuStage : Component
         Texture picture = new(softWidth, softHeight) { Repeats = false, Samples = 4 };
         stage.softBlur.Fit(picture, 1);
         stage.softener = new Node("softener", stage.Node).Add<Camera>(x =>
-            (x.Only, x.Sky, x.Background, x.Near, x.Far, x.Layers, x.Target, x.Effects) = (stage.camera.Only, stage.camera.Sky,
-                stage.camera.Background, stage.camera.Near, stage.camera.Far, stage.camera.Layers, picture, stage.softBlur.Effects));
+        {
+            Camera seen = stage.camera;
+            (x.Only, x.Sky, x.Background) = (seen.Only, seen.Sky, seen.Background);
+            (x.Near, x.Far, x.Layers) = (seen.Near, seen.Far, seen.Layers);
+            (x.Target, x.Effects) = (picture, stage.softBlur.Effects);
+        });
         stage.FollowSoftly();
         return picture;
     }

@@ -8,8 +8,9 @@ namespace LuaFramework;
 partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
-    /// <summary>Seconds that a tip stands, and how far above or below the top of his picture: who is pleased has it higher.</summary>
-    const float tipShown = 2.4f, proud = 26, sorry = 52;
+    /// <summary>Seconds that a tip stands, and how far below the top of his picture, as a part of it: who is pleased has it
+    /// higher.</summary>
+    const float tipShown = 2.4f, proud = 0.14f, sorry = 0.18f;
     /// <summary>The quality of talents that have a star.</summary>
     const int best = 2;
     /// <summary>Where somebody stands who is introduced, and where when the card shows himself in place of a picture.</summary>
@@ -28,7 +29,8 @@ partial class DialogueHelper
     public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
 
     Node? Actor(string? name) => name == null ? null
-        : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}") ?? Node.Find($"{actorPlayer}/{name}");
+        : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}")
+            ?? Node.Find($"{actorPlayer}/{name}");
 
     /// <summary>To a place of the stage, by its name: a widget without a picture that is as large as he will be there.</summary>
     public void MoveTo(string? place, string? actor, float seconds = step)
@@ -52,9 +54,11 @@ partial class DialogueHelper
             LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
     }
 
-    internal void PlayAction(Node? actor, string state) =>
-        PlayAction(actor?.Name.StartsWith(actorPrefix, StringComparison.Ordinal) == true ? actor.Name[actorPrefix.Length..] : null,
-            state);
+    internal void PlayAction(Node? actor, string state)
+    {
+        if (actor?.Name.StartsWith(actorPrefix, StringComparison.Ordinal) == true)
+            PlayAction(actor.Name[actorPrefix.Length..], state);
+    }
 
     /// <summary>He steps into the light, or out of it.</summary>
     public void SwitchLight(string? name, bool on)
@@ -101,7 +105,7 @@ partial class DialogueHelper
         if (person.Find<Widget>() is { } place && tip.Node.Parent?.Find<Widget>() is { } stage)
         {
             Vector2 head = stage.ToLocal(place.ToScreen(new(place.Size.X / 2, 0)));
-            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, Math.Max(0, stage.Size.X - tip.Size.X)), head.Y + above);
+            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, Math.Max(0, stage.Size.X - tip.Size.X)), head.Y + above * place.Size.Y);
         }
         tip.Visible = true;
         Tween.StopAll(tip);
@@ -152,7 +156,8 @@ partial class DialogueHelper
         PlayerInfoHelper info = made.Find<PlayerInfoHelper>() ?? made.Add<PlayerInfoHelper>();
         bool live = info.Init(npc, storyFolder);
         Node? person = Actor(actor);
-        if (person?.Find<Widget>() is { } before) introduced = new(person, actor!, before.At, before.Size, person.Index, returnTo);
+        if (person?.Find<Widget>() is { } before)
+            introduced = new(person, actor!, before.At, before.Size, person.Index, returnTo);
         ShowBlurPanel(true, step, 0);
         foreach (string other in models.Keys.Where(other => other != actor)) SwitchLight(other, false);
         dialogue.Play($"MoveTo({shownPlace}, {actor});");

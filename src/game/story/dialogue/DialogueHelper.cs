@@ -246,7 +246,8 @@ public sealed partial class DialogueHelper : Component
         {
             dialogTracks.AddRange(talk.Tracks);
             foreach (TimeLineBindings one in timelineBindings)
-                if ((uint)one.ID < dialogTracks.Count && one.Target.Alive() is { } target) director.Bind(dialogTracks[one.ID], target);
+                if ((uint)one.ID < dialogTracks.Count && one.Target.Alive() is { } target)
+                    director.Bind(dialogTracks[one.ID], target);
         }
         if (timeline.Tracks is [_, { Name: actorGroup } actors, ..]) actorTracks.AddRange(actors.Tracks);
         if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);

@@ -82,6 +82,7 @@ partial class MatchRecorder
     void ProcessScene(float delta)
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
+        awaitsRestart &= !match.IsBallInPlay();
         // A mouse can do nothing that is asked for.
         if (asked && !touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         if (Current is not { } wanted) return;
@@ -296,7 +297,7 @@ partial class MatchRecorder
     /// <summary>The others keep the ball, or it is out.</summary>
     bool IsLost()
     {
-        if (!match.IsBallInPlay()) return true;
+        if (!match.IsBallInPlay()) return !awaitsRestart;
         if (scene!.IsTheirs && Current == scene.Task) return false;
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }

@@ -37,6 +37,8 @@ sealed partial class MatchRecorder : IMatchInput
     bool isUp;
     /// <summary>It has put people somewhere. Until then the match's own restart is arranged as ever.</summary>
     bool arranges;
+    /// <summary>The scene begins with a restart, and nobody has taken it yet.</summary>
+    bool awaitsRestart;
     SFix defaultDifficulty;
 
     /// <summary>`queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.</summary>
@@ -193,6 +195,7 @@ sealed partial class MatchRecorder : IMatchInput
             match.GetStatistics().SetGoalCount(1, other);
             AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
         }
+        awaitsRestart = from.SetPiece != SetPieceType.None;
         sceneStart = eventStart = match.GetMatchTimeMs();
         isUp = true;
         // Another try is another record.
