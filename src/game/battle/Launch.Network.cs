@@ -105,7 +105,8 @@ public sealed partial class Launch : IView
 
     /// <summary>Whether the computer helps that side when its person does nothing. Both machines have to be told the
     /// same.</summary>
-    public void SetRemoteAutoMode(int side, bool auto) => Queue(match => match.GetInputController(side + 1).AutoMode = auto);
+    public void SetRemoteAutoMode(int side, bool auto) =>
+        Queue(match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
 
     /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
     /// seconds.</summary>

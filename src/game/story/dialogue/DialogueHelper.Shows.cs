@@ -51,7 +51,7 @@ partial class DialogueHelper
     public void PlayAction(string? name, string? state)
     {
         if (name != null && state != null && models.TryGetValue(name, out PlayerModelInfo? model))
-            LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
+            LuaHelper.GetPlayerModelManager()?.PlayAction(model, state);
     }
 
     internal void PlayAction(Node? actor, string state)
