@@ -136,8 +136,10 @@ public sealed class LessonPages : MatchPart
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
+        // The match stands until he presses it, or clicks.
+        string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
+            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25);
         return interval;
     }
 
