@@ -19,8 +19,7 @@ static class MomentFinder
         if (moment == MatchMoment.Play) return openPlay;
         MatchSimulation match = Launch.MakeMatch(setup);
         var watcher = new Watcher(moment);
-        var runner = new MatchRunner(match, null, watcher);
-        watcher.Runner = runner;
+        var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
             runner.Tick();
@@ -50,21 +49,10 @@ static class MomentFinder
 
     sealed class Watcher(MatchMoment moment) : IMatchView
     {
-        public MatchRunner Runner = null!;
         public ulong Seen;
 
         public void Show(in MatchSignal signal)
         {
-            switch (signal.Kind)
-            {
-                // Panels that nobody sees answer at once.
-                case MatchSignalKind.ReplayBegins: Runner.Queue(match => match.CloseReplay()); break;
-                case MatchSignalKind.PauseWindow: Runner.Queue(match => match.ContinueAfterPause()); break;
-                case MatchSignalKind.MatchEnds:
-                    MatchEndType reason = (MatchEndType)signal.A;
-                    Runner.Queue(match => match.GameOver(reason));
-                    break;
-            }
             if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
         }
 
