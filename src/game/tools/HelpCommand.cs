@@ -6,8 +6,8 @@ static class HelpCommand
     static readonly (string Command, string Does)[] commands =
     [
         ("./play", "start the game"),
-        ("./play --server HOST", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
-        ("./play server", "serve friends from this computer, without a window"),
+        ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
+        ("./play server", "serve friends from this computer, without a window; who, out NAME and in CODE while it runs"),
         ("./play online --matches N",
         "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json;"),
         ("", "--burst MS: now and then nothing comes, then much of it twice; --cut SECONDS: the main line breaks"),
@@ -31,10 +31,10 @@ static class HelpCommand
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
-        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries"),
+        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
-        ("F3 in a lesson", "records what you play, for a scene that begins with recorded hands"),
+        ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
         ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
