@@ -18,6 +18,7 @@ static class HelpCommand
         "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
         ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
+        ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
         ("./play match --at corner --picture FILE.png",
         "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
