@@ -37,6 +37,7 @@ static class HelpCommand
         ("./play simulate --start penalty --matches N",
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides; --frame N --picture FILE for a picture"),
+        ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
