@@ -205,13 +205,13 @@ public sealed class HudTests : GameWithoutWindow
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { });
+        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
         layer.Show();
         (ButtonFunction, string)[] attack =
             [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
         for (int i = 0; i < 10; i++)
         {
-            layer.Update(attack, true, "", false);
+            layer.Update(attack, true, null, false);
             App.Tick();
         }
         Assert.True(layer.IsShown);

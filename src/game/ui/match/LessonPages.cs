@@ -132,7 +132,7 @@ public sealed class LessonPages : MatchPart
         return interval;
     }
 
-    public void HideGuideDialog() => hud.Captions.Hide();
+    public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
@@ -266,7 +266,9 @@ public sealed class LessonPages : MatchPart
     void Skip()
     {
         HideSkip();
-        SkipRecord?.Invoke();
+        if (SkipRecord != null) SkipRecord();
+        // Practice and drills have no other end.
+        else launch.EndMatch(MatchEndType.MatchEnd);
     }
 
     public void HideSkip()
@@ -323,7 +325,7 @@ public sealed class LessonPages : MatchPart
         guideKey = null;
         guideDesc?.Destroy();
         guideDesc = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 
     internal void Say(string text, ButtonFunction? key, int gesture)
@@ -332,7 +334,7 @@ public sealed class LessonPages : MatchPart
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
         guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
-        if (reason == "") hud.Captions.Hide();
+        if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
                 chalk.Colour, 25);
@@ -344,6 +346,6 @@ public sealed class LessonPages : MatchPart
     internal void SayNothing()
     {
         guideKey = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

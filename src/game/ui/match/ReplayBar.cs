@@ -200,9 +200,8 @@ public sealed class ReplayBar : MatchPart
 
     void TellOfWaiting()
     {
-        string rival = looks[1 - Math.Max(0, match.GetUserSide())].Name;
-        AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
-            string.Format(LTLocalization.GetText("WaitingFor"), rival));
+        const int longest = 15;
+        hud.Captions.ShowWaitRival(longest);
     }
 
     void ReplayPauseBtn()

@@ -106,7 +106,7 @@ public sealed class TimeOuts : MatchPart
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
         readyKey = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.TimeOut);
         hud.Board.ShowTimeOutMarks(-1);
         if (CameraFollow.Instance is { } camera)
         {

@@ -7,6 +7,9 @@ namespace Game;
 [Flags]
 public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
 
+/// <summary>A skill on a button: `Back` grows to 1 while it comes back.</summary>
+readonly record struct SkillState(string Name, string Picture, float Back, bool IsReady);
+
 enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 
 /// <summary>Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the
@@ -90,6 +93,16 @@ public sealed class TutorialTips : MatchPart
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
             ? skill : null;
+    }
+
+    /// <summary>What he is good at here, and how far it is back.</summary>
+    internal SkillState? SkillNow()
+    {
+        if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
+            || PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match)) is not { } skill
+            || !SkillKey.SuitsMoment(skill, match.GetLocalTeam())) return null;
+        return new(LTLocalization.GetText(skill.displayName), MatchPanelView.GetSkillIcon(match.Tables, skill.skillId),
+            skill.IsActive() ? 1 : 1 - skill.GetCooldownProgress(), ReadySkill() != null);
     }
 
     void CountSkills()
