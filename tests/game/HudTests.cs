@@ -135,6 +135,38 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Whoever scores in a lesson reads his name, although the lesson has no more to say.</summary>
+    [Fact]
+    public void HidingOneCaptionLeavesTheOthers()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Launch.Instance!.ProcessNum = 0;
+        Panel.Captions.Clear();
+        Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Panel.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
+        Ticks(5);
+        Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        ((ILessonPanel)Panel).SayNothing();
+        Ticks(30);
+        Assert.Equal("goal", big.Value);
+        Assert.True(Shows("Main/captions/place/caption"));
+        Assert.Empty(complaints);
+    }
+
+    /// <summary>A table is the only list that a script can send.</summary>
+    [Fact]
+    public void AScriptTableIsUnderstood()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        using LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Info_Show, new[] { 1, 1 });
+        Ticks(3);
+        Assert.True(Shows("Main/MatchItem/ScoreBoard_Small/n43/n44"));
+        Assert.Empty(complaints);
+    }
+
     /// <summary>Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.</summary>
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
@@ -245,6 +277,21 @@ public sealed class HudTests : GameWithoutWindow
         Move(right, sprint, false);
         Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
 
+        // Beside a button there is room for a thumb, too.
+        Move(right, new(1230, 690), true);
+        Assert.True(Input.Held("Pass2"));
+        Move(right, new(1230, 690), false);
+
+        // The threshold is crossed once, and then it stays beyond it.
+        int crossed = 0, stays = 0, begun = 0, ended = 0;
+        (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
+        (stick.onMoveStart, stick.onMoveEnd) = (() => begun++, () => ended++);
+        Move(left, new(300, 400), true);
+        Move(left, new(420, 400), true);
+        Ticks(5);
+        Move(left, new(420, 400), false);
+        Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, begun, ended));
+
         stick.SetInputRadius(0);
         Move(left, new(300, 400), true);
         Move(left, new(320, 400), true);
@@ -265,6 +312,29 @@ public sealed class HudTests : GameWithoutWindow
             Engine.Touch.Move(pointer, at, held);
             Ticks(2);
         }
+    }
+
+    /// <summary>The layer goes whenever he rests his thumb: it must not take a second touch to run again.</summary>
+    [Fact]
+    public void TheFingerThatBringsTheLayerAlreadySteers()
+    {
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
+        Engine.Touch.Follow([(0, new Vector2(300, 500))]);
+        for (int i = 0; i < 5; i++)
+        {
+            layer.Update([], true, null, false);
+            App.Tick();
+        }
+        Engine.Touch.Follow([(0, new Vector2(400, 500))]);
+        Ticks(2);
+        Assert.Equal(1, Input.Axis("Horizontal"));
+        Engine.Touch.Follow([]);
+        Ticks(2);
+        Assert.Equal(0, Input.Axis("Horizontal"));
+        screen.Destroy();
+        Assert.Empty(complaints);
     }
 
     /// <summary>A text that is missing would stand there as "[NoDefine]".</summary>

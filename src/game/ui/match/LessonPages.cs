@@ -21,6 +21,7 @@ public sealed class LessonPages : MatchPart
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
+    float? pushes;
     int guideCDNum;
     internal int guideBtnType;
 
@@ -41,7 +42,7 @@ public sealed class LessonPages : MatchPart
     public Action? OnClickTrainingReward { get; set; }
 
     /// <summary>Made when it is first needed.</summary>
-    Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
+    Node Guide => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -53,9 +54,15 @@ public sealed class LessonPages : MatchPart
             guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
         else guideKey = null;
+        // Quarters of a turn from the right, as the stick is held.
+        pushes = direction >= 0 ? 90 - 90 * direction : null;
     }
 
-    public void HideGuideInfo() => guideKey = null;
+    public void HideGuideInfo()
+    {
+        guideKey = null;
+        pushes = null;
+    }
 
     public void ShowGuideJoystick() =>
         guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
@@ -104,8 +111,22 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
+    /// <summary>While he is asked to run somewhere, an arrow round him points there.</summary>
+    void ShowWhereToPush()
+    {
+        if (hud.Grass.playerHubMgr is not { } ring) return;
+        float? angle = pushes;
+        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
+        {
+            Vector3 way = to - man.Rig.Node.WorldPosition;
+            if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+        }
+        ring.ShowTargetRing(angle, chalk.Colour);
+    }
+
     internal void UpdateGuide()
     {
+        ShowWhereToPush();
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
         Vector3 seen = camera.ToScreen(target);
@@ -322,7 +343,8 @@ public sealed class LessonPages : MatchPart
     {
         Cancel(CountDown);
         HideTargetArrow();
-        guideKey = null;
+        (guideKey, pushes) = (null, null);
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
         hud.Captions.Hide(CaptionRank.Lesson);

@@ -92,6 +92,9 @@ public sealed class RoutineBar : MatchPart
     internal void ShowRoutine(TacticRoutineInfo move)
     {
         hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
+        // Whoever finishes it wears its name and its power.
+        if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
+            hud.Heads.Tell(last, HeadBarTextType.StrategyText, LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match.GetUserSide())

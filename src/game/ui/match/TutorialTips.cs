@@ -28,6 +28,7 @@ public sealed class TutorialTips : MatchPart
     internal readonly short[] pageCount = new short[6], tipCount = new short[9];
     internal TutorialLayers activeLayers;
     Widget? guidePage;
+    Func<bool>? nextStep;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
     bool curTutorialIsHumanControlMode, wasAtWork;
@@ -230,11 +231,26 @@ public sealed class TutorialTips : MatchPart
         activeLayers |= LayerOf(tip);
         curTutorialPlayer = PlayerHubMgr.Steered(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
+        if (tip == TutorialTip.Crossing) ShowCrossingArea();
+    }
+
+    /// <summary>From where a high ball becomes a cross: a zone on each wing.</summary>
+    void ShowCrossingArea()
+    {
+        if (match.Tables.GetPlayfieldAreaDefineByID((int)PitchAreaGroup.CrossPass) is not { } group) return;
+        // Tiles are counted from the corner.
+        int wide = 0, deep = 0;
+        foreach (int id in group.Area)
+            if (match.Tables.GetPlayfieldAreaByID(id) is { StartX: 0 } tile)
+                (wide, deep) = (Math.Max(wide, tile.Width), Math.Max(deep, tile.StartY + tile.Height));
+        int end = (int)(match.Options.PitchWidth / 20000), side = (int)((long)match.Defines.pitchHalfH);
+        SkillAreaTips.Instance?.ShowStaticArea([end - deep, side - wide, end, side], curTutorialPlayer, true);
     }
 
     void DeactivateTip()
     {
         if (curTutorialAction == TutorialTip.None) return;
+        if (curTutorialAction == TutorialTip.Crossing) SkillAreaTips.Instance?.Hide();
         activeLayers &= ~LayerOf(curTutorialAction);
         timeInv = match.GetMatchClock();
         curTutorialAction = TutorialTip.None;
@@ -291,6 +307,8 @@ public sealed class TutorialTips : MatchPart
     {
         if (!IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
+        // Who only watches would have to click every page away.
+        if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
         ulong now = match.GetShownClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
@@ -306,8 +324,9 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>`button`: another one than that of the table.</summary>
-    bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button)
+    bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button, int step = 0)
     {
+        ButtonFunction? asked = button;
         int id = pageRows[(int)page];
         if (match.Tables.GetTutorialGuideByID(id) is not { } row)
         {
@@ -317,12 +336,18 @@ public sealed class TutorialTips : MatchPart
         }
         if (page == TutorialPage.Skill)
             title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
-        else if (title == "") title = LTLocalization.GetText(row.TextTitle);
-        button ??= Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
-        string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
+        else if (title == "") title = LTLocalization.GetText(Part(row.TextTitle, step));
+        string picture = Part(row.Image, step);
+        // The move itself says which key finishes it, where the page speaks of a key.
+        if (picture == "dots") button = null;
+        else button ??= Enum.TryParse("e_ButtonFunction_" + picture, out ButtonFunction found) ? found : null;
+        string[] text = LTLocalization.GetText(Part(row.TextDetail, step)).Split('\n');
+        nextStep = step + 1 < row.TextDetail.Split('|').Length
+            ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : Input.UsesPad ? "Back" : "Tab", title, text[0],
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : Input.UsesPad ? "Back" : "Tab", title,
+            text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
     }
@@ -404,8 +429,18 @@ public sealed class TutorialTips : MatchPart
         else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
     }
 
+    /// <summary>Of a page that says several things, one after another.</summary>
+    static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
+
     void HideTutorialPage()
     {
+        if (nextStep?.Invoke() == true)
+        {
+            // There is less to read than at first, and he knows how to go on.
+            (pageShownFor, guidePage!.Alpha) = (pageStands / 2, 1);
+            launch.Controls.ForgetPresses();
+            return;
+        }
         activeLayers &= ~TutorialLayers.Page;
         launch.ProcessNum = 3;
         CameraFollow.Instance?.SetStop(false);
