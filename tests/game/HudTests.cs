@@ -160,8 +160,9 @@ public sealed class HudTests : GameWithoutWindow
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
-        using LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
-        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Info_Show, new[] { 1, 1 });
+        const string script = "local Test = {} function Test.List() return { 1, 1 } end return Test";
+        using ScriptEngine engine = new(name => name == "Test" ? (script, "Test.lua") : null);
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Info_Show, engine.CallFunction("Test.List")![0]);
         Ticks(3);
         Assert.True(Shows("Main/MatchItem/ScoreBoard_Small/n43/n44"));
         Assert.Empty(complaints);

@@ -78,7 +78,9 @@ function SquadMen:ShowMan(man)
     local skill, does = "", ""
     if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
     elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
-    elseif Man.Strength(man) < man.top then skill, does = Words.Of("Grows"), Words.Of("GrowsUntil", man.top) end
+    elseif Man.Strength(man) < man.top then
+        skill, does = Words.Of("Grows"), Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)
+    end
     -- What else he brings.
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end

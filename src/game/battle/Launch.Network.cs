@@ -112,7 +112,8 @@ public sealed partial class Launch : IView
         else if (time > Match!.GetMatchTimeMs()) runner.Queue(time, Set);
         else Log.Warn($"Side {side} keeps its help: an online match changes it only at a time that both machines know.");
 
-        void Set(MatchSimulation match) => match.GetInputController(side + 1).AutoMode = auto;
+        void Set(MatchSimulation match) =>
+            (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto);
     }
 
     /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
