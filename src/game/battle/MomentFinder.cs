@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -18,7 +18,7 @@ static class MomentFinder
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
         MatchSimulation match = Launch.MakeMatch(setup);
-        var watcher = new Watcher(moment);
+        var watcher = new Watcher(moment, match);
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
@@ -47,7 +47,7 @@ static class MomentFinder
         return false;
     }
 
-    sealed class Watcher(MatchMoment moment) : IMatchView
+    sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
         public ulong Seen;
 
@@ -60,7 +60,8 @@ static class MomentFinder
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
-                SetPieceType.KickOff => moment == MatchMoment.Kickoff,
+                SetPieceType.KickOff => moment == MatchMoment.Kickoff
+                    || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,

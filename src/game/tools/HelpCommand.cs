@@ -19,7 +19,7 @@ static class HelpCommand
         ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png",
-        "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
+        "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),

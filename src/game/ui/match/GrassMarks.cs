@@ -130,6 +130,15 @@ public sealed class GrassMarks : MatchPart
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
             || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+        // Who wins balls with it sees how far he reaches.
+        const int reach = 3;
+        bool hunts = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
+        if (hunts)
+        {
+            SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.Steered(match), true);
+            After(signal.B / 1000f, () => SkillAreaTips.Instance?.Hide());
+        }
+        else if (signal.A != 1) SkillAreaTips.Instance?.Hide();
         if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
         else playerHubMgr.RemoveSkillUITips(signal.Text);
     }

@@ -231,28 +231,27 @@ public sealed class TutorialTips : MatchPart
         activeLayers |= LayerOf(tip);
         curTutorialPlayer = PlayerHubMgr.Steered(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
-        if (tip == TutorialTip.Crossing) ShowCrossingArea();
+        if (tip == TutorialTip.Crossing) ShowCrossingArea(curTutorialPlayer);
+        // From here it is worth a try.
+        if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], curTutorialPlayer, true);
     }
 
-    /// <summary>From where a high ball becomes a cross: a zone on each wing.</summary>
-    void ShowCrossingArea()
+    /// <summary>From where a high ball is a cross.</summary>
+    void ShowCrossingArea(MatchPlayer player)
     {
-        if (match.Tables.GetPlayfieldAreaDefineByID((int)PitchAreaGroup.CrossPass) is not { } group) return;
-        // Tiles are counted from the corner.
-        int wide = 0, deep = 0;
-        foreach (int id in group.Area)
-            if (match.Tables.GetPlayfieldAreaByID(id) is { StartX: 0 } tile)
-                (wide, deep) = (Math.Max(wide, tile.Width), Math.Max(deep, tile.StartY + tile.Height));
-        int end = (int)(match.Options.PitchWidth / 20000), side = (int)((long)match.Defines.pitchHalfH);
-        SkillAreaTips.Instance?.ShowStaticArea([end - deep, side - wide, end, side], curTutorialPlayer, true);
+        long[] bounds = new long[4];
+        Config.PlayfieldAreaDefineDefine areas = match.Tables.GetPlayfieldAreaDefineByID((int)PitchAreaGroup.CrossPass)!;
+        match.Areas.GetMergedAreaBounds([.. areas.Area], bounds);
+        DrawArea.Instance?.AddLine(bounds, player);
     }
 
     void DeactivateTip()
     {
         if (curTutorialAction == TutorialTip.None) return;
-        if (curTutorialAction == TutorialTip.Crossing) SkillAreaTips.Instance?.Hide();
+        if (curTutorialAction == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
         activeLayers &= ~LayerOf(curTutorialAction);
         timeInv = match.GetMatchClock();
+        if (curTutorialAction == TutorialTip.Crossing) DrawArea.Instance?.Hide();
         curTutorialAction = TutorialTip.None;
     }
 
