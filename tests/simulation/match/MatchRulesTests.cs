@@ -109,6 +109,32 @@ public sealed class MatchRulesTests
         Assert.Equal(1, again.GetPossessionTeamIndex());
     }
 
+    /// <summary>As the menus begin a cup match: the more `Difficult`, the better the others. Level after that, too, it ends.</summary>
+    [Theory]
+    [InlineData(1, 1, 5)]
+    [InlineData(2, 1, 3)]
+    public void AFinalThatIsLevelGoesIntoExtraTime(int own, int other, int ends)
+    {
+        MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(90) with
+        {
+            UserSide = 0, IsChallenge = true, AILevel = 100, MatchBG = new() { Difficult = 130 },
+            MatchRule = options.MatchRule | MatchRuleFlags.Overtime,
+        });
+        Assert.Equal(new SFix(130, 100), match.Difficulty.Level);
+        MatchRunner runner = new(match);
+        List<MatchPeriod> periods = [];
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < 400000)
+        {
+            match.GetStatistics().SetGoalCount(0, own);
+            match.GetStatistics().SetGoalCount(1, other);
+            if (periods.LastOrDefault() != match.GetPeriod() && match.AnnouncedEnd == MatchEndType.None)
+                periods.Add(match.GetPeriod());
+            runner.Tick();
+        }
+        Assert.True(match.IsGameOver());
+        Assert.Equal(ends, periods.Count);
+    }
+
     sealed class Caller(bool calls) : IMatchInput
     {
         public int Ready => 1;
