@@ -113,7 +113,7 @@ static class Crosses
                     return;
                 (crossedAt, crosser, from, down, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
                 var before = match.GetStatistics();
-                (shots, goals) = (before.GetShots(team.GetIndex()), sofar.GetGoalCount(team.GetIndex()));
+                (shots, goals) = (before.GetShots(team.GetIndex()), before.GetGoalCount(team.GetIndex()));
                 return;
             }
             MatchPlayer? last = match.GetPossessionTeamLeadPlayer();
