@@ -102,8 +102,11 @@ static class Skills
                 && (HeadBarTextType)signal.A is HeadBarTextType.SkillText or HeadBarTextType.TechText or HeadBarTextType.MiniText
                     or HeadBarTextType.Perfect)
                 Begin(signal.Text, signal.Side, signal.Time);
-            else if (signal is { Kind: MatchSignalKind.Strategy,
-                         Record: StrategyEventMessage { kind: StrategyEventKind.StrategyActive } strategy })
+            else if (signal is
+            {
+                Kind: MatchSignalKind.Strategy,
+                Record: StrategyEventMessage { kind: StrategyEventKind.StrategyActive } strategy
+            })
                 Begin(strategy.skillName, signal.Side, signal.Time);
             else if (signal.Kind == MatchSignalKind.Goal)
                 foreach (Use use in open) use.Goal |= use.Side == signal.Side;
