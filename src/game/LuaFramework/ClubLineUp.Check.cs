@@ -38,7 +38,8 @@ partial class ClubLineUp
         const int most = 2;
         if (side["moves"] != null && !List(side, "moves", 0, most, 1, short.MaxValue)) return false;
         int[] moves = [.. Numbers(side.Get<ScriptTable>("moves"))];
-        return moves.All(move => Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 })
+        return moves.All(move => Tables.GetTeamTacticRoutineGroupByID(move) != null
+                && Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 })
             && (side["coach"] == null || Has(side, "coach", 0, 99))
             && side["perfect"] is null or bool && (side["trained"] == null || Has(side, "trained", 0, short.MaxValue)
                 && (side.Get<int>("trained") == 0 || moves.Contains(side.Get<int>("trained"))));
@@ -51,8 +52,12 @@ partial class ClubLineUp
         && List(man, "a", 8, 8, 0, best)
         && Has(man, "skill", 0, int.MaxValue)
         && (man.Get<int>("skill") == 0 || Tables.GetPlayerSkillListByID(man.Get<int>("skill")) != null)
-        && List(man, "tech", 0, 6, 1, int.MaxValue)
+        && List(man, "tech", 0, mostTechniques, everybodys + 1, int.MaxValue)
+        && Numbers(man.Get<ScriptTable>("tech")).Distinct().Count() == man.Get<ScriptTable>("tech")!.Count
         && Numbers(man.Get<ScriptTable>("tech")).All(tech => Tables.GetPlayerTechListByID(tech) != null);
+
+    /// <summary>Nobody has more than this of his own. Those up to 999 everybody has anyway.</summary>
+    const int mostTechniques = 3, everybodys = 999;
 
     static bool IsName(ScriptTable one) => one["name"] is string { Length: > 0 and <= longestName };
     static bool IsRole(ScriptTable one) =>

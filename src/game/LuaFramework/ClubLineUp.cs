@@ -115,16 +115,29 @@ public static partial class ClubLineUp
         }
     }
 
+    /// <summary>The coach in charge brings his own move along, also when nobody has chosen it.</summary>
     static void Train(TeamData team, int coach, int move, bool perfect)
     {
-        const int stronger = 30;
+        const int perCoach = 10000;
         if (coach == 0) return;
-        team.coachData.Add(new() { DatabaseID = coach });
+        int own = Tables.CoachTacticRoutine.Find(row => row.ID / perCoach == coach)?.ID % perCoach ?? 0;
+        bool brings = own != 0 && !team.perks.Contains((short)own);
+        team.coachData.Add(new() { DatabaseID = coach, SPTactic = brings ? own : 0 });
         team.onlineCoach[0] = coach;
-        if (move == 0) return;
+        if (brings) team.CoachTacticRoutine.Add(own, new() { isActived = true });
+        if (move != 0) team.CoachTacticRoutine[move] = Coached(perfect);
+    }
+
+    /// <summary>What a coach's work is worth when all four men whom his move wants play. `perfect`: one of them has the skill for
+    /// it.</summary>
+    public static CoachTacticRoutineInfo Coached(bool perfect)
+    {
+        const int stronger = 30, skilled = 1;
         CoachTacticRoutineInfo trained = new() { isActived = true, IsPerfectActived = perfect };
         Array.Fill(trained.AddPerkValue, stronger);
-        team.CoachTacticRoutine.Add(move, trained);
+        Array.Fill(trained.SkillActived, perfect);
+        if (perfect) Array.Fill(trained.SkillAddPerkPower, skilled);
+        return trained;
     }
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
@@ -134,13 +147,25 @@ public static partial class ClubLineUp
     {
         // Chosen again it would forget what a story has said about it.
         if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
-        GameSettings.Instance.InitTeamBuffID(Trained(home), Trained(away));
+        GameSettings.Instance.ClearTeamBuff();
+        GameSettings.Instance.InitTeamBuffID(Moves(home), Moves(away));
+        foreach (Config.TeamBuffDefine row in Tables.TeamBuff)
+            if (row.ID > alone) GameSettings.Instance.InitTacticRoutineGroupAddParam([row.ID, withoutCoach, 0, 0]);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 
-    /// <summary>A perfect move brings a row of its own.</summary>
-    static int[] Trained(TeamData team) =>
-        [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
+    /// <summary>Moves that nobody coaches have rows of their own in "TeamBuff", behind this one, and so much of their strength in
+    /// percent.</summary>
+    const int alone = 1020, withoutCoach = 90;
+
+    /// <summary>A perfect move brings its row itself.</summary>
+    static int[] Moves(TeamData team)
+    {
+        const int first = 1000;
+        return [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key),
+            .. team.perks.Where(move => move > first && !team.CoachTacticRoutine.ContainsKey(move))
+                .Select(move => alone + move - first)];
+    }
 
     /// <summary>What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids
     /// with goals, cards and marks.</summary>

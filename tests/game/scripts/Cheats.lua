@@ -12,7 +12,9 @@ local changes = {
     ["two keepers"] = function(side) side.slots[9].role = 1 end,
     ["a place behind the goal"] = function(side) side.slots[9].x = 40 end,
     ["an unknown skill"] = function(side) side.men[9].skill = 77 end,
-    ["seven techniques"] = function(side) side.men[9].tech = { 2001, 2001, 2001, 2001, 2001, 2001, 2001 } end,
+    ["four techniques"] = function(side) side.men[9].tech = { 2001, 2002, 2004, 2005 } end,
+    ["one technique twice"] = function(side) side.men[9].tech = { 2001, 2001 } end,
+    ["what everybody has"] = function(side) side.men[9].tech = { 998 } end,
     ["no such shirt"] = function(side) side.shirts[1] = 98 end,
     ["a style beyond all"] = function(side) side.style = 1e9 end,
 }

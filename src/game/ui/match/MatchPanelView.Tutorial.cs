@@ -78,7 +78,7 @@ public sealed partial class MatchPanelView
             || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
-            ? skill : null;
+            && skill.ShowsUseTips() ? skill : null;
     }
 
     void CountSkills()
