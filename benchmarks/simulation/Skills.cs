@@ -5,9 +5,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills person
-/// MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does. A number at
-/// the end: only this skill or technique. Both sides know all moves.</summary>
+/// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
+/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does. A
+/// number at the end: only this skill or technique. Both sides know all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -52,7 +52,7 @@ static class Skills
                 else if (only > 0) Leave(sides[side], only);
             }
             MatchOptions options = content.Options((uint)seed);
-            if (person) options = options with { UserSide = own, AILevel = 60 };
+            if (person) options = options with { UserSide = own, AILevel = 80 };
             var match = new MatchSimulation(options, sides[0], sides[1]);
             var runner = new MatchRunner(match, person ? new Presser(match, seed, presses) : null);
             var watch = new Watch(match, uses);
@@ -156,18 +156,8 @@ static class Skills
             key.Apply(record, match);
         }
 
-        /// <summary>Not at the first moment, as nobody is so quick.</summary>
-        bool Wants(MatchPlayer me)
-        {
-            MatchTeam team = match.GetLocalTeam();
-            bool isReady = me.Skills.Techniques.Cast<SkillButtonTrigger>().Append(me.Skills.Personal!).Any(skill =>
-                skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size && skill.GetCooldownProgress() == 0
-                && SkillKey.SuitsMoment(skill, team));
-            if (!isReady || random.Next(8) != 0) return false;
-            if (match.GetPossessionPlayer() != me) return !team.HasBallToPlay && me.GetDistanceToNearestOpponent() < 60000;
-            const long shot = 240000;
-            return me.Skills.Personal!.playKind != SkillPlayKind.Shot
-                || FixVector3.Distance(me.GetPosition(), team.AttackedGoal) < shot;
-        }
+        /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
+        bool Wants(MatchPlayer me) => random.Next(8) == 0 && me.Skills.Techniques.Cast<SkillButtonTrigger>()
+            .Append(me.Skills.Personal!).Any(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
     }
 }

@@ -54,7 +54,11 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "move"), function(way) self:Move(1, way) end, function()
         local _, count, skilled = Matches.Fit(now.eleven.moves[1])
         local skill = Words.Of("Skill" .. Moves[now.eleven.moves[1]].skill)
-        return Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", skill)
+        local about = Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", skill)
+        if count < 4 then return about end
+        -- What the coach's work is worth.
+        local trained = ClubLineUp.Coached(skilled)
+        return about .. " " .. Words.Of("MoveWorth", trained:GetTotalAddPerkValue() - 100 + 5 * trained:GetTotalSkillAddPerkValue())
     end)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()

@@ -17,8 +17,31 @@ static class MomentFinder
     {
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
+        ulong seen = Find(setup, new Watcher(moment), moment, longest);
+        if (seen == 0) Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
+        return seen;
+    }
+
+    /// <summary>The first match from this seed on in which somebody uses it; 0: nobody does.</summary>
+    public static ulong FindSkill(ref MatchSetup setup, string skill)
+    {
+        const int matches = 40;
+        const ulong longest = 300000;
+        setup = setup with { KnowsMoves = true };
+        for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
+        {
+            ulong seen = Find(setup, new Watcher(MatchMoment.None) { Skill = skill }, MatchMoment.None, longest);
+            if (seen == 0) continue;
+            Console.WriteLine($"{skill}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
+            return seen;
+        }
+        Console.Error.WriteLine($"Nobody uses {skill} in {matches} matches.");
+        return 0;
+    }
+
+    static ulong Find(MatchSetup setup, Watcher watcher, MatchMoment moment, ulong longest)
+    {
         MatchSimulation match = Launch.MakeMatch(setup);
-        var watcher = new Watcher(moment);
         var runner = new MatchRunner(match, null, watcher);
         watcher.Runner = runner;
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
@@ -28,7 +51,6 @@ static class MomentFinder
             if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
             if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
         }
-        Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
         return 0;
     }
 
@@ -52,6 +74,7 @@ static class MomentFinder
     {
         public MatchRunner Runner = null!;
         public ulong Seen;
+        public string Skill = "";
 
         public void Show(in MatchSignal signal)
         {
@@ -68,7 +91,9 @@ static class MomentFinder
             if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
         }
 
-        bool Is(in MatchSignal signal) => signal.Kind switch
+        bool Is(in MatchSignal signal) => Skill != ""
+            ? signal.Text == Skill || signal.Record is StrategyEventMessage strategy && strategy.skillName == Skill
+            : signal.Kind switch
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {

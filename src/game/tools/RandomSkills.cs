@@ -71,7 +71,8 @@ static class RandomSkills
             string whom = action == SkillBehaviourKind.TacticChangeRage ? "" :
                 $"{random.Next(1, 4)}|{random.Next(1, 18)}|{random.Next(30)}";
             text.Append(CultureInfo.InvariantCulture, $"<Action ID='{(int)action}' Name='' Comment='' Color='0,0,0' ")
-                .Append(CultureInfo.InvariantCulture, $"ActionValue='{numbers}' Value1='{Formula(random, action)}' Value2='{whom}'/>");
+                .Append(CultureInfo.InvariantCulture, $"ActionValue='{numbers}' Value1='{Formula(random, action)}' ")
+                .Append(CultureInfo.InvariantCulture, $"Value2='{whom}'/>");
         }
         text.Append("</Event>");
     }

@@ -72,7 +72,8 @@ public sealed partial class MatchPanelView
             preCanActiveType = 0;
             Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name,
                 string.Join(LTLocalization.GetText("Comma"),
-                    move.playerIds.Zip(move.names).DistinctBy(man => man.First).Select(man => man.Second)), look.Color);
+                    move.playerIds.Zip(move.names, move.energies).DistinctBy(man => man.First)
+                        .Select(man => (int)man.Third > 0 ? $"{man.Second} {(int)man.Third}" : man.Second)), look.Color);
             // First he sees what it is about.
             After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) RoutinePage(move); });
         }
