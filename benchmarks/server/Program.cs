@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
 using System.Globalization;
+using System.Net;
 using System.Net.Sockets;
 using System.Text.Json.Nodes;
 using Server;
@@ -8,8 +9,9 @@ using Server.Tests;
 
 namespace Benchmarks;
 
-/// <summary>How many matches one core carries: the server runs here, the players in a process of their own.
-///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS]</summary>
+/// <summary>How many matches one core carries: the server runs here, the players in a process of their own, and so many houses
+/// that do their worst meanwhile in a third one.
+///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS] [ATTACKERS]</summary>
 static class Program
 {
     static async Task<int> Main(string[] arguments)
@@ -19,20 +21,26 @@ static class Program
             Players.Play(int.Parse(port), int.Parse(count), double.Parse(time, CultureInfo.InvariantCulture));
             return 0;
         }
+        if (arguments is ["attackers", var door, var houses])
+        {
+            Attackers.Attack(int.Parse(door), int.Parse(houses));
+            return 0;
+        }
+        int attackers = arguments.Length > 2 ? int.Parse(arguments[2]) : 0;
         int matches = arguments.Length > 0 ? int.Parse(arguments[0]) : 200;
         double seconds = arguments.Length > 1 ? double.Parse(arguments[1], CultureInfo.InvariantCulture) : 15;
         string folder = Directory.CreateTempSubdirectory("server").FullName;
         await using (GameServer server = (await GameServer.Start(new()
         {
-            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000, ConnectionsAnAddress = 10000,
+            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000,
             Log = Console.WriteLine,
         }))!)
         {
-            using Process players = Process.Start(Environment.ProcessPath!,
-                [.. Environment.ProcessPath!.EndsWith("dotnet") ? [typeof(Program).Assembly.Location] : Array.Empty<string>(),
-                "players", $"{server.Port}", $"{matches}", (seconds + 5).ToString(CultureInfo.InvariantCulture)]);
-            while (server.PiecesMade < matches * 30 && !players.HasExited) await Task.Delay(50);
-            await Task.Delay(2000);
+            using Process players =
+                Start("players", $"{server.Port}", $"{matches}", (seconds + 25).ToString(CultureInfo.InvariantCulture));
+            while (server.PiecesMade < matches * 33 && !players.HasExited) await Task.Delay(50);
+            using Process? worst = attackers > 0 ? Start("attackers", $"{server.Port}", $"{attackers}") : null;
+            await Task.Delay(attackers > 0 ? 20000 : 2000);
             Process own = Process.GetCurrentProcess();
             TimeSpan before = own.TotalProcessorTime;
             long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
@@ -40,16 +48,73 @@ static class Program
             own.Refresh();
             double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
                 busy = (own.TotalProcessorTime - before).TotalMilliseconds;
-            double running = (server.PiecesMade - pieces) / 30.0 / passed, each = busy / running / passed;
+            double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
                 + $"{1000 / each:0}. "
                 + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. "
                 + $"{own.WorkingSet64 >> 20} MB."));
             players.Kill();
+            worst?.Kill();
         }
         Directory.Delete(folder, true);
         return 0;
+    }
+
+    static Process Start(params string[] arguments) => Process.Start(Environment.ProcessPath!,
+        [.. Environment.ProcessPath!.EndsWith("dotnet") ? [typeof(Program).Assembly.Location] : Array.Empty<string>(),
+        .. arguments]);
+}
+
+/// <summary>Each house has sixteen lines, and asks for all that takes work: new accounts, clubs, other names for its friends,
+/// nonsense, and datagrams into other people's matches.</summary>
+static class Attackers
+{
+    public static void Attack(int port, int houses)
+    {
+        Thread[] all = [.. Enumerable.Range(0, houses * 16).Select(i => new Thread(() => Harass(port, i)))];
+        foreach (Thread one in all) one.Start();
+        foreach (Thread one in all) one.Join();
+    }
+
+    static void Harass(int port, int number)
+    {
+        Random random = new(number);
+        IPAddress house = new([127, 3, 0, (byte)(1 + number / 16)]);
+        byte[] nonsense = new byte[1200];
+        while (true)
+        {
+            try
+            {
+                if (number % 16 == 0)
+                {
+                    using UdpClient datagrams = new();
+                    datagrams.Connect(IPAddress.Loopback, port);
+                    for (int i = 0; i < 1000; i++)
+                    {
+                        random.NextBytes(nonsense);
+                        datagrams.Send(nonsense, random.Next(nonsense.Length));
+                        if (i % 10 == 0) Thread.Sleep(10);
+                    }
+                    continue;
+                }
+                using Guest one = new(port) { From = house };
+                one.SignIn();
+                for (int rev = 1; ; rev++)
+                {
+                    one.Send(MessageId.SaveClub, new()
+                    {
+                        ["rev"] = rev, ["club"] = new JsonObject { ["name"] = $"{number}-{rev}", ["x"] = new string('x', 29000) },
+                    });
+                    one.Send(MessageId.LoadClub, []);
+                    one.Check();
+                    if (random.Next(100) == 0) one.SendBytes(nonsense);
+                }
+            }
+            catch (Exception fault) when (fault is IOException or SocketException or InvalidOperationException
+                or InvalidDataException)
+            { Thread.Sleep(50); }
+        }
     }
 }
 
@@ -99,9 +164,12 @@ static class Players
         List<Guest> guests = [];
         for (int i = 0; i < matches; i++)
         {
-            Guest host = new(port), guest = new(port);
+            // Eight in a house.
+            IPAddress house = new([127, 2, (byte)(i / 4 / 250), (byte)(1 + i / 4 % 250)]);
+            Guest host = new(port) { From = house }, guest = new(port) { From = house };
             host.SignIn();
             guest.SignIn();
+            host.Befriend(guest);
             host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "a", ["auto"] = true });
             guest.Wait(MessageId.Invite);
             guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "b", ["auto"] = true });

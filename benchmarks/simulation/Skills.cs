@@ -158,6 +158,7 @@ static class Skills
 
         /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
         bool Wants(MatchPlayer me) => random.Next(8) == 0 && me.Skills.Techniques.Cast<SkillButtonTrigger>()
-            .Append(me.Skills.Personal!).Any(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+            .Append(me.Skills.Personal!).Any(skill =>
+                skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
     }
 }

@@ -15,6 +15,8 @@ local elsewhere
 -- `waits`: the flag of the wait that he sees meanwhile.
 local try, waits
 local asked = {}
+-- So many want to be his friends.
+local asking = 0
 
 -- A line that does not come, or breaks before he is let in, is tried again after so many seconds each time. Whoever has waited
 -- for `patience` hears it at once.
@@ -42,6 +44,8 @@ end
 
 function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
+-- Somebody waits for an answer on the screen of friends.
+function Network.IsAsked() return asking > 0 end
 -- He plays on the server of this computer.
 function Network.IsHere() return Main().IP == here end
 
@@ -131,7 +135,7 @@ end
 -- The club has been played on with elsewhere.
 local function TakeNewer(club)
     if not Club.IsWhole(club) then return end
-    pcall(TeamdataFileMgr.WriteOnFile, "club-before", { cjson.encode(Club.now) })
+    Club.KeepBefore(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
     if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
@@ -169,7 +173,7 @@ end
 local function StaysAway(changed)
     Stop()
     local plays = LuaHelper.GetMatchSetting():IsGameing()
-    -- A second try would take the new server, and nobody has asked him.
+    -- He is asked when he signs in again: not now, with his hands on the ball.
     if plays and changed then
         alone = true
         return Screen.Tell("ServerChanged")
@@ -193,7 +197,11 @@ local function Lost()
         end)
     elseif Main().IP == here then PlayAlone()
     elseif back then StaysAway(changed)
-    else Refused("NetworkE", changed and "ServerChanged" or "ConnectTips") end
+    elseif changed then
+        Stop()
+        if not inside and not told then Network.OnCSServerInfo() end
+        Net():AskAboutServer(function() Dial(false) end)
+    else Refused("NetworkE", "ConnectTips") end
 end
 
 -- Were this screen to come back by itself, the two would throw each other out for ever.
@@ -224,6 +232,7 @@ local function OnEntered(answer)
     Net():SendPing()
     Main():StarHeartBeat()
     Friendly.Back(answer.match)
+    Network.Send(MessageId.Friends, {})
     if back then return Return() end
     GoIn()
 end
@@ -236,6 +245,7 @@ function Network.OnReRequestLoginMsg()
     local function Take(club)
         if not Club.IsWhole(club) then club = nil end
         if copy and (not club or copy.rev > club.rev) then club = copy end
+        if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
@@ -261,6 +271,7 @@ local handlers = {
     [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
     [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
     [MessageId.Friends] = function(answer)
+        asking = #(answer.asks or {})
         if Screen.Now() == Online then Online:Draw(answer) end
     end,
     [MessageId.Invite] = function(answer) Network.OnInvited(answer) end,

@@ -6,7 +6,9 @@ vec4 Paint()
 {
     vec3 n = normalize(normal), skin = color.rgb * mix(vec3(1.08, 0.86, 0.78), vec3(1.07, 0.96, 0.94), tint.r);
     vec3 is = texture(picture, uv).rgb;
-    if (tint.g > 0.5) return vec4(Figure(hair.rgb * (0.3 + is.r), n, tint.r, 0.4 * is.r * is.r), 1);
+    // Short hair lets the skin through.
+    if (tint.g > 0.5)
+        return vec4(Figure(mix(hair.rgb * (0.3 + is.r), skin * 0.8, tint.b * 0.6), n, tint.r, 0.4 * is.r * is.r), 1);
     // His open mouth lies beside the face.
     bool shouts = hair.a > 0.5 && abs(uv.x - 0.375) < 0.1125 && abs(uv.y - 0.75) < 0.077;
     if (shouts) is = textureLod(picture, uv + vec2(0.5, -0.67), 0.0).rgb;

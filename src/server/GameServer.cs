@@ -2,6 +2,7 @@ using System.Collections.Concurrent;
 using System.IO.Pipelines;
 using System.Net;
 using System.Net.Sockets;
+using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
@@ -18,8 +19,10 @@ public sealed class GameServer : IAsyncDisposable
     readonly Lobby lobby;
     readonly WebApplication web;
     readonly ConcurrentDictionary<IPAddress, int> lines = new();
-    /// <summary>How many lines each address may still open, and since when that is so.</summary>
-    readonly Dictionary<IPAddress, (double Left, long At)> newcomers = [];
+    readonly Allowance newcomers, requests;
+    readonly Journal journal;
+    /// <summary>Made when the first one needs it: it takes a moment.</summary>
+    readonly Lazy<X509Certificate2> certificate;
     int connections;
 
     /// <summary>Null: the port is taken, most likely by another copy of the game that serves already.</summary>
@@ -60,17 +63,22 @@ public sealed class GameServer : IAsyncDisposable
     GameServer(ServerOptions options, int port)
     {
         this.options = options;
+        newcomers = new(options.NewLinesAMinute, 1);
+        // So many at once as in four seconds.
+        requests = new(4 * options.RequestsASecond, 4 / 60.0);
+        journal = new(options);
         Port = port;
         // The port first: whoever has it has the file, too.
         link = new MatchLink(options, port);
-        try { store = new Store(options.DataFile); }
+        try { store = Store.Open(options.DataFile, options.Log); }
         catch
         {
             link.Dispose();
             throw;
         }
         link.Store = store;
-        lobby = new Lobby(options, store, link);
+        certificate = new(() => ServerCertificate.Load(store));
+        lobby = new Lobby(options, store, link, journal);
         link.Ended = lobby.Over;
         web = Web(port);
     }
@@ -81,6 +89,21 @@ public sealed class GameServer : IAsyncDisposable
     /// <summary>For whoever measures it.</summary>
     internal long PiecesMade => link.PiecesMade;
     internal long PiecesLate => link.PiecesLate;
+
+    // For whoever runs it
+
+    /// <summary>What friends type at the first contact.</summary>
+    public string KeyLetters => ServerKey.LettersOf(ServerKey.Of(certificate.Value));
+
+    /// <summary>Who is here now.</summary>
+    public IReadOnlyList<Visitor> Present => lobby.Present();
+
+    /// <summary>By his code or his name. He does not get in again until `LetIn`. Null: nobody here is called so, or several
+    /// are.</summary>
+    public Visitor? ThrowOut(string who) => lobby.ThrowOut(who);
+
+    /// <summary>False: he has not been thrown out.</summary>
+    public bool LetIn(string code) => store.LetIn(code);
 
     /// <summary>No new matches; those that run are played to their end.</summary>
     public async Task Finish()
@@ -131,13 +154,10 @@ public sealed class GameServer : IAsyncDisposable
                 if (first == tls) await next(context);
                 else if (first == 'G') await inside!(context);
                 // What strangers on the way could read stays inside this computer.
-                else if (first >= 0 && AddressOf(context) is { } address && IPAddress.IsLoopback(address)) await inside!(context);
+                else if (first >= 0 && context.HouseOf() is { } house && IPAddress.IsLoopback(house)) await inside!(context);
             }
             finally { Leave(context); }
         });
-        // Made when the first one needs it: it takes a moment.
-        Lazy<System.Security.Cryptography.X509Certificates.X509Certificate2> certificate =
-            new(() => ServerCertificate.Load(store));
         listen.UseHttps(https =>
         {
             https.ServerCertificateSelector = (_, _) => certificate.Value;
@@ -153,7 +173,7 @@ public sealed class GameServer : IAsyncDisposable
 
     async Task Serve(ConnectionContext context)
     {
-        Connection connection = new(context, options);
+        Connection connection = new(context, options, journal, requests);
         try { await connection.Run(lobby.Receive); }
         finally { lobby.Leave(connection); }
     }
@@ -172,39 +192,25 @@ public sealed class GameServer : IAsyncDisposable
         catch (Exception fault) when (fault is OperationCanceledException or IOException) { return -1; }
     }
 
-    static IPAddress? AddressOf(ConnectionContext context) => (context.RemoteEndPoint as IPEndPoint)?.Address is { } address
-        ? address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address : null;
-
     bool Enter(ConnectionContext context)
     {
-        if (AddressOf(context) is not { } address || !MayCome(address)) return false;
-        int all = Interlocked.Increment(ref connections), here = lines.AddOrUpdate(address, 1, (_, count) => count + 1);
+        if (context.HouseOf() is not { } house) return false;
+        if (!newcomers.Take(house))
+        {
+            journal.Refuse(house, "who comes too often.");
+            return false;
+        }
+        int all = Interlocked.Increment(ref connections), here = lines.AddOrUpdate(house, 1, (_, count) => count + 1);
         if (all <= options.Connections && here <= options.ConnectionsAnAddress) return true;
         Leave(context);
+        journal.Refuse(house, all > options.Connections ? "as all lines are taken." : $"who has {here - 1} lines already.");
         return false;
-    }
-
-    bool MayCome(IPAddress address)
-    {
-        long now = Environment.TickCount64;
-        double Left((double Left, long At) one) =>
-            Math.Min(options.NewLinesAMinute, one.Left + (now - one.At) * options.NewLinesAMinute / 60000.0);
-        lock (newcomers)
-        {
-            if (newcomers.Count > 10000)
-                foreach (var (known, one) in newcomers)
-                    if (Left(one) >= options.NewLinesAMinute) newcomers.Remove(known);
-            double left = newcomers.TryGetValue(address, out var before) ? Left(before) : options.NewLinesAMinute;
-            if (left < 1) return false;
-            newcomers[address] = (left - 1, now);
-            return true;
-        }
     }
 
     void Leave(ConnectionContext context)
     {
-        IPAddress address = AddressOf(context)!;
+        IPAddress house = context.HouseOf()!;
         Interlocked.Decrement(ref connections);
-        if (lines.AddOrUpdate(address, 0, (_, count) => count - 1) <= 0) lines.TryRemove(KeyValuePair.Create(address, 0));
+        if (lines.AddOrUpdate(house, 0, (_, count) => count - 1) <= 0) lines.TryRemove(KeyValuePair.Create(house, 0));
     }
 }

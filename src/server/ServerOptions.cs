@@ -24,7 +24,14 @@ public sealed record ServerOptions
     /// <summary>The row of matches that two friends play.</summary>
     public int MatchDefine { get; init; } = 1;
 
+    /// <summary>Plays a match again when the two do not agree, or when one of them is gone. Null, or no answer: then only what
+    /// both say is certain.</summary>
+    public Func<MatchDispute, MatchVerdict?>? Judge { get; init; }
+
+    /// <summary>Faults.</summary>
     public Action<string> Log { get; init; } = static _ => { };
+    /// <summary>Who comes and goes, who plays whom, what was refused: for whoever runs the server.</summary>
+    public Action<string> News { get; init; } = static _ => { };
 
     // What comes in is limited. Times in seconds.
     public int Connections { get; init; } = 2000;
@@ -35,6 +42,8 @@ public sealed record ServerOptions
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
+    /// <summary>Clubs and friends take work: from one address more of them have to wait.</summary>
+    public int RequestsASecond { get; init; } = 4;
     /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;
@@ -44,4 +53,6 @@ public sealed record ServerOptions
     public double ShortestMatch { get; init; } = 30;
     /// <summary>From one address. Who comes anew more often has to wait.</summary>
     public int NewLinesAMinute { get; init; } = 120;
+    /// <summary>From one address, too.</summary>
+    public int NewAccountsAnHour { get; init; } = 60;
 }

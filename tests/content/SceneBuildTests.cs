@@ -21,7 +21,7 @@ public sealed class SceneBuildTests : IDisposable
     public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
-        new Footballer(rig, false).Write(folder, "Outfield");
+        new Footballer(rig, Wear.Shirt).Write(folder, "Outfield");
         Dictionary<string, Vector3> at = new() { ["player"] = default };
         foreach (var (name, parent, offset) in rig.Nodes.Where(node => node.Parent != "")) at[name] = at[parent] + offset;
 

@@ -24,15 +24,39 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     /// <summary>The rules without any panel.</summary>
-    static ScriptEngine Rules() => Scripts(Tests);
+    internal static ScriptEngine Rules() => Scripts(Tests);
 
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
-    [Fact]
-    public void CareersOfTenSeasonsNeverBreakAClub() => Play(12);
+    [Theory]
+    [InlineData("beginner")]
+    [InlineData("ordinary")]
+    [InlineData("good")]
+    public void CareersOfTenSeasonsNeverBreakAClub(string person)
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.InRange((double)scripts.CallFunction("Careers.Play", 4, 10, person)![4]!, 68, 92);
+    }
 
+    /// <summary>After five seasons there was once nothing left to want.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void NorDoThreeHundredOfThem() => Play(300);
+    public void ACareerStaysOpenForTenSeasons()
+    {
+        using ScriptEngine scripts = Rules();
+        int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "150", CultureInfo.InvariantCulture);
+        double[] ordinary = Play("ordinary"), young = Play("ordinary", true);
+        Assert.InRange(ordinary[0], 0.85, 1);
+        Assert.InRange(ordinary[1], 0.2, 0.3);
+        Assert.InRange(ordinary[2], 0.7, 0.95);
+
+        // Promoted, champions, open, titles, strength.
+        double[] Play(string person, bool young = false)
+        {
+            double[] end = [.. scripts.CallFunction("Careers.Play", careers, 10, person, young)!.Select(Convert.ToDouble)];
+            output.WriteLine($"{person}, {young}: {string.Join("  ", end.Select(part => part.ToString("0.00")))}");
+            return end;
+        }
+    }
 
     /// <summary>A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this
     /// game.</summary>
@@ -41,6 +65,44 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
+        // What a club says of itself, nobody can check: so friends meet as equals.
+        Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
+    }
+
+    /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>
+    [Fact]
+    public void AServerPlaysTheMatchOfTwoClubsAgain()
+    {
+        using ScriptEngine scripts = Rules();
+        scripts.CallFunction("Club.Found", new Dictionary<string, object>
+        {
+            ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
+            ["captain"] = 9, ["seed"] = 1,
+        });
+        string own = (string)scripts.CallFunction("Friendly.Own")![0]!;
+        const int pieces = 4000, step = 3000, oneMinute = 90;
+        byte[] record = new byte[6 + 12 * pieces];
+        BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
+        for (int i = 0; i < 2 * pieces; i++) record.AsSpan(10 + 6 * i, 2).Fill(255);
+        // After a goal play goes on with the next of these.
+        for (int i = 0; i < pieces; i += 50) record.AsSpan(6 + 12 * i, 12).Fill(255);
+        Server.MatchDispute dispute = new(5, oneMinute, [own, own], [true, true], [record], step);
+
+        using MatchJudge judge = new();
+        Server.MatchVerdict verdict = judge.Judge(dispute)!;
+        Assert.NotNull(verdict.Goals);
+        // As the second player's machine has it.
+        MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
+            [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
+        OnlineMatch other = new(null, match, true);
+        other.Receive(Server.MessageId.KickOff, new());
+        other.Receive(Server.MessageId.Record, new(record[2..]));
+        for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
+        Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
+        Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
+        // A record that stops in the middle leads to no result.
+        BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
+        Assert.Null(judge.Judge(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
     }
 
     /// <summary>A lesson may ask for them: they play in the person's place.</summary>
@@ -101,12 +163,12 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Tries.Friends")![0]!, -1, 1);
     }
 
-    static void Play(int careers)
+    /// <summary>Each town has three of them, and whoever was chosen leads.</summary>
+    [Fact]
+    public void WhoWasChosenLeadsTheClub()
     {
         using ScriptEngine scripts = Rules();
-        object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
-        Assert.InRange((double)end[0]!, careers * 0.7, careers);
-        Assert.InRange((double)end[2]!, 72, 86);
+        Assert.Equal("24 of 24", scripts.CallFunction("Tries.Leaders")![0]);
     }
 
     /// <summary>For those who tune the rules: CAREERS=3 prints three of them.</summary>
@@ -145,7 +207,9 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (uint seed = 1; seed <= 6; seed++)
         {
             scripts.CallFunction("Sample.Teams");
-            MatchSimulation match = new(GameContent.Instance.Options(seed), data.GetTeamData(0), data.GetTeamData(1));
+            // A coach stands beside his own side only.
+            MatchSimulation match =
+                new(GameContent.Instance.Options(seed) with { UserSide = 0 }, data.GetTeamData(0), data.GetTeamData(1));
             MatchRunner runner = new(match);
             while (!match.IsGameOver())
             {
@@ -374,7 +438,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>"2nd in League 2" stood there, and nobody knew that it was enough.</summary>
     [Theory]
-    [InlineData("Won", "Honour102")]
+    [InlineData("Won", "Honour202")]
     [InlineData("Up", "EndsUp")]
     [InlineData("Down", "EndsDown")]
     public void TheLastResultSaysWhatTheSeasonHasBrought(string club, string text)

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;
@@ -128,6 +129,39 @@ public sealed class EffectPictures
         }
         finally
         {
+            App.Stop();
+        }
+    }
+
+    [Fact]
+    public void PeopleOfTheStoryMoveAsTheyAreTold()
+    {
+        Directory.CreateDirectory(folder);
+        List<string> complaints = [];
+        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        Log.Written += Note;
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            ScreenCommand.Open(["Evening", "1"]);
+            Pass(1.5);
+            foreach (string action in (string[])["nod", "no", "point", "give", "shake", "crossed", "ball", "cheer"])
+            {
+                DialogueHelper.Current!.PlayAction("Halvard", action);
+                foreach (double after in (double[])[0.25, 0.6])
+                {
+                    Pass(after);
+                    App.SavePicture(Path.Combine(folder, $"people-{action}-{after}.png"));
+                    App.Tick();
+                }
+                DialogueHelper.Current.PlayAction("Halvard", "stand");
+                Pass(0.7);
+            }
+            Assert.Empty(complaints);
+        }
+        finally
+        {
+            Log.Written -= Note;
             App.Stop();
         }
     }

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Engine;
 using LuaFramework;
+using Server;
 using Simulation;
 
 namespace Game.Tests;
@@ -49,6 +50,11 @@ public sealed class FriendlyTests : FreshPlayer
         };
         friend.SignIn();
         Until(() => friend.User != 0, "The friend does not get in.");
+        // Each knows the other's code.
+        friend.Befriend(Script("Network.Code")![0]!.ToString()!);
+        Until(() => Script("Network.IsAsked")![0] is true, "Nobody hears that the friend wants to be one.");
+        Script("Network.Send", MessageId.AddFriend, new Dictionary<string, object> { ["user"] = friend.User });
+        Until(() => friend.Friends.Count > 0, "They are no friends.");
         // He plays alone or not at all, and the friend's machine knows it, too.
         GameSettings.Instance.SetAutoMode(false);
         // His last match was on another ground.

@@ -239,15 +239,15 @@ public sealed class HudPictures
     {
         // Tasks as matches of the story have them.
         string[] tasks = ["Task1", "Task2", "Task3"];
-        for (int i = 0; i < tasks.Length; i++) Panel.ShowTask(i, tasks[i], i < 2);
-        Panel.FadeTasks(tasks.Length, 1);
+        for (int i = 0; i < tasks.Length; i++) Panel.Tasks.ShowTask(i, tasks[i], i < 2);
+        Panel.Tasks.FadeTasks(tasks.Length, 1);
         Panel.ShowPing(200);
         ShowCard();
         Hold("Left", "E");
         Pass(0.6);
         Take("corners");
         Hold();
-        Panel.FadeTasks(tasks.Length, 0);
+        Panel.Tasks.FadeTasks(tasks.Length, 0);
     }
 
     static void TouchLayer()

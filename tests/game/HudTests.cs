@@ -107,7 +107,7 @@ public sealed class HudTests : GameWithoutWindow
             content.LineUp("bluehaven"));
         match.GetStatistics().SetGoalCount(1, own);
         match.GetStatistics().SetGoalCount(0, other);
-        Assert.Equal(may, MatchPanelView.MayGiveUp(match));
+        Assert.Equal(may, PauseMenu.MayGiveUp(match));
     }
 
     [Fact]

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using LuaFramework;
@@ -47,11 +48,13 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.InRange(game.Compared, 20, int.MaxValue);
     }
 
-    /// <summary>Many computers name an address first at which their server does not listen.</summary>
-    [Fact]
-    public void AFriendIsFoundAtAnyOfHisAddresses()
+    /// <summary>Many computers name an address first at which their server does not listen. From another computer all is hidden
+    /// or sealed: who hears the same WLAN knows the number and the token of the line, and could once steer with them.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void AFriendIsFoundAtAnyOfHisAddresses(bool isHere)
     {
         var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.IsHere = _ => isHere;
         TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.IPv6Loopback, IPAddress.Loopback]);
         OnlinePlayer[] both =
             [.. new[] { "redmoor", "bluehaven" }.Select(squad => new OnlinePlayer("friend.example", server.Port, squad))];
@@ -59,11 +62,23 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             foreach (OnlinePlayer one in both) one.SignIn();
             Until(() => both.All(one => one.User != 0));
+            for (int i = 0; i < 2; i++) both[i].Befriend(both[1 - i].Code);
+            Until(() => both[0].Friends.Count > 0);
             both[0].Invite(both[1].User);
             Until(() => both.All(one => one.Line.Udp?.AuthState == UdpAuthState.Success));
+            KcpUdpClient line = both[0].Line.Udp!;
+            Assert.Equal(!isHere, line.Seal != null);
+            using UdpClient stranger = new();
+            stranger.Connect(IPAddress.Loopback, server.Port);
+            stranger.Client.ReceiveTimeout = 300;
+            stranger.Send([.. BitConverter.GetBytes(line.Conv), .. BitConverter.GetBytes(line.Token), 203, 0]);
+            IPEndPoint? from = null;
+            if (isHere) Assert.Equal([203, 0, 1], stranger.Receive(ref from));
+            else Assert.Throws<SocketException>(() => stranger.Receive(ref from));
         }
         finally
         {
+            TcpSocketClient.IsHere = IPAddress.IsLoopback;
             TcpSocketClient.AddressesOf = usual;
             foreach (OnlinePlayer one in both) one.Dispose();
         }
@@ -99,7 +114,7 @@ public sealed class OnlineTests : IAsyncLifetime
 
     /// <summary>Nobody told him, and the second try was taken.</summary>
     [Fact]
-    public void AServerThatHasChangedIsRefusedOnceAndThePlayerHears()
+    public void AServerThatHasChangedIsRefusedAndThePlayerHears()
     {
         using RSA key = RSA.Create(2048);
         CertificateRequest request = new("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
@@ -109,8 +124,11 @@ public sealed class OnlineTests : IAsyncLifetime
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
         Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(shown)), ServerTrust.HasChanged()));
-        Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
-        Assert.Equal((true, false), (Accepts("AA"), ServerTrust.HasChanged()));
+        // However often he tries: only he himself can say that he means it.
+        for (int i = 0; i < 3; i++) Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
+        string letters = ServerTrust.LettersOfChanged("changed.example");
+        Assert.Equal((true, false), (Accepts("#" + letters), ServerTrust.HasChanged()));
+        Assert.Equal((false, true), (Accepts("#AAAAAAAA"), ServerTrust.HasChanged()));
     }
 
     /// <summary>A mark at the end of a message was lost, and with it the end of his replay.</summary>
@@ -201,6 +219,37 @@ public sealed class OnlineTests : IAsyncLifetime
         using OnlineGame apart = await hopeless;
         Assert.All(apart.Players, player => Assert.True(player.Match!.IsAlone));
         Assert.NotEmpty(log);
+    }
+
+    /// <summary>The last word of a match was that of whoever was there, and he could wait until nobody else was.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public async Task AResultIsWhatTheMatchCameTo()
+    {
+        using MatchJudge judge = new(OnlineCommand.SquadsByName);
+        await using GameServer strict = (await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "judged.db"), MatchDefine = oneMinute, Judge = judge.Judge,
+            Log = text => { lock (log) log.Add(text); },
+        }))!;
+        bool lied = false;
+        using OnlineGame game = new("127.0.0.1", strict.Port, 21, 20, 0, 0)
+        {
+            Happens = (game, side) =>
+            {
+                if (lied || side != 0 || game.Players[0].Match?.Match.GetMatchTimeMs() is not > 40000) return;
+                lied = true;
+                // One is gone for good, and the other one knows what to say.
+                game.Players[1].Leave();
+                game.Players[0].Line.Send(ServerMessage.Of(MessageId.Result,
+                    new System.Text.Json.Nodes.JsonObject { ["goals"] = new System.Text.Json.Nodes.JsonArray(9, 0) }));
+            },
+        };
+        game.Play(150);
+        OnlineResult? result = game.Players[0].Result;
+        Assert.True(lied && result != null, $"{result}");
+        MatchStatistics board = game.Players[0].Match!.Match.GetStatistics();
+        Assert.Equal((true, board.GetGoalCount(0), board.GetGoalCount(1)), (result.Counts, result.Goals[0], result.Goals[1]));
+        Assert.Empty(log);
     }
 
     /// <summary>What a full line did not take was once missing when the server compared the two: both had to load their match

@@ -4,6 +4,7 @@ using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using LuaFramework;
+using Server;
 
 namespace Game.Tests;
 
@@ -229,6 +230,23 @@ public sealed class StartTests : FreshPlayer
         Answer();
         Assert.Contains(errors, text => text.Contains("is refused"));
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
+    }
+
+    /// <summary>He can close his own server, but nobody else's game: it once waited for him for ever, before anybody could choose
+    /// another one.</summary>
+    [Fact]
+    public async Task AFriendWhoHasClosedKeepsNobodyWaiting()
+    {
+        await Serve();
+        IPAddress there = IPAddress.Parse("127.0.0.2");
+        await using GameServer friend = (await GameServer.Start(new()
+        {
+            Address = there, Port = server!.Port, DataFile = Path.Combine(folder, "friend.db"),
+            Texts = new Dictionary<string, string> { [update + "Version.txt"] = "0" },
+        }))!;
+        AppConst.UseServer($"{there}");
+        Begin();
+        ReachLogin();
     }
 
     [Fact]

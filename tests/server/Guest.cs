@@ -20,6 +20,8 @@ sealed class Guest : IDisposable
 
     public int User { get; private set; }
     public string Code { get; private set; } = "";
+    /// <summary>Why his last sign-in has failed.</summary>
+    public string Refused { get; private set; } = "";
 
     /// <summary>Another computer, as the server sees it.</summary>
     public IPAddress From { get; init; } = IPAddress.Loopback;
@@ -45,7 +47,7 @@ sealed class Guest : IDisposable
     {
         Dispose();
         client = new TcpClient(new IPEndPoint(From, 0)) { NoDelay = true, ReceiveTimeout = 10000 };
-        client.Connect(IPAddress.Loopback, port);
+        client.Connect(From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback, port);
         frames = new();
         cipher = null;
         unread.Clear();
@@ -56,11 +58,21 @@ sealed class Guest : IDisposable
         Connect();
         Send(MessageId.SignIn, new() { ["secret"] = Convert.ToHexString(secret), ["version"] = "1", ["content"] = "" });
         JsonElement answer = Wait(MessageId.Ticket);
+        Refused = answer.TryGetProperty("error", out JsonElement error) ? $"{error}" : "";
         Code = answer.Text("code", 6);
         Connect();
         Send(MessageId.Enter, new() { ["ticket"] = answer.Text("ticket", 64), ["host"] = "127.0.0.1" });
         cipher = new MessageCipher(Encoding.ASCII.GetBytes(answer.Text("key", 8)));
         User = Wait(MessageId.Entered).Int("user", 1, int.MaxValue);
+    }
+
+    /// <summary>Both know each other's code.</summary>
+    public void Befriend(Guest other)
+    {
+        Send(MessageId.AddFriend, new() { ["code"] = other.Code });
+        Wait(MessageId.AddFriend);
+        other.Send(MessageId.AddFriend, new() { ["code"] = Code });
+        if (!other.Wait(MessageId.AddFriend).Yes("ok")) throw new InvalidDataException("They are no friends.");
     }
 
     public void Send(int id, JsonObject json) => Send(ServerMessage.Of(id, json));
@@ -102,6 +114,9 @@ sealed class Guest : IDisposable
     /// <summary>Up to the last message that he has waited for.</summary>
     public bool HasHeard(int id) => unread.Exists(message => ServerMessage.IdOf(message) == id);
 
+    /// <summary>How many of these have come up to the last message that he has waited for; they are gone then.</summary>
+    public int Forget(int id) => unread.RemoveAll(message => ServerMessage.IdOf(message) == id);
+
     /// <summary>The server still answers him.</summary>
     public void Check()
     {
@@ -129,8 +144,9 @@ sealed class Guest : IDisposable
     public (UdpClient Socket, byte[] Head) Way()
     {
         byte[] endpoint = WaitFor(MessageId.UdpEndpoint);
-        UdpClient socket = new();
-        socket.Connect(IPAddress.Loopback, BinaryPrimitives.ReadInt32LittleEndian(endpoint.AsSpan(2)));
+        UdpClient socket = new(From.AddressFamily);
+        socket.Connect(From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback,
+            BinaryPrimitives.ReadInt32LittleEndian(endpoint.AsSpan(2)));
         return (socket, endpoint[6..14]);
     }
 

@@ -16,7 +16,7 @@ public sealed class HostileTests : IAsyncLifetime
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
-        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines, NewLinesAMinute = 10000,
+        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines, NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
     }))!;
 
     public async Task DisposeAsync()
@@ -172,19 +172,37 @@ public sealed class HostileTests : IAsyncLifetime
 
     /// <summary>He could no longer be told who is there, and would lose his line whenever one of them came.</summary>
     [Fact]
-    public void NobodyIsGivenMoreFriendsThanAMessageHolds()
+    public async Task NobodyIsGivenMoreFriendsThanAMessageHolds()
     {
-        using Guest popular = Guest.New(server);
+        await using GameServer patient = (await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "friends.db"), NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
+            RequestsASecond = 10000,
+        }))!;
+        using Guest popular = Guest.New(patient);
         int friends = 0;
         while (friends < 200 && IsTaken()) friends++;
         Assert.Equal(100, friends);
         popular.Check();
+        // Whoever only asks takes the place of nobody whom she wants.
+        popular.Send(MessageId.RemoveFriend, new() { ["user"] = popular.User + 1 });
+        for (int i = 0; i < 30; i++) Asks().Dispose();
+        using Guest known = Guest.New(patient);
+        popular.Befriend(known);
+
+        Guest Asks()
+        {
+            Guest fan = Guest.New(patient);
+            fan.Send(MessageId.AddFriend, new() { ["code"] = popular.Code });
+            fan.Wait(MessageId.AddFriend);
+            return fan;
+        }
 
         bool IsTaken()
         {
-            using Guest fan = Guest.New(server);
-            fan.Send(MessageId.AddFriend, new() { ["code"] = popular.Code });
-            return fan.Wait(MessageId.AddFriend).Yes("ok");
+            using Guest fan = Asks();
+            popular.Send(MessageId.AddFriend, new() { ["code"] = fan.Code });
+            return popular.Wait(MessageId.AddFriend).Yes("ok");
         }
     }
 

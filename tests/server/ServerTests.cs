@@ -1,5 +1,6 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Microsoft.AspNetCore.Connections;
 using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
@@ -88,10 +89,18 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ann.Wait(MessageId.AddFriend).Yes("ok"));
         ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code.ToLowerInvariant() });
         Assert.True(ann.Wait(MessageId.AddFriend).Yes("ok"));
+        // He is asked, and says yes.
+        Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
+        Assert.Equal(ann.User, ben.Wait(MessageId.Friends).GetProperty("asks")[0].Int("user", 1, int.MaxValue));
+        ben.Send(MessageId.AddFriend, new() { ["user"] = ann.User });
+        Assert.True(ben.Wait(MessageId.AddFriend).Yes("ok"));
         Assert.True(Friend(ann).Yes("here"));
         Assert.Equal(ann.User, Friend(ben).Int("user", 1, int.MaxValue));
         ben.Dispose();
         Assert.False(Friend(ann).Yes("here"));
+        // She has had enough of him.
+        ann.Send(MessageId.RemoveFriend, new() { ["user"] = ben.User });
+        Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
 
         static JsonElement Friend(Guest guest) => guest.Wait(MessageId.Friends).GetProperty("friends")[0];
     }
@@ -100,6 +109,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void AnInvitationLeadsBothIntoOneMatch()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
+        eve.Befriend(ben);
         Match(ann, ben);
         JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
         Assert.Equal((0, 1), (one.Int("side", 0, 1), other.Int("side", 0, 1)));
@@ -123,6 +133,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void WhoIsInvitedTwiceIsAskedOnce()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ann.Befriend(ben);
         foreach (string lineUp in (string[])["old", "new"])
             ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = lineUp });
         ann.Check();
@@ -154,6 +165,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void WhoLeavesWhileHeIsAskedHasNoTime()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ann.Befriend(ben);
         ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
         ben.Wait(MessageId.Invite);
         ben.Dispose();
@@ -197,6 +209,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void AFullDiskKeepsNobodyOut()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ann.Befriend(ben);
         using (SqliteConnection disk = new($"Data Source={Path.Combine(folder, "data.db")};Pooling=False"))
         {
             disk.Open();
@@ -210,7 +223,7 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject() });
         ann.Check();
         Assert.False(ann.HasHeard(MessageId.SaveClub));
-        Match(ann, ben);
+        Invite(ann, ben);
         ben.Wait(MessageId.Match);
         ann.Send(MessageId.Event, new() { ["code"] = 7 });
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
@@ -231,8 +244,8 @@ public sealed class ServerTests : IAsyncLifetime
         await using GameServer strict =
             (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), SilenceEndsLine = 1 }))!;
         using Guest ann = Guest.New(strict), ben = Guest.New(strict);
-        ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code });
-        Assert.True(ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here"));
+        ben.Befriend(ann);
+        while (ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength() == 0) { }
         for (int i = 0; i < 8; i++)
         {
             await Task.Delay(200);
@@ -267,7 +280,11 @@ public sealed class ServerTests : IAsyncLifetime
     {
         using Store store = new(Path.Combine(folder, "store.db"));
         using MatchLink link = new(Options, 0) { Store = store };
-        Player[] both = [.. new[] { 1, 2 }.Select(id => new Player(new(id, "", "", 0)) { Connection = new(null!, Options) })];
+        Player[] both = [.. new[] { 1, 2 }.Select(id =>
+            new Player(new(id, "", "", 0))
+            {
+                Connection = new(new DefaultConnectionContext(), Options, new(Options), new(1, 1)),
+            })];
         RunningMatch match = link.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
         uint way = match.Sides[0].Conversation;
@@ -294,6 +311,12 @@ public sealed class ServerTests : IAsyncLifetime
     }
 
     internal static void Match(Guest host, Guest guest, bool hostWantsHelp = true)
+    {
+        host.Befriend(guest);
+        Invite(host, guest, hostWantsHelp);
+    }
+
+    static void Invite(Guest host, Guest guest, bool hostWantsHelp = true)
     {
         host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = hostWantsHelp });
         guest.Wait(MessageId.Invite);

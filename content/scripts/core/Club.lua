@@ -13,9 +13,21 @@ local start = 66
 -- Academy boys against the league's mean.
 local boys = -8
 -- Whom a scout finds, against the league's mean, too: somebody who helps at once, or a boy who will be better one day.
-local finds = { { young = 23, old = 29, least = 0, most = 6 }, { young = 17, old = 20, least = -8, most = -1 } }
+local finds = { { young = 23, old = 29, least = -1, most = 4 }, { young = 17, old = 20, least = -9, most = -2 } }
 -- Who wants to play for the winner of the cup.
 local talent = { young = 18, old = 20, least = 0, most = 3 }
+
+-- Who was chosen to lead is among the best from the first day on.
+local function Lead(now, wish)
+    for _, leader in ipairs(Captains[wish.slot] or {}) do
+        for _, man in ipairs(now.men) do
+            if leader.no == wish.captain and man.no == leader.no and Man.Strength(man) < leader.strength then
+                Man.Bring(man, leader.strength)
+                man.top = math.max(man.top, leader.strength + 2)
+            end
+        end
+    end
+end
 
 -- Takes over a town of League 2. `wish`: slot, name, short, crest, shirts, captain (shirt number), seed.
 function Club.Found(wish)
@@ -44,6 +56,7 @@ function Club.Found(wish)
         Man.Bring(man, math.floor(Man.Strength(man) + by + 0.5))
         man.top = Man.Ceiling(man, draw)
     end
+    Lead(now, wish)
     LineUp.Strongest()
     for _, man in ipairs(now.men) do
         if man.no == wish.captain then now.eleven.captain = man.id end
@@ -75,6 +88,7 @@ end
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
+    if tab == "Online" then return Network.IsAsked() end
     if tab == "Story" then return Story.Waiting() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end
@@ -93,10 +107,25 @@ function Club.Copy()
     if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
 end
 
+local function IsMan(man)
+    return type(man) == "table" and type(man.id) == "number" and type(man.name) == "string" and type(man.role) == "number"
+        and type(man.a) == "table" and #man.a == 8 and type(man.tech) == "table"
+end
+
 -- What is read or sent need not be a club.
 function Club.IsWhole(club)
-    return type(club) == "table" and club.v == 1 and type(club.men) == "table" and #club.men >= Club.Fewest
-        and type(club.eleven) == "table" and type(club.season) == "table"
+    if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" or type(club.name) ~= "string"
+        or type(club.men) ~= "table" or #club.men < Club.Fewest or type(club.eleven) ~= "table"
+        or type(club.eleven.men) ~= "table" or type(club.season) ~= "table" then return false end
+    for _, man in ipairs(club.men) do
+        if not IsMan(man) then return false end
+    end
+    return true
+end
+
+-- Another one takes its place: it can still be found beside it.
+function Club.KeepBefore(club)
+    pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
 end
 
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.
@@ -187,7 +216,7 @@ function Club.Scout(draw, cup)
     local find = cup and talent or draw:One(finds)
     local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
     local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
-    man.from = draw:One(Club.now.season.order)
+    man.from, man.cup = draw:One(Club.now.season.order), cup
     -- Whoever still waits gives way only to a better one.
     local waits = Club.now.scout
     if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
@@ -202,7 +231,8 @@ function Club.TakeScouted()
     return Club.Add(man)
 end
 
--- One session: gives back by how much he has grown, nothing when there is no session left or nothing to learn.
+-- One session: gives back by how much he has grown and whether he has now learnt it for good; nothing when there is no session
+-- left or nothing to learn.
 function Club.Train(man, ability, by)
     if Club.now.sessions < 1 or not Man.Learns(man, ability) then return nil end
     Club.now.sessions = Club.now.sessions - 1
@@ -224,24 +254,24 @@ end
 -- So many of the champions have to come from the own town to be remembered for it.
 local homegrown = 6
 
--- What the season that has just ended is remembered for.
-local function Remember()
+-- The honours that a season has brought once it is over, the rarest first.
+function Club.Feats()
     local now, place, row = Club.now, Season.Place()
-    if place > 1 then return end
-    local league, own = now.season.league, 0
-    Club.Honour(league == 1 and 102 or 101)
-    if row.lost == 0 then Club.Honour(103) end
-    if league == 2 then return end
+    if not Season.Over() or place > 1 then return {} end
+    local league, own, feats = now.season.league, 0, {}
     for _, man in ipairs(LineUp.Men()) do own = own + (man.from == now.slot and 1 or 0) end
-    if own >= homegrown then Club.Honour(104) end
-    if now.cup.round > 3 then Club.Honour(202) end
+    if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
+    if row.lost == 0 then table.insert(feats, 103) end
+    if league == 1 and own >= homegrown then table.insert(feats, 104) end
+    table.insert(feats, league == 1 and 102 or 101)
+    return feats
 end
 
 -- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)
-    Remember()
+    for _, feat in ipairs(Club.Feats()) do Club.Honour(feat) end
     news.season = Season.Next()
     now.cup = { round = 1, out = false }
     for _, man in ipairs({ unpack(now.men) }) do

@@ -7,12 +7,21 @@ function Friendly.Own() return cjson.encode(LineUp.Own()) end
 
 -- Friends meet as equals, however long each of them has led his club: so strong both elevens are on average.
 local even = 75
+-- So far above that a man may be in what his place does not ask for.
+local beside = 10
 
 local function Even(side)
     local sum = 0
     for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
     local by = math.floor(even - sum / #side.men + 0.5)
-    for _, man in ipairs(side.men) do Man.Bring(man, Man.Strength(man) + by) end
+    for _, man in ipairs(side.men) do
+        Man.Bring(man, Man.Strength(man) + by)
+        local asked, most = {}, Man.Strength(man) + beside
+        for _, ability in ipairs(Man.Strong(man)) do asked[ability] = true end
+        for i = 1, #man.a do
+            if not asked[i] then man.a[i] = math.min(man.a[i], most) end
+        end
+    end
 end
 
 -- Both sides out of their texts, ready to play; then the same as tables.
@@ -22,6 +31,7 @@ function Friendly.Sides(first, second)
     Even(away)
     -- The guests change when nobody could tell the sides apart.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
+    LineUp.Meet(home, away)
     return LineUp.Team(home, 0), LineUp.Team(away, 1), home, away
 end
 

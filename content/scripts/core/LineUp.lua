@@ -167,14 +167,62 @@ function LineUp.Player(man)
     return ClubLineUp.Player(man)
 end
 
--- The move that its own coach makes stronger: all four men whom it wants have to play. Then, whether it is perfect: one of the
--- eleven has the skill for it.
-local function Trained(eleven)
-    for _, move in ipairs(eleven.moves) do
-        local _, count, skilled = Matches.Fit(move)
-        if Moves[move].coach == eleven.coach and count == #Moves[move].roles then return move, skilled end
+-- What the eleven make of a move with its own coach.
+function LineUp.Practised(move)
+    return ClubLineUp.Practised(Moves[move].coach, move, LineUp.Men())
+end
+
+-- How two sides answer each other
+
+-- The name of a formation by how many play in each line.
+function LineUp.Shape(slots)
+    local function Lines(of)
+        local count = { 0, 0, 0, 0 }
+        for _, slot in ipairs(of) do
+            local line = Roles[slot.role].line
+            count[line] = count[line] + 1
+        end
+        return table.concat(count, "-")
     end
-    return 0, false
+    for _, form in ipairs(LineUp.Forms) do
+        if Lines(Formations[form]) == Lines(slots) then return form end
+    end
+end
+
+-- Which of a side's choices answer what the other one does, as rows of "TeamStrategy". Of its moves the coach's own counts.
+function LineUp.Answers(side, other)
+    local rows, style, shape = {}, Styles[side.style], Shapes[LineUp.Shape(side.slots)]
+    local move, against = Moves[side.moves and side.moves[1] or 0], Styles[other.style].name
+    if style.answers == against then table.insert(rows, style.row) end
+    if shape and shape.answers == LineUp.Shape(other.slots) then table.insert(rows, shape.row) end
+    if move and move.coach == side.coach and move.answers == against then table.insert(rows, move.row) end
+    return rows
+end
+
+function LineUp.Meet(first, second)
+    first.answers, second.answers = LineUp.Answers(first, second), LineUp.Answers(second, first)
+end
+
+-- Which of some choices answers the one with this name.
+function LineUp.Answer(choices, name)
+    for _, choice in pairs(choices) do
+        if choice.answers == name then return choice end
+    end
+end
+
+-- What the scout says about a club: how to answer its style, then its formation and, once the coach is there who has it, the move
+-- for it. What is answered already he praises.
+function LineUp.Report(id)
+    local eleven, style = Club.now.eleven, Styles[Season.Style(id)].name
+    local first, second = LineUp.Answer(Styles, style), LineUp.Answer(Shapes, Squads[id].form)
+    local function Say(choice, ours) return Words.Of((choice == ours and "Answered" or "Advice") .. choice.row) end
+    local text = Say(second, Shapes[eleven.form])
+    for _, move in ipairs(Matches.Moves()) do
+        if Moves[move].answers == style and move ~= eleven.moves[1] then
+            text = text .. " " .. Words.Of("AdviceMove", Words.Of("Move" .. move))
+        end
+    end
+    return Say(first, Styles[eleven.style]), text
 end
 
 -- A side ready for its match.
@@ -199,12 +247,11 @@ end
 function LineUp.Own(league)
     LineUp.Mend(league)
     local now, eleven = Club.now, Club.now.eleven
-    local trained, perfect = Trained(eleven)
     return {
         name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts,
         men = LineUp.Men(), slots = LineUp.Slots(), style = eleven.style,
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
-        moves = eleven.moves, coach = eleven.coach, trained = trained, perfect = perfect, titles = Titles(),
+        moves = eleven.moves, coach = eleven.coach, titles = Titles(),
     }
 end
 
@@ -251,7 +298,7 @@ function LineUp.Other(id, strength)
     for _, man in ipairs(eleven) do Man.Bring(man, Man.Strength(man) + by) end
     local side = {
         name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts,
-        men = eleven, slots = slots, style = id % #Styles + 1,
+        men = eleven, slots = slots, style = Season.Style(id),
         -- In the first league everybody has practised something.
         moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
     }

@@ -143,33 +143,48 @@ function Man.New(draw, role, age, strength, taken)
     return man
 end
 
+-- Up to this age a match teaches a boy more than anybody else.
+local boy, lessons = 20, 2
+
+function Man.IsBoy(man) return man.age <= boy end
+
 -- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. The young learn in nearly
--- every match, others now and then, and nobody does from 26 on. Gives back which.
+-- every match, others now and then, and nobody does from 26 on; a boy learns several things at once. Gives back the last one.
 function Man.Learn(man, draw)
-    if Man.Strength(man) >= man.top or draw:Whole(1, 10) > 26 - man.age then return nil end
-    local open = {}
-    for _, ability in ipairs(Man.Strong(man)) do
-        if man.a[ability] < Man.Best then table.insert(open, ability) end
+    if draw:Whole(1, 10) > 26 - man.age then return nil end
+    local learnt
+    for _ = 1, Man.IsBoy(man) and lessons or 1 do
+        local open = {}
+        for _, ability in ipairs(Man.Strong(man)) do
+            if man.a[ability] < Man.Best then table.insert(open, ability) end
+        end
+        if #open == 0 or Man.Strength(man) >= man.top then break end
+        learnt = draw:One(open)
+        man.a[learnt] = man.a[learnt] + 1
     end
-    if #open == 0 then return nil end
-    local ability = draw:One(open)
-    man.a[ability] = man.a[ability] + 1
-    return ability
+    return learnt
+end
+
+-- How many more sessions it takes until he has learnt an ability for good: then he is better at it in every match.
+function Man.Missing(man, ability)
+    return math.max(0, Certificates[ability].sessions - (man.done and man.done[ability] or 0))
 end
 
 -- What he can still be trained in.
 function Man.Learns(man, ability)
-    return man.a[ability] < Man.Best and Man.Can(man)[ability] ~= nil
+    return Man.Can(man)[ability] ~= nil and (man.a[ability] < Man.Best or Man.Missing(man, ability) > 0)
 end
 
 -- From then on every session brings a single point.
 local hard = 90
 
--- Gives back by how much he has grown.
+-- One session. Gives back by how much he has grown, and whether it was the last that he needed to have learnt it for good.
 function Man.Train(man, ability, by)
     local before = man.a[ability]
-    if Man.Learns(man, ability) then man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(hard, before + by))) end
-    return man.a[ability] - before
+    man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(hard, before + by)))
+    man.done = man.done or { 0, 0, 0, 0, 0, 0, 0, 0 }
+    man.done[ability] = man.done[ability] + 1
+    return man.a[ability] - before, man.done[ability] == Certificates[ability].sessions
 end
 
 Man.Stops = 35

@@ -23,6 +23,7 @@ function Matches.Count(kind, own, other, men, left)
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
+            if man.played == 1 and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
             local ability = not left and Man.Learn(man, draw)
             if ability then table.insert(news.learnt, { id = man.id, ability = ability }) end
         end
@@ -137,12 +138,48 @@ end
 
 -- A stronger club plays better, too, a weaker one worse: so much the level follows the difference at most. The first matches of a
 -- club are easier by so much, each of them by less.
-local harder, easier, gentle, less = 6, 15, 20, 4
+local harder, easier, gentle, less = 6, 12, 12, 3
+
+-- In League 1 they play better, and for each title of ours everybody tries harder to beat us.
+local upper, each, tries = 10, 5, 5
 
 -- How well the others play: as the settings want it against equals.
 function Matches.Level(level, strength)
-    local difference = math.max(-easier, math.min(harder, strength - LineUp.Strength()))
+    local difference, season = math.max(-easier, math.min(harder, strength - LineUp.Strength())), Club.now.season
+    if season.league == 1 then level = level + upper + each * math.min(tries, season.titles) end
     return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
+end
+
+-- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
+-- after `again` more.
+local offers = {
+    { name = "Gentler", text = "LostTwice", matches = 2, again = 2, step = -1, other = "Harder" },
+    { name = "Harder", text = "WonFour", matches = 4, again = 2, step = 1, other = "Gentler" },
+}
+-- The last level is for those who look for it in the settings.
+local hardest = 3
+
+local function Suits(offer)
+    local set, asked, results = LuaHelper.GetMatchSetting(), Club.now.seen[offer.name], Club.now.season.results
+    for i = #results - offer.matches + 1, #results do
+        if not results[i] or (results[i][2] - results[i][1]) * offer.step >= 0 then return false end
+    end
+    local level = set.MatchDifficulty + offer.step
+    return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
+end
+
+-- Other opponents that would suit better now, or nothing.
+function Matches.Offer()
+    for _, offer in ipairs(offers) do
+        if Suits(offer) then return offer end
+    end
+end
+
+function Matches.Accept(offer)
+    local set, seen = LuaHelper.GetMatchSetting(), Club.now.seen
+    set:SetMatchDifficulty(set.MatchDifficulty + offer.step)
+    -- It may have been too much.
+    seen[offer.name], seen[offer.other] = Story.Played(), nil
 end
 
 -- Off to a match: the scene loads, and Teams is asked for the sides.
@@ -194,6 +231,8 @@ function Matches.Teams()
         other = LineUp.Other(id, math.floor(LineUp.Strength()) - 4)
     end
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
+    -- Lessons go the same way for everybody.
+    if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
     local Team = LineUp.Team
     if kind == "drill" then
         Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
@@ -234,16 +273,20 @@ Event.On("Learnt", function(name)
     Club.Save()
 end)
 
+-- League 1 and the cup in one season, as an honour.
+local double = 202
+
 local function Sentence(kind, news)
     if kind == "league" then
         local place, ending = Season.Place(), Season.Ending()
-        if ending == "Champion" then return Words.Of(Club.now.season.league == 1 and "Honour102" or "Honour101") end
+        if ending == "Champion" then return Words.Of("Honour" .. Club.Feats()[1]) end
         if ending == "Up" or ending == "Down" then return Words.Of("Ends" .. ending) end
         return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
     if kind == "cup" then
         local cup = Club.now.cup
+        if news.won and Club.Feats()[1] == double then return Words.Of("Honour" .. double) end
         return Words.Of(news.won and (cup.round > 3 and "CupWon" or "CupThrough") or cup.out and "CupOut" or "CupAgain")
     end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
@@ -253,13 +296,17 @@ end
 -- What else is new: first what the next match needs to know.
 local function Learnt(kind, news)
     if kind == "first" then return Words.Of("WasFriendly") end
+    local feats = Club.Feats()
+    -- What a champion has done beside it.
+    if #feats > 1 and (kind == "league" or news.won) then return Words.Of("HonourHow" .. feats[1]) end
     if #news.banned > 0 then
         local names = {}
         for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.left then return Words.Of("LeftEarly") end
-    if news.scouted then return Words.Of("ScoutFound") end
+    if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
+    if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
     local count = #news.learnt
     local function Name(i) return Club.Man(news.learnt[i].id).name end
     if count == 0 then return "" end
@@ -364,30 +411,6 @@ function Matches.Moves()
     end
     table.sort(known)
     return known
-end
-
--- Which of the roles that a move wants the eleven fills, and how many; then whether one of them has the skill for it.
-function Matches.Fit(move)
-    local wanted, men, does, filled, count, skilled = Moves[move], LineUp.Men(), {}, {}, 0, false
-    -- Who could do two of them makes way for whom can do only one.
-    local function Find(role, tried)
-        for i, man in ipairs(men) do
-            if not tried[i] and Man.Fits(man, wanted.roles[role]) > 90 then
-                tried[i] = true
-                if not does[i] or Find(does[i], tried) then
-                    does[i] = role
-                    return true
-                end
-            end
-        end
-        return false
-    end
-    for role = 1, #wanted.roles do
-        filled[role] = Find(role, {})
-        if filled[role] then count = count + 1 end
-    end
-    for i in pairs(does) do skilled = skilled or men[i].skill == wanted.skill end
-    return filled, count, skilled
 end
 
 return Matches

@@ -24,6 +24,11 @@ function Season.Strength(id)
     return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-swing, swing)
 end
 
+-- How another club plays. A new coach comes every third season, and not to all at once.
+function Season.Style(id)
+    return (id + math.floor((Club.now.season.no - 1 + id) / 3)) % #Styles + 1
+end
+
 -- The league in which another club plays now: the own one has the clubs of `order`.
 function Season.League(id)
     local season = Club.now.season

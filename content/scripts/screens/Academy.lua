@@ -5,7 +5,7 @@ function Academy:Show(ui, id)
     self.ui = ui
     self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
     self:Draw(true)
-    if self.grown then self:Grown(self.grown) end
+    if self.grown then self:Grown(self.grown, self.learnt) end
     self.grown = nil
 end
 
@@ -46,15 +46,25 @@ function Academy:Draw(fresh)
         local bar = row:Find(Image, "bar")
         bar.Fill, bar.Color = man.a[ability] / 100, strong[ability] and Club.Colour() or "#aeb8c8"
     end
+    list.Changed = function() self:About(self:Chosen()) end
     list.Chosen = function(row)
         if Screen.Means(row) then self:Drill(self:Chosen()) end
     end
     list.Count = #abilities
     self:Ground()
+    self:About(self:Chosen())
     if fresh then
         list:RowAt(self:Weakest(abilities, strong) - 1).Focused = true
         self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
     end
+end
+
+-- What he will have of it in every match once he has learnt it for good.
+function Academy:About(ability)
+    local certificate, missing = Certificates[ability], Man.Missing(self.man, ability)
+    local does = Words.Of(self.man.role == 1 and certificate.keeper or certificate.does)
+    local text = missing == 0 and "LearntForGood" or missing == 1 and "LearntAfterOne" or "LearntAfter"
+    self.ui:Find(Text, "learns").Value = Words.Of(text, Words.Number(missing), does)
 end
 
 -- The ability that the list shows.
@@ -98,7 +108,7 @@ end
 function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
-        Academy.grown = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
+        Academy.grown, Academy.learnt = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
         Club.Save()
     end
     Matches.Leave("Academy")
@@ -106,18 +116,19 @@ end
 
 function Academy:Train(ability)
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
-    local grown = Club.Train(self.man, ability, 2)
+    local grown, learnt = Club.Train(self.man, ability, 2)
     if not grown then return Screen.Tell("LearntAll") end
     Club.Save()
     self:Draw()
-    self:Grown(grown)
+    self:Grown(grown, learnt)
 end
 
-function Academy:Grown(grown)
+function Academy:Grown(grown, learnt)
     LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
     -- The gain stands beside him for a moment.
     local more = self.ui:Find(Text, "more")
-    more.Value, more.Color = "+" .. grown, Club.Colour()
+    more.Value, more.Color = grown > 0 and "+" .. grown or "", Club.Colour()
+    if learnt then Screen.Tell("HasLearntForGood", self.man.name) end
     Tween.StopAll(more)
     Tween.Run(more, 1.2, function(part) more.Alpha = part < 0.1 and part * 10 or math.min(1, (1 - part) * 3) end, Ease.Linear)
     Screen.Refresh()

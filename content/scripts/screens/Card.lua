@@ -5,6 +5,8 @@ local Card = {}
 local steps = { 75, 80, 85, 90 }
 -- Who can still grow by so much may be worth waiting for.
 local much = 6
+-- The show of a great talent.
+local alone = 3
 
 local function Best(man)
     local all = { unpack(Man.Can(man)) }
@@ -30,6 +32,7 @@ function Card:Show(ui)
     -- An empty picture is white, and this one fills the window.
     ui:Find(Image, "man").Visible = false
     ui:Find(Image, "report/bar").Color = Club.Colour()
+    ui:Find(Text, "report/what").Value = Words.Of(man.cup and "CupTalent" or "ScoutReport")
     ui:Find(Text, "name").Value = man.name
     -- Long names must fit, too.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
@@ -47,6 +50,8 @@ function Card:Show(ui)
     for i, step in ipairs(steps) do
         if man.top >= step then show = i end
     end
+    -- Whoever wants to play for the winner of the cup stands there alone.
+    if man.cup then show = math.max(show, alone) end
     local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
     take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
     -- The film comes once for each man. The key that ends it decides nothing.

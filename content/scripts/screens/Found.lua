@@ -112,22 +112,30 @@ function Found:Shirts(list)
 end
 
 function Found:Captain(list)
-    local men, worth = LineUp.Men(), Man.Tasks.captain
-    table.sort(men, function(a, b) return worth(a) > worth(b) or worth(a) == worth(b) and a.no < b.no end)
-    local three = {}
-    for i = 1, 3 do three[i] = men[i].no end
-    local about = {}
-    for i = 1, 3 do about[three[i]] = { name = men[i].name, role = men[i].role, age = men[i].age } end
-    self.wish.captain = three[1]
+    local three, about, first = {}, {}, nil
+    for i, leader in ipairs(Captains[self.wish.slot]) do
+        three[i] = leader.no
+        for _, man in ipairs(Club.now.men) do
+            if man.no == leader.no then
+                about[man.no] = { name = man.name, role = man.role, age = man.age, leads = leader.leads, how = leader.how }
+            end
+        end
+        if leader.no == self.wish.captain then first = leader.no end
+    end
+    first = first or three[1]
+    self.wish.captain = first
     self:Offer(list, three, function(no, row, icon)
         row.Title = about[no].name
         local man, manager = about[no], LuaHelper.GetPlayerModelManager()
         icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], man.role == 1, tostring(no), man.name)
-        row:Find(Text, "what").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age))
+        row:Find(Text, "what").Value = Words.Of(man.leads)
     end, function(no)
         self.wish.captain = no
+        local man = about[no]
+        local who = Words.List(Words.Role(man.role), Words.Of("Age", man.age))
+        self.ui:Find(Text, "step/why").Value = who .. "\n" .. Words.Of(man.how)
         self:Try()
-    end, three[1])
+    end, first)
     -- He comes forward at once.
     self:Try()
 end

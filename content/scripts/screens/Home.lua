@@ -70,37 +70,15 @@ function Home:Men()
     return unpack(men)
 end
 
--- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
--- after `again` more.
-local offers = {
-    { name = "Gentler", text = "LostTwice", matches = 2, again = 2, step = -1, other = "Harder" },
-    { name = "Harder", text = "WonFour", matches = 4, again = 1, step = 1, other = "Gentler" },
-}
-local hardest = 4
-
-local function Suits(offer)
-    local set, asked, results = LuaHelper.GetMatchSetting(), Club.now.seen[offer.name], Club.now.season.results
-    for i = #results - offer.matches + 1, #results do
-        if not results[i] or (results[i][2] - results[i][1]) * offer.step >= 0 then return false end
-    end
-    local level = set.MatchDifficulty + offer.step
-    return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
-end
-
-local function OfferOthers()
-    local set, seen = LuaHelper.GetMatchSetting(), Club.now.seen
-    for _, offer in ipairs(offers) do
-        if Suits(offer) then
-            seen[offer.name] = "no"
-            Club.Save()
-            return Screen.Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
-                set:SetMatchDifficulty(set.MatchDifficulty + offer.step)
-                -- It may have been too much.
-                seen[offer.name], seen[offer.other] = Story.Played(), nil
-                Club.Save()
-            end)
-        end
-    end
+-- Whoever always loses or always wins is asked, and again only when that goes on.
+local function OfferOthers(offer)
+    if not offer then return end
+    Club.now.seen[offer.name] = "no"
+    Club.Save()
+    Screen.Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
+        Matches.Accept(offer)
+        Club.Save()
+    end)
 end
 
 -- What stands in large type at the end of a season. Who stays where he was reads his place.
@@ -125,7 +103,9 @@ function Home:Show(ui)
         LuaHelper.GetPanelManager():OpenNoticeView()
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
-    OfferOthers()
+    -- The end of a season belongs to whoever has won it: there he is asked on the way into the next one.
+    if fixture then OfferOthers(self.offer or Matches.Offer()) end
+    self.offer = nil
 end
 
 function Home:Answer(what, name, how, crest)
@@ -140,13 +120,26 @@ function Home:Coming(fixture)
     local how = boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
         or Sentences(fixture)
     self:Answer(what, Club.Town(fixture.other), how, fixture.other)
+    self:Scout(LineUp.Report(fixture.other))
+end
+
+-- What our scout has seen of them. Nothing when nobody comes.
+function Home:Scout(style, form)
+    self.ui:Find(Widget, "scout").Visible = style ~= nil
+    if style then self.ui:Find(Text, "scout/says").Value = style .. "\n" .. form end
 end
 
 function Home:Ended()
     local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
     local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
+    local feats = Club.Feats()
+    -- Beside the title there was something rarer.
+    if #feats > 1 then name = "Honour" .. feats[1] end
+    local text = #feats > 1 and Words.Of("HonourHow" .. feats[1]) or Words.Of("End" .. season.league .. how)
+    if #feats > 2 then text = text .. " " .. Words.Of("HonourHow" .. feats[2]) end
     self:Answer(Words.List(Words.Of("League" .. season.league), Words.Of("SeasonOver", season.no)),
-        name and Words.Of(name) or Words.Place(place), Words.Of("End" .. season.league .. how) .. Goodbye(), Club.now.slot)
+        name and Words.Of(name) or Words.Place(place), text .. Goodbye(), Club.now.slot)
+    self:Scout()
 end
 
 function Home:Figures()
@@ -187,6 +180,7 @@ end
 function Home:Play()
     if self.fresh or Guide.GoesOn() then return end
     if Season.Over() then
+        self.offer = Matches.Offer()
         self.news = Club.NextSeason()
         Club.Save()
         Screen.Refresh()

@@ -16,9 +16,15 @@ end
 
 -- Again whenever a friend comes or goes.
 function Online:Draw(answer)
-    local ui, friends = self.ui, answer.friends or {}
+    local ui, friends = self.ui, {}
     if not alive(ui) then return end
-    self.answer = answer
+    self.answer, self.friends = answer, friends
+    -- Who waits for an answer comes first.
+    for _, asking in ipairs(answer.asks or {}) do
+        asking.asks = true
+        table.insert(friends, asking)
+    end
+    for _, friend in ipairs(answer.friends or {}) do table.insert(friends, friend) end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
@@ -30,13 +36,15 @@ function Online:Draw(answer)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
         row.Title, row.Icon = friend.name, Club.Picture(friend.crest or 1)
-        row:Find(Text, "record").Value = record[1] .. "–" .. record[2] .. "–" .. record[3]
-        local here = row:Find(Text, "here")
-        here.Value, here.Color = Words.Of(friend.here and "IsHere" or "IsAway"), friend.here and "#fff" or "#aeb8c8"
+        row:Find(Text, "record").Value = friend.asks and "" or record[1] .. "–" .. record[2] .. "–" .. record[3]
+        local here, shown = row:Find(Text, "here"), friend.asks or friend.here
+        here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
+        here.Color = shown and "#fff" or "#aeb8c8"
     end
     list.Chosen = function()
         local friend = friends[list.Selected + 1]
-        if friend.here then Network.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
+        if friend.asks then self:Meet(friend)
+        elseif friend.here then Network.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
     end
     list.Count = #friends
     Screen.Hints()
@@ -52,10 +60,27 @@ function Online:Add(on)
         self:Add(false)
         if text.Value == "" then return end
         Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
-            Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
+            Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
             if answer.ok and Screen.Now() == self then self:Show(self.ui) end
         end)
     end
+end
+
+-- He has the own code, and wants to be a friend: only friends may invite.
+function Online:Meet(friend)
+    Screen.Ask(Words.Of("FriendAsks", friend.name), Words.Of("FriendMay"), function()
+        Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
+            Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
+        end)
+    end, function() Network.Send(MessageId.RemoveFriend, { user = friend.user }) end)
+end
+
+function Online:Remove()
+    local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
+    if not friend then return end
+    Screen.Ask(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+        Network.Send(MessageId.RemoveFriend, { user = friend.user })
+    end)
 end
 
 function Online:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
@@ -71,8 +96,9 @@ function Online:Hints()
     -- Without a server there is nobody to ask.
     if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
-    if self.answer.friends and #self.answer.friends > 0 then
+    if #self.friends > 0 then
         table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" })
+        table.insert(hints, { key = "X", pad = "Y", text = "HintRemoveFriend", call = function() self:Remove() end })
     end
     return hints
 end

@@ -31,6 +31,16 @@ function SquadLineUp.Dress(shirt, man, slot, colour)
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
 end
 
+-- Whom the league brings next, with the names of their style and formation; empty after the last match.
+local function Coming()
+    local fixture = Season.Fixture()
+    local id = fixture and fixture.other
+    return id and { club = id, style = Styles[Season.Style(id)].name, form = Squads[id].form } or {}
+end
+
+-- Whether a choice answers theirs.
+local function Meets(choice, theirs) return theirs ~= nil and choice.answers == theirs end
+
 function SquadLineUp:Show(ui, fresh)
     self.ui = ui
     local now, forms, shape = Club.now, ui:Find(ListView, "forms"), nil
@@ -41,7 +51,10 @@ function SquadLineUp:Show(ui, fresh)
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
         if mark.Visible then shape = row end
     end
-    forms.Changed = function() self:Say(Words.Of("FormWhy")) end
+    forms.Changed = function()
+        local shape = Shapes[LineUp.Forms[forms.Selected + 1]]
+        self:Say(Words.Of(Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
+    end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
         LineUp.Reform(LineUp.Forms[forms.Selected + 1])
@@ -50,15 +63,20 @@ function SquadLineUp:Show(ui, fresh)
     forms.Count = #LineUp.Forms
     self:Choice(ui:Find(Widget, "style"), function(way)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
-    end, function() return Words.Of(Styles[now.eleven.style].how) .. " " .. Words.Of(Styles[now.eleven.style].gives) end)
+    end, function()
+        local style, coming = Styles[now.eleven.style], Coming()
+        -- It may be the other way round.
+        if coming.club and Meets(Styles[Season.Style(coming.club)], style.name) then
+            return Words.Of("AnsweredBy", Club.Town(coming.club))
+        end
+        if Meets(style, coming.style) then return Words.Of("Answered" .. style.row) end
+        return Words.Of(style.how) .. " " .. Words.Of(style.gives)
+    end)
     self:Choice(ui:Find(Widget, "move"), function(way) self:Move(1, way) end, function()
-        local _, count, skilled = Matches.Fit(now.eleven.moves[1])
-        local skill = Words.Of("Skill" .. Moves[now.eleven.moves[1]].skill)
-        local about = Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", skill)
-        if count < 4 then return about end
-        -- What the coach's work is worth.
-        local trained = ClubLineUp.Coached(skilled)
-        return about .. " " .. Words.Of("MoveWorth", trained:GetTotalAddPerkValue() - 100 + 5 * trained:GetTotalSkillAddPerkValue())
+        local made, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
+        if Meets(move, Coming().style) then return Words.Of("Answered" .. move.row) end
+        return Words.Of(not made.isActived and "MoveWhy" or made.IsPerfectActived and "MovePerfect" or "MoveStrong",
+            Words.Of("Skill" .. move.skill))
     end)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
@@ -216,13 +234,18 @@ function SquadLineUp:Moves()
     ui:Find(Widget, "style").Title = Words.Of(Styles[eleven.style].name)
     ui:Find(Widget, "move").Title = Words.Of("Move" .. first)
     ui:Find(Text, "coachis").Value = Words.Of("CoachMove", Words.Of("Trainer" .. Moves[first].coach))
-    local filled, count = Matches.Fit(first)
-    ui:Find(Text, "fits").Value = Words.Of("FitIt", count)
+    local made = LineUp.Practised(first)
+    local men, count = made.PlayerIDs, 0
     for i, role in ipairs(Moves[first].roles) do
-        ui:Find(Image, "wants/dot" .. i).Color = filled[i] and Club.Colour() or "#ffffff30"
+        local filled = men[i] > 0
+        count = count + (filled and 1 or 0)
+        ui:Find(Image, "wants/dot" .. i).Color = filled and Club.Colour() or "#ffffff30"
         local name = ui:Find(Text, "wants/role" .. i)
-        name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled[i] and "#fff" or "#aeb8c8"
+        name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
+    -- A hundred percent it is worth without him, too.
+    ui:Find(Text, "fits").Value = made.isActived and Words.Of("FitAll", made:GetTotalAddPerkValue() - 100)
+        or Words.Of("FitIt", count)
     local more = #Matches.Moves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
     ui:Find(Widget, "also").Title = Words.Of(second and "Move" .. second or "AlsoNone")

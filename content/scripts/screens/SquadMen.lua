@@ -82,7 +82,7 @@ function SquadMen:ShowMan(man)
     -- What else he brings.
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end
-    if Man.Strength(man) < man.top and man.out == 0 then table.insert(more, Words.Of("GrowsUntil", man.top)) end
+    if Man.Strength(man) < man.top and man.out == 0 then table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)) end
     local home = Season.Home(man.from)
     if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")

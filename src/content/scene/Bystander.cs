@@ -39,8 +39,9 @@ sealed class Bystander
         Add(trousers, Paint.Own, legs, 230, 30);
         Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
         Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
-        Vector hand = Vector.Normalize(pose.Wrist - pose.Elbow) * 0.07f;
-        Add(Both(Limb(pose.Wrist, 0.028f, pose.Wrist + hand, 0.036f), 0.002f), Paint.Skin, default, 40, 8);
+        Add(Both(Hand(), 0.002f), Paint.Skin, default, 84, 8);
+        // It comes out of his collar.
+        Add(Limb(OnTrunk(0, neck - 0.06f, 0.002f), 0.052f, OnTrunk(0, neck + 0.05f, 0.01f), 0.05f), Paint.Skin, default, 24, 0);
         var (face, hair, marks) = head.Rough();
         parts.Add(new(OnNeck(face), Paint.Skin, default, 210, 18));
         parts.Add(new(OnNeck(hair), Paint.Hair, default, 90, 14));
@@ -74,8 +75,22 @@ sealed class Bystander
         Egg(OnTrunk(0, 0.36f, 0), new(0.168f, 0.2f, 0.118f), lean),
         Egg(OnTrunk(0, 0.12f, 0), new(0.158f, 0.19f, 0.125f), lean),
         Both(Limb(OnTrunk(0.04f, 0.54f, 0), 0.05f, OnTrunk(0.165f, 0.49f, 0), 0.058f), 0.03f),
-        Limb(OnTrunk(0, 0.5f, 0), 0.07f, OnTrunk(0, neck + 0.01f, 0.005f), 0.063f)),
+        // A collar, wider than his neck.
+        Limb(OnTrunk(0, 0.5f, 0), 0.072f, OnTrunk(0, neck - 0.05f, 0.003f), 0.066f)),
         OnTrunk(0, -0.06f, 0), Vector.Transform(-Vector.UnitY, lean));
+
+    /// <summary>A palm with its fingers, half closed, and a thumb.</summary>
+    Solid Hand()
+    {
+        Vector way = Vector.Normalize(pose.Wrist - pose.Elbow),
+            inward = Vector.Normalize(new Vector(-1, 0, 0.4f) - way * Vector.Dot(way, new(-1, 0, 0.4f))),
+            across = Vector.Cross(way, inward), knuckles = pose.Wrist + way * 0.075f;
+        return Join(0.012f,
+            Limb(pose.Wrist, 0.027f, knuckles + across * 0.014f, 0.023f), Limb(pose.Wrist, 0.027f, knuckles - across * 0.014f, 0.023f),
+            Limb(knuckles + across * 0.012f, 0.021f, knuckles + way * 0.045f + inward * 0.03f + across * 0.01f, 0.016f),
+            Limb(knuckles - across * 0.014f, 0.021f, knuckles + way * 0.045f + inward * 0.03f - across * 0.014f, 0.016f),
+            Limb(pose.Wrist + way * 0.02f, 0.018f, pose.Wrist + way * 0.07f + across * 0.045f + inward * 0.02f, 0.013f));
+    }
 
     Solid Sleeves() => Both(Join(0.03f,
         Limb(OnTrunk(0.178f, 0.48f, 0), 0.066f, pose.Elbow, 0.053f), Limb(pose.Elbow, 0.053f, pose.Wrist, 0.04f)), 0.005f);

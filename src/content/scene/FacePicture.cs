@@ -13,7 +13,7 @@ sealed class FacePicture(string look, int kind)
     static readonly SKRect shout = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
         strands = new(0.76f, 0.52f, 1, 1);
 
-    readonly bool woman = look == "woman";
+    readonly bool woman = look == "woman", young = look is "woman" or "boy";
     SKCanvas canvas = null!;
 
     /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left.</summary>
@@ -96,7 +96,7 @@ sealed class FacePicture(string look, int kind)
     /// <summary>What lies deeper: eyes beside the nose, cheeks, the folds from the nose, the chin's hollow.</summary>
     void Bones()
     {
-        float age = woman ? 0 : kind * 7 % 5 / 4f;
+        float age = young ? 0 : kind * 7 % 5 / 4f;
         Egg(0.0305f, 1.6635f, 0.021f, 0.0115f, Shade(200, 0.0045f));
         Egg(0.0165f, 1.664f, 0.0055f, 0.008f, Shade(190, 0.003f));
         Egg(0.056f, 1.6195f, 0.013f, 0.02f, Shade(222, 0.008f));
@@ -115,7 +115,7 @@ sealed class FacePicture(string look, int kind)
     /// <summary>Stubble or a beard, from the ears around the mouth, and where his hair begins.</summary>
     void Beard()
     {
-        byte thick = look == "beard" ? (byte)225 : (byte)(10 + kind * 9 % 22);
+        byte thick = look == "beard" ? (byte)225 : (byte)(look == "boy" ? 0 : 10 + kind * 9 % 22);
         using SKPath jaw = new();
         jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
         jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
@@ -144,6 +144,10 @@ sealed class FacePicture(string look, int kind)
             before.AddPoly([new(side * 0.061f, 1.72f), new(side * 0.068f, 1.685f), new(side * 0.0705f, 1.652f),
                 new(side * 0.11f, 1.652f), new(side * 0.11f, 1.72f)]);
             using SKPaint ends = Soft(255, 190, 0, 190, 0.0025f);
+            // Without a beard they thin out as they do behind the ear.
+            if (look != "beard")
+                ends.Shader = SKShader.CreateLinearGradient(new(0, 1.686f), new(0, 1.66f),
+                    [new(255, 215, 0, 215), new(255, 120, 0, 120), new(255, 0, 0, 0)], [0, 0.4f, 0.95f], SKShaderTileMode.Clamp);
             canvas.DrawPath(before, ends);
         }
     }

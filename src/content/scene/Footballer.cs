@@ -6,28 +6,35 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
+/// <summary>What somebody wears. Who belongs to the club without playing has a coat, and one of them is a woman.</summary>
+enum Wear { Shirt, Gloves, Coat, HerCoat }
+
 /// <summary>A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
 /// then what it is made of.</summary>
 sealed class Footballer
 {
     readonly Skeleton rig;
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
-    readonly bool keeper;
+    readonly bool keeper, coat;
+    /// <summary>How strong chest and arms are.</summary>
+    readonly float broad = 1;
     readonly Hand hand;
     readonly Solid sleeves;
     readonly float sleeve;
-    /// <summary>Metres between neck and collar.</summary>
-    const float collar = 0.008f;
+    /// <summary>Metres between neck and collar. That of a coat stands up.</summary>
+    readonly float collar = 0.008f;
     /// <summary>Metres above the ground where the shirt ends, and from the hip to the end of the shorts.</summary>
     const float hem = 0.868f, shortsEnd = 0.325f;
     /// <summary>It ends here, higher in his neck than at his throat.</summary>
-    static readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
+    readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
-    public Footballer(Skeleton rig, bool keeper)
+    public Footballer(Skeleton rig, Wear wear)
     {
-        (this.rig, this.keeper) = (rig, keeper);
+        (this.rig, keeper, coat) = (rig, wear == Wear.Gloves, wear is Wear.Coat or Wear.HerCoat);
+        if (coat) (collar, neckline, neckSlope) = (0.013f, new(0, 1.532f, 0), Vector.Normalize(new(0, 1, -0.3f)));
+        if (wear == Wear.HerCoat) broad = 0.84f;
         // Further up it disappears in the head's.
-        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f, new(0, 1.6f, 0.008f), 0.0475f);
+        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
         pelvis = Join(0.04f,
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
@@ -43,7 +50,7 @@ sealed class Footballer
         leg = Join(0.025f, thigh, shin);
         sock = Sock(shin);
         boot = Boot();
-        sleeve = keeper ? 0.52f : 0.2f;
+        sleeve = keeper || coat ? 0.52f : 0.2f;
         sleeves = Sleeve();
         shorts = Shorts();
         shirt = Shirt();
@@ -53,22 +60,23 @@ sealed class Footballer
 
     Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
 
-    static Solid Torso() => Join(0.05f,
-        Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
-        Both(Egg(new(0.068f, 1.355f, -0.047f), new(0.092f, 0.072f, 0.041f)), 0.05f),
-        Both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f)), 0.03f),
-        Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f, new(0.15f, 1.462f, 0.015f), 0.045f), 0.03f),
-        Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
+    Solid Torso() => Join(0.05f,
+        Egg(new(0, 1.29f, 0.008f), new(0.158f * broad, 0.2f, 0.108f * broad)),
+        broad < 1 ? Both(Egg(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
+            : Both(Egg(new(0.068f, 1.355f, -0.047f), new(0.092f, 0.072f, 0.041f)), 0.05f),
+        Both(Egg(new(0.108f * broad, 1.31f, 0.035f), new(0.068f * broad, 0.14f, 0.066f * broad)), 0.03f),
+        Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f * broad, new(0.15f, 1.462f, 0.015f), 0.045f * broad), 0.03f),
+        Egg(new(0, 1.07f, 0), new(0.126f * broad, 0.18f, 0.088f)));
 
     Solid UpperArm() => Join(0.03f,
-        Egg(At(Shoulder, 0.007f, -0.032f, 0), new(0.055f, 0.08f, 0.058f), rig.Facing(Shoulder)),
-        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.27f, 0), 0.0405f),
-        Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
-        Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
+        Egg(At(Shoulder, 0.007f, -0.032f, 0), new Vector(0.055f, 0.08f, 0.058f) * broad, rig.Facing(Shoulder)),
+        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f * broad, At(Shoulder, 0, -0.27f, 0), 0.0405f * broad),
+        Egg(At(Shoulder, 0, -0.15f, -0.018f), new Vector(0.038f, 0.075f, 0.037f) * broad, rig.Facing(Shoulder)),
+        Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new Vector(0.037f, 0.085f, 0.034f) * broad, rig.Facing(Shoulder)));
 
     Solid Forearm() => Join(0.025f,
-        Limb(At(Elbow, 0, -0.005f, 0), 0.0355f, At(Elbow, 0.002f, -0.08f, 0), 0.039f),
-        Limb(At(Elbow, 0.002f, -0.08f, 0), 0.039f, At(Elbow, 0, -0.245f, 0), 0.026f));
+        Limb(At(Elbow, 0, -0.005f, 0), 0.0355f * broad, At(Elbow, 0.002f, -0.08f, 0), 0.039f * broad),
+        Limb(At(Elbow, 0.002f, -0.08f, 0), 0.039f * broad, At(Elbow, 0, -0.245f, 0), 0.026f));
 
     Solid Shin() => Join(0.03f,
         Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
@@ -91,14 +99,18 @@ sealed class Footballer
         At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
         rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
 
-    /// <summary>A keeper's reaches to his gloves.</summary>
+    /// <summary>A keeper's reaches to his gloves. A coat is thicker.</summary>
     Solid Sleeve()
     {
-        if (keeper)
-            return Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.014f, 0), 0.055f, At(Shoulder, 0, -0.2f, 0), 0.049f),
-                Grow(upperArm, 0.007f),
-                Limb(At(Elbow, 0, 0, 0), 0.048f, At(Elbow, 0, -0.25f, 0), 0.036f)),
+        if (keeper || coat)
+        {
+            float more = coat ? 0.004f : 0;
+            return Cut(Join(0.03f,
+                Limb(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * broad + more, At(Shoulder, 0, -0.2f, 0), 0.049f * broad + more),
+                Grow(upperArm, 0.007f + more),
+                Limb(At(Elbow, 0, 0, 0), 0.048f * broad + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
+        }
         Solid cuff = Join(0.04f,
             Limb(At(Shoulder, -0.004f, -0.016f, 0), 0.057f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f),
             Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
@@ -116,7 +128,8 @@ sealed class Footballer
     /// <summary>Cloth hangs from chest and shoulders, and over the shorts, whatever they are.</summary>
     Solid Shirt()
     {
-        Solid chest = Join(0.04f, Grow(torso, 0.011f), Hang(0.8f, 0.16f, 0.12f, 1.34f, 0.183f, 0.115f)),
+        Solid chest = Join(0.04f, Grow(torso, coat ? 0.017f : 0.011f),
+            Hang(0.8f, 0.16f * (0.4f + 0.6f * broad), 0.12f, 1.34f, 0.183f * broad, 0.115f)),
             hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
         // Above the hips it hangs free: no belt shows through.
@@ -142,11 +155,15 @@ sealed class Footballer
     {
         public readonly Surface Near = new(), Far = new(), Close = new();
 
+        /// <summary>Nobody sees it on the pitch.</summary>
+        public bool InMenus { get; init; }
+
         /// <summary>`close`: elsewhere than with the rest.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.Close), (Near, near), (Far, far) })
             {
+                if (InMenus && (list == Near || list == Far)) continue;
                 all = Simplifier.To(all, count);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
@@ -158,9 +175,9 @@ sealed class Footballer
     /// menus.</summary>
     public void Write(string folder, string name)
     {
-        Layer cloth = new(), skin = new();
+        Layer cloth = new() { InMenus = coat }, skin = new() { InMenus = coat };
         Surface closeHands = new();
-        cloth.Take(ShirtSurface(), keeper ? 1700 : 1300, keeper ? 400 : 340, false);
+        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
@@ -174,21 +191,27 @@ sealed class Footballer
         skin.Take(LegSurface(), 220, 64, true);
         skin.Take(ThroatSurface(), 130, 30, false);
 
-        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
-        Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
-        Save(cloth.Far, Path.Combine(folder, name + "_cloth_far"), true);
-        Save(skin.Near, Path.Combine(folder, name + "_skin"), false);
-        Save(skin.Far, Path.Combine(folder, name + "_skin_far"), false);
-        Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        if (!coat)
+        {
+            Surface shade =
+                Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
+            Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
+            Save(cloth.Far, Path.Combine(folder, name + "_cloth_far"), true);
+            Save(skin.Near, Path.Combine(folder, name + "_skin"), false);
+            Save(skin.Far, Path.Combine(folder, name + "_skin_far"), false);
+            Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        }
         string high = Path.Combine(folder, "High");
         foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
         {
             (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
         })
         {
+            if (coat && what != "label") continue;
+            Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
+            if (coat) continue;
             Write(patch(cloth.Near), Path.Combine(folder, $"{name}_{what}"));
             Write(patch(cloth.Far), Path.Combine(folder, $"{name}_{what}_far"));
-            Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
         }
         Save(cloth.Close, Path.Combine(high, name + "_shirt"), true);
         Save(skin.Close, Path.Combine(high, name + "_body"), false);
@@ -206,7 +229,7 @@ sealed class Footballer
             .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => hem + 0.0025f - p.Y);
-        if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
+        if (!keeper && !coat) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         OpenCollar(all);
         return all;
     }
@@ -231,7 +254,7 @@ sealed class Footballer
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
         return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
-            .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
+            .Sort(p => sleeves(p) < -0.012f || (keeper || coat) && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
     /// <summary>The neck, and as much of the chest as one sees in the open collar.</summary>

@@ -11,9 +11,12 @@ namespace Content;
 sealed class Head
 {
     public readonly string Name;
-    readonly bool grey;
+    /// <summary>What the game has to know about whoever wears it: "grey", "woman" or nothing.</summary>
+    readonly string tag;
     readonly Skeleton rig;
     readonly Solid skull, face, hair, both;
+    /// <summary>Where his hair begins, behind and on the forehead.</summary>
+    readonly float nape, forehead;
 
     const int Face = 0, Skin = 1, Hair = 2;
     /// <summary>The picture of the face ends before the ears.</summary>
@@ -26,9 +29,10 @@ sealed class Head
         Name = line[0];
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2);
-        grey = line.Length > 7 && line[7] == "grey";
+        tag = line.Length > 7 ? line[7] : line is [_, _, _, _, _, _, "woman", ..] ? "woman" : "";
         skull = Skull(wide, jaw);
         face = Features(skull, wide, N(3), N(4));
+        (nape, forehead) = Edges(line[5]);
         Solid? cut = Cut(line[5], skull, wide);
         hair = cut ?? (_ => 1);
         HasHair = cut != null;
@@ -38,7 +42,7 @@ sealed class Head
     static Solid Pair(Solid left) => Both(left, 0.006f);
 
     static Solid Skull(float wide, float jaw) => Join(0.035f,
-        Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
+        Egg(new(0, 1.694f, 0.006f), new(0.0755f * wide, 0.087f, 0.093f)),
         Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
         Egg(new(0, 1.589f, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
         Ball(new(0, 1.568f, -0.068f), 0.0162f * jaw));
@@ -70,52 +74,65 @@ sealed class Head
             Egg(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
 
+    static (float Nape, float Forehead) Edges(string style) => style switch
+    {
+        "crop" => (1.618f, 1.73f),
+        "curls" => (1.612f, 1.73f),
+        "afro" => (1.615f, 1.735f),
+        "long" => (1.592f, 1.735f),
+        // Over the ears down to the jaw.
+        "bob" => (1.57f, 1.72f),
+        _ => (1.614f, 1.725f),
+    };
+
     /// <summary>Null: bald.</summary>
-    static Solid? Cut(string style, Solid skull, float wide)
+    Solid? Cut(string style, Solid skull, float wide)
     {
         return style switch
         {
-            "short" => Cap(0.0045f, 0.012f),
-            "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
-            "side" => Join(0.03f, Cap(0.004f, 0.012f, 1.612f),
+            "short" => Cap(0.002f, 0.012f),
+            "crop" => Cap(0.0018f, 0.006f),
+            "side" => Join(0.03f, Cap(0.0018f, 0.011f),
                 Egg(new(0.014f, 1.757f, -0.053f), new(0.046f, 0.02f, 0.034f), Skeleton.About(Vector.UnitZ, -14))),
-            "curls" => Cap(0.013f, 0.026f, 1.605f, 1.73f, 0.0045f),
+            "curls" => Cap(0.006f, 0.026f, 0.0045f),
             "afro" => Above(
-                Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))),
-                1.615f, 1.735f),
-            "long" => Join(0.02f, Cap(0.006f, 0.01f, 1.59f, 1.735f),
+                Join(0.02f, Cap(0.012f, 0.03f, 0.003f), Egg(new(0, 1.728f, 0.02f), new(0.091f, 0.077f, 0.096f)))),
+            "long" => Join(0.02f, Cap(0.005f, 0.01f),
                 Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
-            "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
-            // Over the ears down to the jaw.
-            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.72f),
+            "top" => Join(0.015f, Cap(0.0015f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.074f))),
+            "bob" => Join(0.02f, Cap(0.012f, 0.016f),
                 Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
                 Pair(Limb(new(0.06f, 1.7f, 0.05f), 0.03f, new(0.056f, 1.6f, 0.045f), 0.026f))),
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
 
-        // At its edge it comes out of the skin: no helmet.
-        Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
+        // The barber leaves next to nothing at the ears and in the neck. At its edge it comes out of the skin: no helmet.
+        Solid Cap(float sides, float top, float waves = 0) => at =>
         {
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
-            float below = HairLine(at, low, forehead), high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1),
-                length = thick + (top - thick) * high + (waves > 0 ? waves * Wave(at, 230) : 0);
+            float below = HairLine(at), more = Footballer.Ramp(1.69f, 1.77f, at.Y) * (1 - 0.45f * Footballer.Ramp(0.02f, 0.1f, at.Z)),
+                length = sides + (top - sides) * more + (waves > 0 ? waves * Wave(at, 230) : 0);
             float cap = skull(at) - under - (length - under) * Footballer.Ramp(0, full, -below);
             return -Join(-cap, hidden - below, 0.003f);
         };
-        static Solid Above(Solid all, float low, float forehead) =>
-            at => -Join(-all(at), -HairLine(at, low, forehead), 0.01f);
+        Solid Above(Solid all) => at => -Join(-all(at), -HairLine(at), 0.01f);
         static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
-    /// <summary>It runs from the forehead over the temples, above and behind the ears to the neck. Above 0: below it.</summary>
-    static float HairLine(Vector p, float low, float forehead)
+    /// <summary>It runs from the forehead over the temples, above and behind the ears to the neck, where it is round. Above 0:
+    /// below it.</summary>
+    float HairLine(Vector p)
     {
-        float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.018f, 0.045f, p.Z);
+        float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.014f, 0.05f, p.Z);
         float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
         height += (1.686f - height) * temple;
+        float low = nape + 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.012f);
         return height + (low - height) * behind - p.Y;
     }
+
+    /// <summary>So deep below his hair that nobody needs it.</summary>
+    bool IsCovered(Vector p) => HasHair && (hair(p) < -0.01f || HairLine(p) < -0.03f && hair(p) < -0.0005f);
 
     public bool HasHair { get; }
 
@@ -127,7 +144,7 @@ sealed class Head
 
     /// <summary>Without a picture of the face, for those whom nobody looks at for long.</summary>
     public (Surface Skin, Surface Hair, Surface Marks) Rough() =>
-        (SkinSurface(0.007f).Sort(p => hair(p) < -0.01f ? -1 : Skin), HairSurface(0.008f),
+        (SkinSurface(0.007f).Sort(p => IsCovered(p) ? -1 : Skin), HairSurface(0.008f),
             Surface.Of(Marks(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
 
     /// <summary>Eyes, brows and mouth: without them a face is a mask.</summary>
@@ -141,7 +158,7 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = SkinSurface(0.0042f)
-            .Split(p => p.Z - ear).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
+            .Split(p => p.Z - ear).Sort(p => IsCovered(p) ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
         Surface locks = HairSurface(0.005f);
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
         bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;
@@ -165,7 +182,7 @@ sealed class Head
         {
             Directory.CreateDirectory(place);
             File.WriteAllText(Path.Combine(place, Name + ".txt"),
-                $"head  {(grey ? "tag=grey  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head "
+                $"head  {(tag != "" ? $"tag={tag}  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head "
                 + $"material.texture=PlayerModel/Head/{face}/{Name}\n");
         }
     }
@@ -204,6 +221,9 @@ sealed class Head
                 Footballer.Ramp(1.6f, 1.575f, p.Y) * Footballer.Ramp(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
             // A beard thins out towards the neck, but meets the hair before the ear.
             float bare = region != Face ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
+            // Skin is seen through hair that is cut so short.
+            if (region == Hair)
+                bare = Footballer.Ramp(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.Ramp(0.035f, 0, -HairLine(p)));
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, bare, 1));
         });
         Footballer.Frame(points, normals, uvs, tints);

@@ -116,12 +116,37 @@ sealed class Kit
                         [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
                 }
                 break;
+            case "coat": Coat(canvas, second); break;
             case "sash":
                 using (SKPaint band = Pen(second, 0.1f)) canvas.DrawLine(-0.28f, 0.9f, 0.28f, 1.52f, band);
                 break;
             default: throw new ContentException($"kits/kits.txt: {Name} has no pattern {row["pattern"]}");
         }
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
+    }
+
+    bool IsCoat => row["pattern"] == "coat";
+
+    /// <summary>Darker over the shoulders, with a seam between.</summary>
+    void Coat(SKCanvas canvas, SKColor yoke)
+    {
+        Bar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
+        Bar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Colour("trim"));
+    }
+
+    /// <summary>It is closed up to the chin, and has a pocket on either side.</summary>
+    void Zip(SKCanvas canvas)
+    {
+        using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f), band = Pen(Picture.Mix(Colour("shirt"), SKColors.Black, 0.4f), 0.009f),
+            teeth = Pen(Colour("print"), 0.0022f), pocket = Pen(new SKColor(0, 0, 0, 110), 0.005f, 0.001f),
+            edge = Pen(Colour("trim"), 0.0016f);
+        foreach (SKPaint pen in (SKPaint[])[shade, band, teeth]) canvas.DrawLine(0, 0.8f, 0, 1.6f, pen);
+        Bar(canvas, -0.004f, 1.478f, 0.004f, 1.452f, Colour("print"));
+        foreach (int side in (int[])[-1, 1])
+        {
+            canvas.DrawLine(side * 0.085f, 1.11f, side * 0.125f, 0.985f, pocket);
+            canvas.DrawLine(side * 0.089f, 1.112f, side * 0.129f, 0.987f, edge);
+        }
     }
 
     /// <summary>Cloth hangs in long soft folds from the chest, creases fan out from the armpits, and it bunches at the waist.
@@ -168,6 +193,12 @@ sealed class Kit
 
     void Neck(SKCanvas canvas, bool front)
     {
+        if (IsCoat)
+        {
+            if (front) Zip(canvas);
+            Bar(canvas, -0.12f, 1.508f, 0.12f, 1.512f, new(0, 0, 0, 90));
+            return;
+        }
         using SKPath collar = new();
         if (front)
         {
@@ -191,6 +222,7 @@ sealed class Kit
     void Front(SKCanvas canvas)
     {
         SKColor print = Colour("print");
+        if (IsCoat) return;
         // The maker's mark on his right breast, the sponsor across it.
         using (SKPaint mark = Pen(print, 0.006f))
         {
@@ -211,12 +243,18 @@ sealed class Kit
     {
         SKColor cloth = Colour("sleeves"), trim = Colour("trim");
         canvas.Clear(cloth);
-        if (!Name.StartsWith("keeper"))
+        if (IsCoat)
+        {
+            // The cuff, and a thin line down the arm.
+            Bar(canvas, 0.044f, 0, 0.048f, 0.6f, trim);
+            Bar(canvas, -0.2f, 0.5f, 0.2f, 0.6f, Colour("second"));
+        }
+        else if (!Name.StartsWith("keeper"))
         {
             for (int i = 0; i < 2; i++) Bar(canvas, 0.048f - i * 0.013f, 0, 0.055f - i * 0.013f, 0.6f, trim);
             Bar(canvas, -0.2f, 0.178f, 0.2f, 0.205f, trim);
         }
-        Bar(canvas, -0.2f, 0.515f, 0.2f, 0.6f, trim);
+        if (!IsCoat) Bar(canvas, -0.2f, 0.515f, 0.2f, 0.6f, trim);
         Random random = new(5);
         for (int i = 0; i < 9; i++)
         {

@@ -62,8 +62,10 @@ static class SceneBuild
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
         // These take longest.
-        yield return () => new Footballer(rig, false).Write(bodies, "Outfield");
-        yield return () => new Footballer(rig, true).Write(bodies, "Keeper");
+        yield return () => new Footballer(rig, Wear.Shirt).Write(bodies, "Outfield");
+        yield return () => new Footballer(rig, Wear.Gloves).Write(bodies, "Keeper");
+        yield return () => new Footballer(rig, Wear.Coat).Write(bodies, "Coat");
+        yield return () => new Footballer(rig, Wear.HerCoat).Write(bodies, "HerCoat");
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {

@@ -11,6 +11,9 @@ sealed class TouchLine
     static readonly Vector3 coat = new(0.22f, 0.26f, 0.36f), bib = new(0.95f, 0.5f, 0.13f), steward = new(0.8f, 0.84f, 0.15f),
         boys = new(0.2f, 0.42f, 0.75f), jacket = new(0.36f, 0.42f, 0.33f);
 
+    /// <summary>He holds it before his belly.</summary>
+    static readonly Vector3 boysBall = new(0, 1.08f, 0.25f);
+
     readonly List<string> lines = ["staff  Onlookers"];
     readonly Random random = new(1905);
 
@@ -32,7 +35,7 @@ sealed class TouchLine
                 new(0.16f, 0.7f, 0.32f)), Hair("short"), black),
             ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.11f, 0.09f, 0), new(0.29f, 1.2f, 0.02f),
                     new(0.15f, 1.08f, 0.2f)), Hair("curls"), black)
-                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), white, 150, 20),
+                .With(Ball(boysBall, 0.11f), white, 150, 20).With(Patches(boysBall), black, 132, 0),
             // On a stool, his eye at the camera.
             ["photographer"] = new Bystander(new(0.46f, 10, new(0.24f, 0.5f, 0.36f), new(0.24f, 0.09f, 0.3f),
                     new(0.25f, 0.84f, 0.24f), new(0.1f, 1.08f, 0.3f)), Hair("short"), jeans, black)
@@ -63,6 +66,18 @@ sealed class TouchLine
         File.WriteAllLines(Path.Combine(folder, "staff.txt"), all.lines);
 
         Head Hair(string style) => new(rig, ["", "1", "1", "1", "1", style, "shaved"]);
+    }
+
+    /// <summary>The twelve black ones of a ball.</summary>
+    static Solid Patches(Vector3 ball)
+    {
+        const float golden = 1.618f, deep = 0.083f, size = 0.0325f;
+        List<Solid> all = [];
+        foreach (int a in (int[])[-1, 1])
+            foreach (int b in (int[])[-1, 1])
+                foreach (Vector3 way in (Vector3[])[new(0, a, b * golden), new(a, b * golden, 0), new(b * golden, 0, a)])
+                    all.Add(Solids.Ball(ball + Vector3.Normalize(way) * deep, size));
+        return Join(0.0001f, [.. all]);
     }
 
     void Place(int side)

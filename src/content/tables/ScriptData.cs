@@ -19,6 +19,11 @@ static class ScriptData
         Save("Formations", formations.Select(file => Formation(table, file.Key, file.Value)));
         Save("Squads", squads.Values.Select(text => SquadOf(Squad.Parse(text))));
         Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
+        Save("Shapes", Choices(table, firstShape).Select(row => $"[\"{row.Pic}\"] = {Choice(table, row)}"));
+        Save("Moves", table.CoachTacticRoutine.OrderBy(row => row.ID).Select(row => Move(table, row)));
+        Save("Captains", table.FirstMatchPlayer.GroupBy(row => row.ID / 10).Select(Captains));
+        Save("Certificates", table.Certificate.OrderBy(row => row.Type).Select(row =>
+            $"[{row.Type}] = {{ sessions = {row.Number}, does = \"{row.NormalDesc}\", keeper = \"{row.GoalKeeperDesc}\" }}"));
         Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
             .Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
@@ -35,9 +40,38 @@ static class ScriptData
                     + "}\n");
     }
 
-    static string Style(Config.Table table, Config.TeamTacticDefine row) =>
-        $"[{row.ID}] = {{ name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = "
-        + $"\"{table.GetTeamStrategyByID(row.StrategyID)!.Text}\" }}";
+    /// <summary>Rows of "TeamStrategy" from which formations and moves stand there.</summary>
+    const int firstShape = 11, firstMove = 21, perKind = 10;
+
+    static IEnumerable<Config.TeamStrategyDefine> Choices(Config.Table table, int first) =>
+        table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + perKind).OrderBy(row => row.ID);
+
+    /// <summary>Its row, and what it answers by the name of that.</summary>
+    static string Choice(Config.Table table, Config.TeamStrategyDefine row, string more = "") =>
+        $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{more} }}";
+
+    static string Style(Config.Table table, Config.TeamTacticDefine row)
+    {
+        Config.TeamStrategyDefine choice = table.GetTeamStrategyByID(row.StrategyID)!;
+        return $"[{row.ID}] = " + Choice(table, choice,
+            $", name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{choice.Text}\"");
+    }
+
+    /// <summary>A coach's own move: the roles that should play in it, the skill that makes it perfect, and how many tasks of the
+    /// Moments have to be done before he comes.</summary>
+    static string Move(Config.Table table, Config.CoachTacticRoutineDefine row)
+    {
+        int move = row.CoachTacticRoutine[0];
+        Config.TeamTacticRoutineGroupDefine group = table.GetTeamTacticRoutineGroupByID(move)!;
+        int[] roles = [row.RoleRequire1[0], row.RoleRequire2[0], row.RoleRequire3[0], row.RoleRequire4[0]];
+        return $"[{move}] = " + Choice(table, Choices(table, firstMove).First(choice => choice.Pic == group.Name),
+            $", coach = {row.ID / 10000}, roles = {List(roles)}, skill = {row.SkillRequire1}, tasks = {group.Difficult}");
+    }
+
+    static string Captains(IGrouping<int, Config.FirstMatchPlayerDefine> men) =>
+        $"[{men.Key}] = {{ " + string.Concat(men.OrderBy(row => row.ID).Select(row =>
+            $"{{ no = {row.PlayerID}, strength = {row.BaseStat}, leads = \"{row.SkillName}\", how = \"{row.SkillDesc}\" }}, "))
+        + "}";
 
     static string Honour(Config.ClubHonourDefine row) =>
         $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";

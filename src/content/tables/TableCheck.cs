@@ -45,7 +45,14 @@ static class TableCheck
         ("TeamStrategy", "BuffID", "TeamStrategyBuff"),
         ("TeamStrategyBuff", "BuffPropID", "PropertyList"),
         ("CoachTacticRoutine", "PerfectBuff", "TeamBuff"),
+        ("CoachTacticRoutine", "CoachTacticRoutine", "TeamTacticRoutineGroup"),
+        .. Numbered("RoleRequire", 4).Select(column => ("CoachTacticRoutine", column, "PlayerRole")),
+        .. Numbered("SkillRequire", 4).Select(column => ("CoachTacticRoutine", column, "PlayerSkillList")),
+        ("CoachTacticRoutine", "KeyProperty1", "PropertyList"),
         ("PlayerTrainingPhase", "PropType", "PropertyList"),
+        ("Certificate", "NormalPropType", "PropertyList"),
+        ("Certificate", "GoalKeeperPropType", "PropertyList"),
+        ("TeamStrategy", "SubType", "TeamStrategy"),
     ];
 
     /// <summary>Lists of properties with as many values.</summary>

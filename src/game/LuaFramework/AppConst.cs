@@ -64,7 +64,8 @@ public static class AppConst
     ];
 
     /// <summary>Nobody on the way reads or changes what another machine sends.</summary>
-    static string WebHost(string server) => $"{(server == ownServer ? "http" : "https")}://{server}:{WebPort}";
+    static string WebHost(string server) =>
+        $"{(server == ownServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{WebPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;

@@ -38,11 +38,10 @@ partial class ClubLineUp
         const int most = 2;
         if (side["moves"] != null && !List(side, "moves", 0, most, 1, short.MaxValue)) return false;
         int[] moves = [.. Numbers(side.Get<ScriptTable>("moves"))];
-        return moves.All(move => Tables.GetTeamTacticRoutineGroupByID(move) != null
-                && Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 })
-            && (side["coach"] == null || Has(side, "coach", 0, 99))
-            && side["perfect"] is null or bool && (side["trained"] == null || Has(side, "trained", 0, short.MaxValue)
-                && (side.Get<int>("trained") == 0 || moves.Contains(side.Get<int>("trained"))));
+        return moves.Distinct().Count() == moves.Length
+            && moves.All(move =>
+                Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 } buff && !IsAlone(buff))
+            && (side["coach"] == null || Has(side, "coach", 0, 99));
     }
 
     static bool IsMan(ScriptTable man) =>
@@ -50,6 +49,7 @@ partial class ClubLineUp
             && Has(man, "b", -10, 10)
         && Has(man, "skin", 1, 6) && Has(man, "head", 1, 6) && (man["from"] == null || Has(man, "from", 0, int.MaxValue))
         && List(man, "a", 8, 8, 0, best)
+        && (man["done"] == null || List(man, "done", 8, 8, 0, int.MaxValue))
         && Has(man, "skill", 0, int.MaxValue)
         && (man.Get<int>("skill") == 0 || Tables.GetPlayerSkillListByID(man.Get<int>("skill")) != null)
         && List(man, "tech", 0, mostTechniques, everybodys + 1, int.MaxValue)
@@ -59,7 +59,8 @@ partial class ClubLineUp
     /// <summary>Nobody has more than this of his own. Those up to 999 everybody has anyway.</summary>
     const int mostTechniques = 3, everybodys = 999;
 
-    static bool IsName(ScriptTable one) => one["name"] is string { Length: > 0 and <= longestName };
+    static bool IsName(ScriptTable one) =>
+        one["name"] is string { Length: > 0 and <= longestName } name && Server.PlainText.IsPlain(name);
     static bool IsRole(ScriptTable one) =>
         Has(one, "role", 1, int.MaxValue) && Tables.GetPlayerRoleByID(one.Get<int>("role")) != null;
 

@@ -5,14 +5,16 @@ namespace LuaFramework;
 
 /// <summary>Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
 ///
-/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts
-/// {..}, men {eleven, by place}, slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of
-/// TeamTactic); maybe moves {..}, coach, trained (the move that he makes stronger), perfect (one of the men has the skill for it,
-/// too), titles {rows of ClubHonour}.</summary>
+/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from; maybe done {sessions in each
+/// ability}. A side: name, club, crest, shirts {..}, men {eleven, by place}, slots {eleven of role, x, y}, captain, penalty,
+/// free, left, right (ids of men), style (a row of TeamTactic); maybe moves {..}, coach, titles {rows of ClubHonour}, answers
+/// {rows of TeamStrategy that answer what the other side does}.</summary>
 public static partial class ClubLineUp
 {
     /// <summary>A man's number in a match is his id behind that of his side.</summary>
     const int perSide = 10000;
+    /// <summary>Shares of how he fights for the ball stand in "PropertyList" from here on.</summary>
+    const int duelShares = 300;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -64,15 +66,13 @@ public static partial class ClubLineUp
         tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
             new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
-        int move = 0;
-        foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
-        Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));
         team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         int club = side.Get<int>("club");
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
             throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
+        Train(team, side);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
             ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
@@ -84,7 +84,7 @@ public static partial class ClubLineUp
                 player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
         }
-        Help(team, style);
+        Help(team, style, side, men);
         return team;
     }
 
@@ -92,52 +92,45 @@ public static partial class ClubLineUp
     static int IdOf(int id, int side) =>
         side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (side + 1) + id;
 
-    /// <summary>What the style is good for and what the training ground has grown to makes every man a little better.</summary>
-    static void Help(TeamData team, Config.TeamTacticDefine style)
+    /// <summary>What makes men a little better: the style, what answers the other side, the training ground, what they have
+    /// learnt for good and their parts in the coach's move.</summary>
+    static void Help(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
     {
+        var gains = new List<(int What, int Much)>[TeamData.SlotCount];
         int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
-        List<int> what = [], much = [];
-        foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID)
-        {
-            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(gain)!;
-            what.AddRange(row.BuffPropID);
-            much.AddRange(row.BuffPropVal);
-        }
+        List<(int, int)> all = [];
+        // The last one of a choice only counts against the one that it answers.
+        foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) Join(gain);
+        foreach (int answer in Numbers(side.Get<ScriptTable>("answers")))
+            if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) Join(row.BuffID[^1]);
         if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { } ground)
-        {
-            what.AddRange(ground.PropType);
-            much.AddRange(ground.PropValue);
-        }
-        for (int slot = 0; slot < TeamData.SlotCount; slot++)
+            all.AddRange(ground.PropType.Zip(ground.PropValue));
+        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { PropValue: > 0 } together)
+            for (var stat = PlayerGreenStat.Pass; stat <= PlayerGreenStat.Dribble; stat++)
+                all.Add((duelShares + (int)stat, together.PropValue));
+        for (int slot = 0; slot < gains.Length; slot++) gains[slot] = [.. all, .. Learnt(men.Get<ScriptTable>(slot + 1)!)];
+        HelpParts(team, men, (slot, what, much) => gains[slot].Add((what, much)));
+        for (int slot = 0; slot < gains.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
-            (entry.addPropID, entry.addPropValue) = ([.. what], [.. much]);
+            entry.addPropID = [.. gains[slot].Select(gain => gain.What)];
+            entry.addPropValue = [.. gains[slot].Select(gain => gain.Much)];
+        }
+
+        void Join(int gain)
+        {
+            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(gain)!;
+            all.AddRange(row.BuffPropID.Zip(row.BuffPropVal));
         }
     }
 
-    /// <summary>The coach in charge brings his own move along, also when nobody has chosen it.</summary>
-    static void Train(TeamData team, int coach, int move, bool perfect)
+    /// <summary>What a man has trained often enough stays with him.</summary>
+    static IEnumerable<(int What, int Much)> Learnt(ScriptTable man)
     {
-        const int perCoach = 10000;
-        if (coach == 0) return;
-        int own = Tables.CoachTacticRoutine.Find(row => row.ID / perCoach == coach)?.ID % perCoach ?? 0;
-        bool brings = own != 0 && !team.perks.Contains((short)own);
-        team.coachData.Add(new() { DatabaseID = coach, SPTactic = brings ? own : 0 });
-        team.onlineCoach[0] = coach;
-        if (brings) team.CoachTacticRoutine.Add(own, new() { isActived = true });
-        if (move != 0) team.CoachTacticRoutine[move] = Coached(perfect);
-    }
-
-    /// <summary>What a coach's work is worth when all four men whom his move wants play. `perfect`: one of them has the skill for
-    /// it.</summary>
-    public static CoachTacticRoutineInfo Coached(bool perfect)
-    {
-        const int stronger = 30, skilled = 1;
-        CoachTacticRoutineInfo trained = new() { isActived = true, IsPerfectActived = perfect };
-        Array.Fill(trained.AddPerkValue, stronger);
-        Array.Fill(trained.SkillActived, perfect);
-        if (perfect) Array.Fill(trained.SkillAddPerkPower, skilled);
-        return trained;
+        if (man.Get<ScriptTable>("done") is not { } done) return [];
+        bool keeps = man.Get<int>("role") == (int)PlayerRole.GK;
+        return Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number)
+            .SelectMany(row => (keeps ? row.GoalKeeperPropType : row.NormalPropType).Zip(row.PropValue));
     }
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
@@ -147,31 +140,17 @@ public static partial class ClubLineUp
     {
         // Chosen again it would forget what a story has said about it.
         if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
-        GameSettings.Instance.ClearTeamBuff();
-        GameSettings.Instance.InitTeamBuffID(Moves(home), Moves(away));
-        foreach (Config.TeamBuffDefine row in Tables.TeamBuff)
-            if (row.ID > alone) GameSettings.Instance.InitTacticRoutineGroupAddParam([row.ID, withoutCoach, 0, 0]);
+        TellMoves(home, away);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
-    }
-
-    /// <summary>Moves that nobody coaches have rows of their own in "TeamBuff", behind this one, and so much of their strength in
-    /// percent.</summary>
-    const int alone = 1020, withoutCoach = 90;
-
-    /// <summary>A perfect move brings its row itself.</summary>
-    static int[] Moves(TeamData team)
-    {
-        const int first = 1000;
-        return [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key),
-            .. team.perks.Where(move => move > first && !team.CoachTacticRoutine.ContainsKey(move))
-                .Select(move => alone + move - first)];
     }
 
     /// <summary>What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids
     /// with goals, cards and marks.</summary>
-    public static Dictionary<string, object>? Report(int side)
+    public static Dictionary<string, object>? Report(int side) =>
+        Launch.Instance?.Match is { } match ? ReportOn(match, side) : null;
+
+    internal static Dictionary<string, object> ReportOn(MatchSimulation match, int side)
     {
-        if (Launch.Instance?.Match is not { } match) return null;
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
         int percent = statistics.GetTeamPossessionPercent(0);

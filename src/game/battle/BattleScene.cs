@@ -39,6 +39,6 @@ static class BattleScene
         CameraFollow.Instance!.target ??= average.Node;
         CameraFollow.Instance.targetball ??= ball;
         if (Launch.Instance.Alive() == null) new Node("Launch").Add<Launch>();
-        MatchPanelView.Make();
+        SceneBundleTable.GetEntry(PanelId.Match)?.Make?.Invoke();
     }
 }

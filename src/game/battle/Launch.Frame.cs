@@ -33,7 +33,8 @@ public sealed partial class Launch
         }
         Controls.Read();
         if (Online != null) ExchangeOrders(Online);
-        if (MatchPanelView.Instance?.IsReady == true) Lesson?.Process(App.Delta);
+        // With the first picture of play it can be seen.
+        if (Ticks > 0) Lesson?.Process(App.Delta);
         runner.BeginTick();
         // What is only caught up with is not shown.
         if (!runner.IsCatchingUp) Scene!.Present();

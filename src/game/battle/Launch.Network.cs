@@ -13,8 +13,10 @@ public sealed partial class Launch : IView
     const int delayHigh = 2;
 
     readonly FrameInput orders = new();
-    int pingShown;
     bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
+
+    /// <summary>How long the other machine takes to answer, in ms.</summary>
+    public int Ping { get; private set; }
 
     /// <summary>Null: the match is played on this machine alone.</summary>
     public OnlineMatch? Online { get; private set; }
@@ -52,7 +54,7 @@ public sealed partial class Launch : IView
             orders.Reset();
             Controls.Take(orders, orders);
             // Play goes on behind a menu, but its keys are not meant for the pitch.
-            if (MatchPanelView.Instance is { IsMenuOpen: true })
+            if (HasMenu)
             {
                 orders.Reset();
                 Controls.ForgetKeys();
@@ -82,8 +84,7 @@ public sealed partial class Launch : IView
 
     void WatchLines(OnlineMatch online)
     {
-        if (MainManager.Instance.Alive()?.PingTime is { } ping && ping != pingShown)
-            MatchPanelView.Instance?.ShowPing(pingShown = ping);
+        Ping = MainManager.Instance.Alive()?.PingTime ?? 0;
         // Play goes on for both at once; whoever shows the time-out has to know.
         if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);
         wasSetting = Match!.IsSetting();
@@ -104,7 +105,8 @@ public sealed partial class Launch : IView
 
     /// <summary>Whether the computer helps that side when its person does nothing. Both machines have to be told the
     /// same.</summary>
-    public void SetRemoteAutoMode(int side, bool auto) => Queue(match => match.GetInputController(side + 1).AutoMode = auto);
+    public void SetRemoteAutoMode(int side, bool auto) =>
+        Queue(match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
 
     /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
     /// seconds.</summary>

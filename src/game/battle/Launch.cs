@@ -31,6 +31,15 @@ public sealed partial class Launch : Component
     /// <summary>The person has stopped the match; the picture stands.</summary>
     public bool IsPaused { get; set; }
 
+    /// <summary>Somebody looks into a menu over the match: keys are not meant for the pitch.</summary>
+    public bool HasMenu { get; set; }
+
+    /// <summary>The match stands and its players are on the pitch; play begins later.</summary>
+    internal event Action<MatchSimulation>? Stands;
+
+    /// <summary>Whoever shows what a lesson says.</summary>
+    internal ILessonPanel? LessonPanel { get; set; }
+
     /// <summary>Leads through this match, if it is a lesson.</summary>
     internal MatchRecorder? Lesson { get; private set; }
 
@@ -46,6 +55,7 @@ public sealed partial class Launch : Component
         Node.Add<MatchAudioMgr>().Listen(Signals);
         Signals.On(MatchSignalKind.ScriptCall, this,
             signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
+        Signals.On(MatchSignalKind.MatchEnds, this, signal => Tell(NotiConst.Match_End, (int)signal.A));
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -92,7 +102,7 @@ public sealed partial class Launch : Component
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
         Connect(setup, match, scene, input);
-        MatchPanelView.Instance?.Init(match);
+        Stands?.Invoke(match);
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } eye)
         {
@@ -108,7 +118,8 @@ public sealed partial class Launch : Component
     /// <summary>Whoever steers the match, and whoever shows it.</summary>
     void Connect(MatchSetup setup, MatchSimulation match, MatchScene scene, IMatchInput input)
     {
-        if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
+        if (match.Options.RecorderEnable && setup.UserSide >= 0 && LessonPanel != null)
+            input = MakeLesson(match, input, LessonPanel);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
         PlayerEffects.Make(match, scene, Signals);
@@ -118,9 +129,9 @@ public sealed partial class Launch : Component
         (Match, Scene) = (match, scene);
     }
 
-    IMatchInput MakeLesson(MatchSimulation match, IMatchInput input)
+    IMatchInput MakeLesson(MatchSimulation match, IMatchInput input, ILessonPanel panel)
     {
-        MatchRecorder lesson = new(input, Controls, MatchPanelView.Instance!, Queue);
+        MatchRecorder lesson = new(input, Controls, panel, Queue);
         if (!lesson.Init(match)) return input;
         Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
         Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));

@@ -42,8 +42,7 @@ static class MomentFinder
     static ulong Find(MatchSetup setup, Watcher watcher, MatchMoment moment, ulong longest)
     {
         MatchSimulation match = Launch.MakeMatch(setup);
-        var runner = new MatchRunner(match, null, watcher);
-        watcher.Runner = runner;
+        var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
             runner.Tick();
@@ -72,22 +71,11 @@ static class MomentFinder
 
     sealed class Watcher(MatchMoment moment) : IMatchView
     {
-        public MatchRunner Runner = null!;
         public ulong Seen;
         public string Skill = "";
 
         public void Show(in MatchSignal signal)
         {
-            switch (signal.Kind)
-            {
-                // Panels that nobody sees answer at once.
-                case MatchSignalKind.ReplayBegins: Runner.Queue(match => match.CloseReplay()); break;
-                case MatchSignalKind.PauseWindow: Runner.Queue(match => match.ContinueAfterPause()); break;
-                case MatchSignalKind.MatchEnds:
-                    MatchEndType reason = (MatchEndType)signal.A;
-                    Runner.Queue(match => match.GameOver(reason));
-                    break;
-            }
             if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
         }
 

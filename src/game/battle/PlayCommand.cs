@@ -38,7 +38,8 @@ static class PlayCommand
     const string usage =
         "./play match [--seconds N] [--picture FILE.png] [--report] [--watch] "
         + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--skill SkillBurst|TechShield|StrategyWings..] [--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
+        + "[--skill SkillBurst|TechShield|StrategyWings..] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
         + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
@@ -50,7 +51,8 @@ static class PlayCommand
             return 2;
         }
         bool alone = wishes.Watch
-            ?? (wishes.Picture != null || wishes.Report || wishes.Skill != "" || wishes.Moment != MatchMoment.None || wishes.Time > 0);
+            ?? (wishes.Picture != null || wishes.Report || wishes.Skill != ""
+                || wishes.Moment != MatchMoment.None || wishes.Time > 0);
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;

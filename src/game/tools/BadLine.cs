@@ -3,14 +3,16 @@ using System.Diagnostics;
 namespace Game;
 
 /// <summary>The internet between a player and the server, as it is on a bad day: everything takes its time, some of it more, and
-/// some never comes. Each player has his own.</summary>
-sealed class BadLine(int seed, double ping, double jitter, double loss) : KcpUdpClient.ILine, IDisposable
+/// some never comes. Each player has his own. `burst`: every few seconds nothing comes through for up to so many ms, and what
+/// does comes out of order and some of it several times.</summary>
+sealed class BadLine(int seed, double ping, double jitter, double loss, double burst = 0) : KcpUdpClient.ILine, IDisposable
 {
     readonly Random random = new(seed);
     readonly PriorityQueue<(byte[] Datagram, Action<byte[]> Deliver), double> under = new();
     readonly Lock gate = new();
     Thread? postman;
     bool stops;
+    double burstUntil, nextBurst;
 
     /// <summary>Nothing comes through.</summary>
     public bool IsCut { get; set; }
@@ -24,12 +26,26 @@ sealed class BadLine(int seed, double ping, double jitter, double loss) : KcpUdp
     {
         lock (gate)
         {
-            if (IsCut || random.NextDouble() * 100 < loss) return;
-            under.Enqueue((datagram, deliver), Now + ping / 2 + random.NextDouble() * jitter);
+            if (IsCut || random.NextDouble() * 100 < loss || burst > 0 && IsInBurst()) return;
+            for (int times = burst > 0 && random.Next(12) == 0 ? random.Next(2, 7) : 1; times > 0; times--)
+                under.Enqueue((datagram, deliver), Now + ping / 2 + random.NextDouble() * jitter
+                    + (burst > 0 && random.Next(10) == 0 ? random.NextDouble() * burst : 0));
             if (postman != null) return;
             postman = new Thread(Work) { IsBackground = true, Name = "bad line" };
             postman.Start();
         }
+    }
+
+    bool IsInBurst()
+    {
+        const int least = 5000, most = 15000;
+        double now = Now;
+        if (now > nextBurst)
+        {
+            if (nextBurst > 0) burstUntil = now + random.NextDouble() * burst;
+            nextBurst = now + random.Next(least, most);
+        }
+        return now < burstUntil;
     }
 
     void Work()

@@ -154,6 +154,12 @@ sealed partial class Evening(Guest guest, string? meet)
         }
         else
         {
+            guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "Somebody who wants to be a friend");
+            guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "His question");
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The question");
+            Guest.Wait(60);
+            guest.Choose("CmWait", "n7/btn_2", "Yes");
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") == null, "No question any more");
             guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The invitation");
             // Nobody answers before he has read.
             Guest.Wait(60);

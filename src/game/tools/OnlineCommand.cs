@@ -1,29 +1,34 @@
 using System.Globalization;
 using System.Text.Json.Nodes;
 using Server;
+using Simulation;
 
 namespace Game;
 
 /// <summary>`./play online`: programmed players play each other over the real server and a line as bad as one wants it.</summary>
 static class OnlineCommand
 {
-    sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, bool Json, int Define, double Seconds);
+    sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst, double Cut, bool Json,
+        int Define, double Seconds);
 
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } wishes) return 2;
         _ = GameContent.Instance;
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
+        using MatchJudge judge = new(SquadsByName);
         GameServer server = GameServer.Start(new()
         {
             Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240,
-            ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
+            ConnectionsAnAddress = 2000, NewLinesAMinute = 10000, NewAccountsAnHour = 10000, Judge = judge.Judge,
+            Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;
         Lock printing = new();
         Thread[] matches = [.. Enumerable.Range(0, wishes.Matches).Select(i => new Thread(() =>
         {
-            using OnlineGame game = new("127.0.0.1", server.Port, wishes.Seed + i, wishes.Delay, wishes.Jitter, wishes.Loss);
+            using OnlineGame game = new("127.0.0.1", server.Port, wishes.Seed + i, wishes.Delay, wishes.Jitter, wishes.Loss,
+                wishes.Burst) { CutEvery = wishes.Cut };
             game.Play(wishes.Seconds);
             lock (printing)
             {
@@ -38,6 +43,10 @@ static class OnlineCommand
             File.Delete(leftover);
         return differences == 0 ? 0 : 1;
     }
+
+    /// <summary>Programmed players bring no club of their own.</summary>
+    internal static TeamData[] SquadsByName(string first, string second) =>
+        [GameContent.Instance.LineUp(first), GameContent.Instance.LineUp(second)];
 
     static void Print(OnlineGame game, Wishes wishes, int number)
     {
@@ -71,7 +80,7 @@ static class OnlineCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new(1, 1, 40, 0, 0, false, 1, 1200);
+        Wishes wishes = new(1, 1, 40, 0, 0, 0, 0, false, 1, 1200);
         foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
         {
             bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture,
@@ -86,12 +95,14 @@ static class OnlineCommand
                 case "--delay" when isNumber: wishes = wishes with { Delay = number }; break;
                 case "--jitter" when isNumber: wishes = wishes with { Jitter = number }; break;
                 case "--loss" when isNumber && number < 100: wishes = wishes with { Loss = number }; break;
+                case "--burst" when isNumber: wishes = wishes with { Burst = number }; break;
+                case "--cut" when isNumber && number is 0 or >= 5: wishes = wishes with { Cut = number }; break;
                 case "--kind" when isNumber: wishes = wishes with { Define = (int)number }; break;
                 case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
                 default:
                     Console.Error.WriteLine(
                         $"{name} {value} is not understood. ./play online [--matches N] [--seed S] [--delay PING_MS] "
-                        + "[--jitter MS] [--loss PERCENT] [--kind ROW] [--seconds N] [--json]");
+                        + "[--jitter MS] [--loss PERCENT] [--burst MS] [--cut SECONDS] [--kind ROW] [--seconds N] [--json]");
                     return null;
             }
         }

@@ -15,13 +15,13 @@ sealed class OnlineGame : IDisposable
     readonly Random[] orders;
     readonly FrameInput[] held = [new(), new()];
     readonly Dictionary<ulong, ulong>[] states = [new(), new()];
-    readonly long[] ticks = new long[2], orderedAt = new long[2];
+    readonly long[] ticks = new long[2], orderedAt = new long[2], cutAt = new long[2];
     readonly FixVector3[] wanted = new FixVector3[2];
     readonly List<double> answers = [];
 
-    public OnlineGame(string host, int port, int seed, double ping, double jitter, double loss)
+    public OnlineGame(string host, int port, int seed, double ping, double jitter, double loss, double burst = 0)
     {
-        lines = [new(seed * 2, ping, jitter, loss), new(seed * 2 + 1, ping, jitter, loss)];
+        lines = [new(seed * 2, ping, jitter, loss, burst), new(seed * 2 + 1, ping, jitter, loss, burst)];
         players = [new(host, port, "redmoor", lines[0]), new(host, port, "bluehaven", lines[1])];
         orders = [new(seed * 2), new(seed * 2 + 1)];
     }
@@ -40,18 +40,33 @@ sealed class OnlineGame : IDisposable
     /// <summary>Between two ticks of a player, from his own thread: lines that break, players who leave.</summary>
     public Action<OnlineGame, int>? Happens { get; init; }
 
+    /// <summary>About every so many seconds the main line of one of them is cut. 0: never.</summary>
+    public double CutEvery { get; init; }
+
+    void MayCut(int side)
+    {
+        if (CutEvery <= 0 || players[side].Match is not { HasBegun: true }) return;
+        long now = Stopwatch.GetTimestamp();
+        if (cutAt[side] == 0 || now >= cutAt[side])
+        {
+            if (cutAt[side] != 0) players[side].Cut();
+            cutAt[side] = now + (long)(CutEvery * (0.5 + orders[side].NextDouble()) * Stopwatch.Frequency);
+        }
+    }
+
     /// <summary>In real time, until the match is over or `most` seconds have passed.</summary>
     public void Play(double most)
     {
         long start = Stopwatch.GetTimestamp();
         foreach (OnlinePlayer player in players) player.SignIn();
         double due = 0;
-        bool invited = false;
+        bool befriended = false, invited = false;
         while (!IsOver && due < most * 1000)
         {
             for (int side = 0; side < 2; side++)
             {
                 Happens?.Invoke(this, side);
+                MayCut(side);
                 Tick(side);
                 // The other machine ticks at other moments.
                 due += tickTime / 2;
@@ -60,6 +75,10 @@ sealed class OnlineGame : IDisposable
                 else if (rest < -500) due -= rest;
             }
             if (invited || players.Any(player => player.User == 0)) continue;
+            if (!befriended)
+                for (int side = 0; side < 2; side++) players[side].Befriend(players[1 - side].Code);
+            befriended = true;
+            if (!players[0].Friends.Contains(players[1].User)) continue;
             invited = true;
             players[0].Invite(players[1].User);
         }

@@ -15,6 +15,7 @@ sealed class OnlinePlayer : IDisposable
     readonly string squad;
     string ticket = "", key = "";
     OnlineMatch? match;
+    bool isCut;
 
     public OnlinePlayer(string host, int port, string squad, KcpUdpClient.ILine? badLine = null)
     {
@@ -25,6 +26,10 @@ sealed class OnlinePlayer : IDisposable
     public ServerLine Line { get; private set; }
     /// <summary>0 until he has signed in.</summary>
     public int User { get; private set; }
+    /// <summary>Whoever knows it may ask to be his friend.</summary>
+    public string Code { get; private set; } = "";
+    /// <summary>The numbers of those who may play him.</summary>
+    public HashSet<int> Friends { get; private set; } = [];
     public int Side { get; private set; }
     public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
@@ -61,7 +66,13 @@ sealed class OnlinePlayer : IDisposable
         SignIn();
     }
 
+    /// <summary>Somebody has cut his main line: as in the game he signs in again, and is called back to his match.</summary>
+    public void Cut() => Line.Break();
+
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
+
+    /// <summary>Both have to.</summary>
+    public void Befriend(string code) => Send(MessageId.AddFriend, new() { ["code"] = code });
 
     void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));
 
@@ -74,6 +85,9 @@ sealed class OnlinePlayer : IDisposable
         }
         switch (id)
         {
+            case TcpSocketClient.Failed or TcpSocketClient.Ended when User != 0 && Result == null:
+                isCut = true;
+                break;
             case TcpSocketClient.Connected when Line.ServerType == ServerType.kLoginServer:
                 Send(MessageId.SignIn, new() { ["secret"] = Secret, ["version"] = "1", ["content"] = Content });
                 break;
@@ -88,11 +102,15 @@ sealed class OnlinePlayer : IDisposable
                     Error = error.GetString() ?? "";
                     break;
                 }
-                (ticket, key) = (answer.Text("ticket", 64), answer.Text("key", 8));
+                (ticket, key, Code) = (answer.Text("ticket", 64), answer.Text("key", 8), answer.Text("code", 6));
                 Line.ConnectGame(host, answer.Int("port", 1, 65535), false);
                 break;
             case MessageId.Entered:
                 User = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                break;
+            case MessageId.Friends:
+                Friends = [.. ServerMessage.Json(data.ToBytes()).GetProperty("friends").EnumerateArray()
+                    .Select(friend => friend.Int("user", 1, int.MaxValue))];
                 break;
             case MessageId.Invite:
                 int from = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
@@ -124,16 +142,9 @@ sealed class OnlinePlayer : IDisposable
             BattleScene.Open();
             return;
         }
-        MatchOptions options = content.Options(seed).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
-        {
-            UserSide = Side,
-            IsOnline = true,
-            IsOnlineSync = true,
-            HelpsIdle = OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")),
-        };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
-        PlayerKit.Dress(sides[0], sides[1], content.Tables, Teams != null);
-        MatchSimulation simulation = new(options, sides[0], sides[1]);
+        MatchSimulation simulation = OnlineMatch.Make(seed, json.Int("define", 1, int.MaxValue), Side,
+            OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")), sides, Teams != null);
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));
         match.Loaded(100);
@@ -143,6 +154,13 @@ sealed class OnlinePlayer : IDisposable
     public void Tick(FrameInput held)
     {
         Line.Process();
+        if (isCut)
+        {
+            isCut = false;
+            KcpUdpClient.ILine? bad = Line.BadLine;
+            Leave();
+            Return(bad);
+        }
         if (match == null) return;
         if (match.IsDue(30)) match.Upload(held);
         match.Runner.Tick();

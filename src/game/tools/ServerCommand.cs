@@ -10,9 +10,26 @@ namespace Game;
 /// over.</summary>
 static class ServerCommand
 {
+    static readonly Lock printing = new();
+
     public static int Run()
     {
-        GameServer? server = OwnServer.Start(IPAddress.Any).GetAwaiter().GetResult();
+        GameServer? server;
+        using MatchJudge judge = new();
+        try
+        {
+            // The files that an update has brought, as in the game.
+            if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
+            IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
+            server = OwnServer.Start(all, Tell, judge).GetAwaiter().GetResult();
+        }
+        // A damaged file, a full disk, a folder that is none: one sentence says it.
+        catch (Exception fault) when (fault is InvalidDataException or IOException or UnauthorizedAccessException
+            or System.Data.Common.DbException)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return 1;
+        }
         if (server == null)
         {
             Console.Error.WriteLine(
@@ -20,14 +37,17 @@ static class ServerCommand
             return 1;
         }
         Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");
-        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}");
+        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyLetters}");
         Console.WriteLine("Friends elsewhere use the address of your router, which has to hand that port on to this computer.");
+        Console.WriteLine("The letters behind # are of this server's key: so nobody else is taken for it.");
         Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
+        Console.WriteLine("Type \"who\": who is here. \"out NAME\" throws somebody out, \"in CODE\" lets him in again.");
         using ManualResetEventSlim stop = new();
         int asked = 0;
         // By Ctrl+C, or by whatever runs the services of this computer.
         using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
+        new Thread(() => Listen(server)) { IsBackground = true, Name = "orders" }.Start();
         stop.Wait();
         server.DisposeAsync().AsTask().GetAwaiter().GetResult();
         return 0;
@@ -36,14 +56,50 @@ static class ServerCommand
         {
             signal.Cancel = true;
             if (asked++ == 0 && server.Matches > 0)
-                Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
+                Tell($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         }
     }
 
+    static void Tell(string text)
+    {
+        lock (printing) Console.WriteLine($"{DateTime.Now:MM-dd HH:mm:ss}  {text}");
+    }
+
+    /// <summary>Until nobody types any more: a service has no keyboard.</summary>
+    static void Listen(GameServer server)
+    {
+        while (Console.ReadLine() is { } line)
+        {
+            foreach (string answer in Obey(server, line)) Tell(answer);
+        }
+    }
+
+    /// <summary>What whoever runs the server types, and what he reads then.</summary>
+    internal static IEnumerable<string> Obey(GameServer server, string line)
+    {
+        string[] words = line.Split(' ', 2, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+        switch (words)
+        {
+            case []: return [];
+            case ["who"]:
+                return [.. server.Present.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.Since:HH:mm}"
+                    + (one.Plays == null ? "" : $", plays {one.Plays}")),
+                    $"{server.Present.Count} here, {server.Matches} matches."];
+            case ["out", var who]:
+                return [server.ThrowOut(who) is not { } gone ? $"Nobody here is called {who}, or several are."
+                    : $"{gone.Name} is out. \"in {gone.Code}\" lets him in again."];
+            case ["in", var code]:
+                return [server.LetIn(code) ? $"{code} may come again." : $"Nobody with the code {code} has been thrown out."];
+            default: return ["who, out NAME or CODE, in CODE"];
+        }
+    }
+
+    /// <summary>Those by which others reach this computer: not the ones that end at the next cable.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
         .Where(one => one.OperationalStatus == OperationalStatus.Up && one.NetworkInterfaceType != NetworkInterfaceType.Loopback)
-        .SelectMany(one => one.GetIPProperties().UnicastAddresses)
-        .Where(one => one.Address.AddressFamily == AddressFamily.InterNetwork).Select(one => one.Address.ToString());
+        .SelectMany(one => one.GetIPProperties().UnicastAddresses).Select(one => one.Address)
+        .Where(one => one.AddressFamily == AddressFamily.InterNetwork || !one.IsIPv6LinkLocal)
+        .OrderBy(one => one.AddressFamily).Select(one => one.ToString());
 }

@@ -7,9 +7,9 @@ namespace Game;
 public sealed class AnimatorController
 {
     /// <summary>With Grip 0 hands hang as they like, with 1 they are fists.</summary>
-    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip);
+    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip, string Then);
 
-    const string show = "show=", grip = "grip=";
+    const string show = "show=", grip = "grip=", then = "then=";
 
     readonly Dictionary<string, State> states = [];
 
@@ -19,8 +19,8 @@ public sealed class AnimatorController
 
     internal State? Find(string state) => states.GetValueOrDefault(state);
 
-    /// <summary>A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING and
-    /// grip=PART.</summary>
+    /// <summary>A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING,
+    /// grip=PART, and then=NAME of the one that follows by itself.</summary>
     public static AnimatorController Parse(string name, string text)
     {
         AnimatorController made = new(name);
@@ -29,8 +29,8 @@ public sealed class AnimatorController
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
                 throw new FormatException($"{name}, line {number}: seconds are missing.");
             float closed = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
-            var joints = words[2..].Where(word => !word.StartsWith(show) && !word.StartsWith(grip)).Select(Joint);
-            made.states[words[0]] = new(seconds, [.. joints], Value(show), closed);
+            var joints = words[2..].Where(word => !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
+            made.states[words[0]] = new(seconds, [.. joints.Select(Joint)], Value(show), closed, Value(then));
 
             string Value(string of) => words.FirstOrDefault(word => word.StartsWith(of), of)[of.Length..];
         }
@@ -55,7 +55,6 @@ public sealed class Animator : Component
     /// <summary>How arms hang when nobody breathes: folded ones must not slide over each other.</summary>
     readonly Quaternion[] still = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
-    AnimatorController? controller;
     AnimatorController.State? state;
     AnimClip? clip;
     string trigger = "";
@@ -75,16 +74,8 @@ public sealed class Animator : Component
     /// <summary>Seconds in front of the others, so that not all breathe at once.</summary>
     public float Phase { get; set; }
 
-    public AnimatorController? Controller
-    {
-        get => controller;
-        set
-        {
-            if (controller == value) return;
-            controller = value;
-            state = null;
-        }
-    }
+    /// <summary>He stays as he is until the new one has something for him to do.</summary>
+    public AnimatorController? Controller { get; set; }
 
     /// <summary>The body first, then the head upon it.</summary>
     public override int Order => Stands ? 10 : 11;
@@ -117,7 +108,7 @@ public sealed class Animator : Component
 
     void Enter(string name)
     {
-        if (controller?.Find(name) is not { } found) return;
+        if (Controller?.Find(name) is not { } found) return;
         now.CopyTo(from, 0);
         (state, since) = (found, 0);
         foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.Shows;
@@ -130,6 +121,7 @@ public sealed class Animator : Component
     {
         if (Rig.Alive() is not { } rig || rig.Bones.Length == 0) return;
         if (trigger != "") Enter(trigger);
+        else if (state is { Then: not "" } done && since >= done.Seconds) Enter(done.Then);
         trigger = "";
         time += seconds;
         since = MathF.Min(since + seconds, float.MaxValue / 2);

@@ -9,11 +9,9 @@ public sealed record Account(int Id, string Code, string Name, int Crest);
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
 
 /// <summary>Everything that outlives the process, in one file.</summary>
-public sealed class Store : IDisposable
+public sealed partial class Store : IDisposable
 {
     const int keptMatches = 200;
-    /// <summary>Without letters that are easily taken for others.</summary>
-    const string codeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
@@ -24,12 +22,16 @@ public sealed class Store : IDisposable
             data TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account,
             friend INTEGER NOT NULL REFERENCES account, PRIMARY KEY (account, friend)) WITHOUT ROWID;
+        CREATE INDEX IF NOT EXISTS asked ON friend (friend);
         CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL,
             side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
             lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
             record BLOB NOT NULL);
         CREATE TABLE IF NOT EXISTS missed (id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES account,
             result BLOB NOT NULL);
+        CREATE TABLE IF NOT EXISTS keptout (account INTEGER PRIMARY KEY REFERENCES account);
+        CREATE TABLE IF NOT EXISTS quarrel (account INTEGER NOT NULL REFERENCES account, rival INTEGER NOT NULL
+            REFERENCES account, PRIMARY KEY (account, rival)) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
         """;
 
@@ -69,13 +71,16 @@ public sealed class Store : IDisposable
 
     public void Dispose()
     {
+        ends.Cancel();
+        upkeep.Wait();
         lock (gate) connection.Dispose();
     }
 
     // Accounts
 
-    /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account.</summary>
-    public Account SignIn(byte[] secret)
+    /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account, or null when nobody
+    /// new may come.</summary>
+    public Account? SignIn(byte[] secret, Func<bool> mayBeNew)
     {
         lock (gate)
         {
@@ -87,7 +92,8 @@ public sealed class Store : IDisposable
                     RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
-                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(codeLetters, 6);
+                if (!mayBeNew()) return null;
+                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(ServerKey.Alphabet, 6);
                 Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
                     ("$secret", secret), ("$code", code), ("$now", now));
             }
@@ -127,34 +133,105 @@ public sealed class Store : IDisposable
         }
     }
 
-    // Friends
-
-    public void AddFriends(int one, int other)
+    /// <summary>Whoever runs the server does not want him here.</summary>
+    internal void KeepOut(int account)
     {
-        lock (gate) Run("INSERT OR IGNORE INTO friend VALUES ($a, $b), ($b, $a)", ("$a", one), ("$b", other));
+        lock (gate) Run("INSERT OR IGNORE INTO keptout VALUES ($id)", ("$id", account));
     }
 
-    public List<Account> Friends(int account)
+    internal bool IsKeptOut(int account)
+    {
+        lock (gate) return Count("keptout WHERE account = $id", ("$id", account)) > 0;
+    }
+
+    /// <summary>False: nobody with this code is kept out.</summary>
+    internal bool LetIn(string code)
     {
         lock (gate)
-            return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id "
-                + "WHERE friend.account = $id ORDER BY name, id", AccountOf, ("$id", account));
+        {
+            if (FindByCode(code) is not { } account || !IsKeptOut(account.Id)) return false;
+            Run("DELETE FROM keptout WHERE account = $id", ("$id", account.Id));
+            return true;
+        }
+    }
+
+    /// <summary>Who has not come for `days`, and has neither friends nor matches here, has his club on his own computer
+    /// only.</summary>
+    internal void Forget(int days)
+    {
+        const string gone = """
+            (SELECT id FROM account WHERE seen < $then AND id NOT IN (SELECT account FROM friend UNION SELECT friend FROM friend
+            UNION SELECT side0 FROM match UNION SELECT side1 FROM match UNION SELECT account FROM keptout
+            UNION SELECT account FROM quarrel UNION SELECT rival FROM quarrel))
+            """;
+        long then = DateTimeOffset.UtcNow.AddDays(-days).ToUnixTimeSeconds();
+        lock (gate)
+            Run($"DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
+                + $"DELETE FROM account WHERE id IN {gone}", ("$then", then));
+    }
+
+    // Friends. A row says that somebody wants to be another one's friend; they are when there are both.
+
+    public void AddFriend(int account, int friend)
+    {
+        lock (gate) Run("INSERT OR IGNORE INTO friend VALUES ($a, $b)", ("$a", account), ("$b", friend));
+    }
+
+    public void RemoveFriend(int account, int friend)
+    {
+        lock (gate)
+            Run("DELETE FROM friend WHERE account = $a AND friend = $b OR account = $b AND friend = $a",
+                ("$a", account), ("$b", friend));
+    }
+
+    public bool Wants(int account, int friend)
+    {
+        lock (gate) return Count("friend WHERE account = $a AND friend = $b", ("$a", account), ("$b", friend)) > 0;
+    }
+
+    public bool AreFriends(int one, int other)
+    {
+        lock (gate) return Wants(one, other) && Wants(other, one);
+    }
+
+    public List<Account> Friends(int account) => Joined(account, "IN");
+
+    /// <summary>Who waits for his answer.</summary>
+    public List<Account> Asking(int account) => Joined(account, "NOT IN");
+
+    List<Account> Joined(int account, string both)
+    {
+        lock (gate)
+            return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.account = account.id "
+                + $"WHERE friend.friend = $id AND account.id {both} (SELECT friend FROM friend WHERE account = $id) "
+                + "ORDER BY name, id", AccountOf, ("$id", account));
     }
 
     // Matches
 
-    /// <summary>The last ones stay, and all in which two machines disagreed.</summary>
+    /// <summary>The last ones stay, and as many in which two machines disagreed.</summary>
     internal void AddMatch(PlayedMatch match)
     {
         lock (gate) Run("""
             INSERT INTO match (side0, side1, seed, define, lineup0, lineup1, goals0, goals1, kind, record)
                 VALUES ($side0, $side1, $seed, $define, $lineup0, $lineup1, $goals0, $goals1, $kind, $record);
-            DELETE FROM match WHERE kind <> 'differs' AND id <= (SELECT max(id) FROM match) - $kept
+            DELETE FROM match WHERE (kind = 'differs') = ($kind = 'differs') AND id <= (SELECT id FROM match
+                WHERE (kind = 'differs') = ($kind = 'differs') ORDER BY id DESC LIMIT 1 OFFSET $kept)
             """,
             ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
             ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]),
             ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]), ("$kind", match.Kind),
             ("$record", match.Record), ("$kept", keptMatches));
+    }
+
+    /// <summary>Two machines have not come to the same match. With how many others has that happened to him?</summary>
+    internal int Quarrel(int account, int rival)
+    {
+        lock (gate)
+        {
+            RunIfPossible("INSERT OR IGNORE INTO quarrel VALUES ($id, $rival)", ("$id", account), ("$rival", rival));
+            return Count("quarrel WHERE account = $id", ("$id", account));
+        }
     }
 
     /// <summary>The message that says how his match has ended, for when he signs in again.</summary>
@@ -202,6 +279,9 @@ public sealed class Store : IDisposable
         try { Run(text, values); }
         catch (SqliteException) { }
     }
+
+    int Count(string rows, params ReadOnlySpan<(string Name, object Value)> values) =>
+        Read("SELECT count(*) FROM " + rows, row => row.GetInt32(0), values)[0];
 
     List<T> Read<T>(string text, Func<SqliteDataReader, T> make, params ReadOnlySpan<(string Name, object Value)> values)
     {

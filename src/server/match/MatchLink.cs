@@ -11,7 +11,7 @@ namespace Server;
 /// plays.</summary>
 sealed class MatchLink : IDisposable
 {
-    const int least = 10, most = 1400;
+    const int least = 10, most = 1450;
 
     readonly ServerOptions options;
     readonly Socket socket;
@@ -82,8 +82,14 @@ sealed class MatchLink : IDisposable
     /// <summary>What KCP hands out is dropped when the socket will not take it: it is sent again.</summary>
     public void Send(MatchSide side, byte[] bytes, int length)
     {
-        if (side.Address == null) return;
-        try { socket.SendTo(bytes.AsSpan(0, length), SocketFlags.None, side.Address); }
+        if (side.Address is { } to) Send(side.Seal, bytes.AsSpan(0, length), to);
+    }
+
+    void Send(DatagramSeal? seal, ReadOnlySpan<byte> bytes, SocketAddress to)
+    {
+        Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
+        bytes.CopyTo(datagram);
+        try { socket.SendTo(datagram[..(seal?.Close(datagram, bytes.Length) ?? bytes.Length)], SocketFlags.None, to); }
         catch (SocketException) { }
     }
 
@@ -110,6 +116,8 @@ sealed class MatchLink : IDisposable
         uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
             token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
         if (!conversations.TryGetValue(conversation, out var found)) return;
+        bool isNewest = true;
+        if (found.Side.Seal is { } seal && !seal.Open(ref datagram, out isNewest) || datagram.Length < least) return;
         ReadOnlySpan<byte> content = datagram[8..];
         if (token == 0)
         {
@@ -118,9 +126,9 @@ sealed class MatchLink : IDisposable
             Span<byte> answer = stackalloc byte[6];
             BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
             content[..4].CopyTo(answer[2..]);
-            socket.SendTo(answer, SocketFlags.None, from);
+            Send(found.Side.Seal, answer, from);
         }
-        else if (token == found.Side.Token) found.Match.Receive(found.Side, content, from);
+        else if (token == found.Side.Token) found.Match.Receive(found.Side, content, from, isNewest);
     }
 
     void Tick()

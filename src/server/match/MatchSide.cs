@@ -15,6 +15,8 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     // The way to him. It is chosen once, or messages would overtake each other.
     public uint Conversation, Token;
     public KcpSession? Kcp;
+    /// <summary>Null: he is on this computer, where nobody listens.</summary>
+    public DatagramSeal? Seal;
     public SocketAddress? Address;
     public bool WayIsChosen;
     public long WayAskedAt;

@@ -8,19 +8,20 @@ sealed partial class RunningMatch
 {
     // What a player sends over UDP
 
-    public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from)
+    /// <summary>`isNewest`: nobody can have copied it from the air.</summary>
+    public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from, bool isNewest)
     {
         lock (gate)
         {
             if (phase == Phase.Over) return;
             if (content.Length == 2)
             {
-                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer) AnswerWay(side, from);
+                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer && isNewest) AnswerWay(side, from);
                 return;
             }
             if (side.Kcp == null) return;
             // He may come from a new address after a change of his network.
-            if (side.Address?.Equals(from) != true) side.Address = Copy(from);
+            if (isNewest && side.Address?.Equals(from) != true) side.Address = Copy(from);
             if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
             side.Kcp.Input(content, true, false);
             Span<byte> message = stackalloc byte[64];
@@ -103,7 +104,7 @@ sealed partial class RunningMatch
             link.PiecesMade++;
             if (time - nextPiece > 20) link.PiecesLate++;
             // After a hiccup of the machine nothing is made up for: the two would only have to run.
-            nextPiece = time - nextPiece > 200 ? time + pieceTime : nextPiece + pieceTime;
+            nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
             WatchSides();
             if (phase == Phase.Over) return time;
             if (!Stands()) MakePiece();
@@ -182,7 +183,9 @@ sealed partial class RunningMatch
         {
             if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > replayAtMost) GoOn();
             else if (replaySince == 0 && All(side => side.ReplayBegan)) replaySince = now;
-            if (!All(side => side.PauseBegan)) return false;
+            // Nobody stops play by his word alone: either both say so, or he had asked for it.
+            if (!All(side => side.PauseBegan) || granted == 0 && Array.Exists(Sides, side => !side.PauseBegan)) return false;
+            granted = Math.Max(0, granted - 1);
             stands = true;
             standsSince = now;
         }
@@ -257,22 +260,52 @@ sealed partial class RunningMatch
         {
             int first = report.AsSpan().CommonPrefixLength(other);
             if (first == sums) return;
-            Differ($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"));
+            Differ($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"),
+                step, Sides[0] == side ? [report, other] : [other, report]);
             return;
         }
         if (side.Reports.Count >= kept) side.Reports.Clear();
         side.Reports[step] = report;
     }
 
-    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
-    void Differ(string what)
+    /// <summary>Each plays on alone, and nothing counts. But who comes apart with everybody he meets is no victim of his line:
+    /// from the third one on he has lost.</summary>
+    void Part()
     {
+        const int often = 3;
+        int[] quarrels = [.. Sides.Select(side => link.Store.Quarrel(side.Player.Id, Other(side).Player.Id))];
+        int loser = Array.FindIndex(quarrels, count => count >= often);
+        if (loser >= 0 && quarrels[1 - loser] < often)
+        {
+            Lose(loser);
+            return;
+        }
+        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
+        End([0, 0], "differs");
+    }
+
+    /// <summary>His machine has told twice what is not so.</summary>
+    void Lose(int side)
+    {
+        link.Options.News($"Match {Id} is lost for {Sides[side].Player}: what his game tells of it is not so.");
+        GiveUp(side, "differs");
+    }
+
+    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
+    void Differ(string what, int step = -1, uint[][]? sums = null)
+    {
+        if (isJudged) return;
         link.Options.Log($"match {Id}, {what}");
         if (togetherSince != 0) return;
         if (differed)
         {
-            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
-            End([0, 0], "differs");
+            Judge(step, verdict =>
+            {
+                bool[] wrong = [.. Sides.Select((_, i) =>
+                    verdict?.Sums != null && sums != null && !sums[i].AsSpan().SequenceEqual(verdict.Sums))];
+                if (wrong[0] == wrong[1]) Part();
+                else Lose(wrong[0] ? 0 : 1);
+            });
             return;
         }
         differed = true;

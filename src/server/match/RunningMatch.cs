@@ -5,12 +5,12 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited
+/// <summary>A match of two players. Every 30 ms both get the same piece: what each of them orders. Nobody is waited
 /// for.</summary>
 sealed partial class RunningMatch
 {
-    public const int PiecesASecond = 30;
-    const double pieceTime = 1000.0 / PiecesASecond;
+    /// <summary>In ms: so much of the match each piece brings, and a match takes no longer than it is long.</summary>
+    public const double PieceTime = 30;
     /// <summary>Times in ms.</summary>
     const int awayAfter = 1000, replayAtMost = 15000, timeOutAtMost = 60000, bothGone = 60000, secondResult = 60000,
         togetherAgain = 15000;
@@ -29,9 +29,13 @@ sealed partial class RunningMatch
     double nextPiece;
     bool runs, stands;
     long replaySince, standsSince, resultSince, goneSince, togetherSince;
+    /// <summary>Time-outs that somebody may still take.</summary>
+    int granted;
     readonly bool[] toldAway = new bool[2];
     /// <summary>The two have disagreed before.</summary>
     bool differed;
+    /// <summary>It is just being played again.</summary>
+    bool isJudged;
     double nextLook;
 
     public RunningMatch(MatchLink link, int id, uint seed, MatchSide[] sides)
@@ -71,13 +75,16 @@ sealed partial class RunningMatch
             ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto, ["own"] = side.Auto,
             ["rival"] = Card(Other(side).Player.Account), ["back"] = back,
         });
-        byte[] host = Encoding.UTF8.GetBytes(side.Player.Host);
-        byte[] endpoint = new byte[14 + host.Length];
+        byte[] host = Encoding.UTF8.GetBytes(side.Player.Host),
+            key = side.Player.Connection is { IsHidden: true } ? DatagramSeal.NewKey() : [];
+        side.Seal = key.Length > 0 ? new(key, true) : null;
+        byte[] endpoint = new byte[14 + host.Length + key.Length];
         BinaryPrimitives.WriteInt32LittleEndian(endpoint, link.Port);
         BinaryPrimitives.WriteUInt32LittleEndian(endpoint.AsSpan(4), side.Conversation);
         BinaryPrimitives.WriteUInt32LittleEndian(endpoint.AsSpan(8), side.Token);
         BinaryPrimitives.WriteUInt16LittleEndian(endpoint.AsSpan(12), (ushort)host.Length);
         host.CopyTo(endpoint, 14);
+        key.CopyTo(endpoint, 14 + host.Length);
         side.Player.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
     }
 
@@ -156,6 +163,7 @@ sealed partial class RunningMatch
     void AskTimeOut(MatchSide side)
     {
         if (!runs || stands || ++side.TimeOuts > timeOuts) return;
+        granted++;
         int number = Sides[0] == side ? 0 : 1;
         // Late enough that nobody has played so far yet.
         int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
@@ -182,11 +190,14 @@ sealed partial class RunningMatch
                 break;
             case givenUp:
                 int loser = Sides[0] == side ? 0 : 1;
-                End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up",
-                    Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3), Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
+                GiveUp(loser, $"side {loser} gave up");
                 break;
         }
     }
+
+    void GiveUp(int loser, string kind) => End([0, 0], kind,
+        Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3),
+        Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
 
     static JsonObject Outcome(int[] goals, int winner, bool counts, int kind, string why = "") => new()
     {
@@ -198,7 +209,8 @@ sealed partial class RunningMatch
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result has two numbers.");
-        if (record.Count < link.Options.ShortestMatch * PiecesASecond) throw new InvalidDataException("No match ends so early.");
+        if (record.Count * PieceTime < link.Options.ShortestMatch * 1000)
+            throw new InvalidDataException("No match ends so early.");
         side.Goals = [Number(goals[0]), Number(goals[1])];
         if (resultSince == 0) resultSince = MatchLink.Now;
         Book();
@@ -208,22 +220,68 @@ sealed partial class RunningMatch
                 ? goals : throw new InvalidDataException("That is no result.");
     }
 
-    /// <summary>Both say the same, or the other one is gone: then the computer has played for him to the end.</summary>
+    /// <summary>Both say the same. What one says alone, or against the other, is looked at: the match is played again
+    /// here.</summary>
     void Book()
     {
         MatchSide? first = Sides[0].Goals != null ? Sides[0] : Sides[1].Goals != null ? Sides[1] : null;
-        if (first == null) return;
+        if (first == null || isJudged) return;
         MatchSide second = Other(first);
         long waited = MatchLink.Now - resultSince;
         if (second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
-        int[] goals = first.Goals!;
-        // Who still plays has not ended this match, whatever the other one says.
-        bool counts = second.Goals == null ? second.IsAway : second.Goals.AsSpan().SequenceEqual(goals);
-        if (!counts && second.Goals != null)
-            link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
+        if (second.Goals?.AsSpan().SequenceEqual(first.Goals) == true) Close(first.Goals!, true);
+        else Judge(-1, verdict =>
+        {
+            if (verdict == null) BelieveThem(first, second);
+            else if (verdict.Goals != null) Close(verdict.Goals, true);
+            else
+            {
+                // It is not over at all. He may say so again when it is.
+                link.Options.News($"Match {Id}: {first.Player} says that it has ended, and it has not.");
+                first.Goals = second.Goals = null;
+                resultSince = 0;
+            }
+        });
+    }
+
+    /// <summary>Nobody could look. Who still plays has not ended this match, whatever the other one says.</summary>
+    void BelieveThem(MatchSide first, MatchSide second)
+    {
+        if (second.Goals != null)
+            link.Options.Log($"match {Id}: one says {first.Goals![0]}-{first.Goals[1]}, "
+                + $"the other {second.Goals[0]}-{second.Goals[1]}");
+        Close(first.Goals!, second.Goals == null && second.IsAway);
+    }
+
+    void Close(int[] goals, bool counts)
+    {
         int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
         string why = counts ? "" : "differs";
         End(goals, counts ? "played" : "differs", Outcome(goals, winner, counts, 1, why), Outcome(goals, winner, counts, 1, why));
+    }
+
+    /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself.</summary>
+    void Judge(int step, Action<MatchVerdict?> then)
+    {
+        if (link.Options.Judge is not { } judge)
+        {
+            then(null);
+            return;
+        }
+        isJudged = true;
+        MatchDispute dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
+            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step);
+        Task.Factory.StartNew(() =>
+        {
+            MatchVerdict? verdict = null;
+            try { verdict = judge(dispute); }
+            catch (Exception fault) { link.Options.Log($"match {Id}: {fault}"); }
+            lock (gate)
+            {
+                isJudged = false;
+                if (phase != Phase.Over) then(verdict);
+            }
+        }, TaskCreationOptions.LongRunning);
     }
 
     void CallOff(string why)

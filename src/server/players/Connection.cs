@@ -1,12 +1,14 @@
 using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
+using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using System.Threading.Channels;
 using Microsoft.AspNetCore.Connections;
+using Microsoft.AspNetCore.Connections.Features;
 
 namespace Server;
 
@@ -30,13 +32,21 @@ sealed class Connection
     double words;
     long countedAt = Environment.TickCount64;
     double orders = 2 * MatchSide.OrdersASecond;
+    readonly Journal journal;
+    readonly Allowance requests;
 
-    public Connection(ConnectionContext context, ServerOptions options)
+    public Connection(ConnectionContext context, ServerOptions options, Journal journal, Allowance requests)
     {
         this.context = context;
         this.options = options;
+        this.journal = journal;
         words = options.MessagesAtOnce;
+        this.requests = requests;
     }
+
+    /// <summary>Nobody on the way reads what is said here.</summary>
+    public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
+    public IPAddress House => context.HouseOf() ?? IPAddress.None;
 
     /// <summary>Null: not signed in.</summary>
     public Player? Player { get; set; }
@@ -78,6 +88,8 @@ sealed class Connection
         {
             // Whatever happened, only this line ends.
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+            else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
+                journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
             // Who says nothing reads nothing either: what is still to be written would wait for ever.
             if (fault is OperationCanceledException) Close();
         }
@@ -110,7 +122,11 @@ sealed class Connection
                 if (cipher != null)
                     body = cipher.Decode(body) is [.. var message, _, _]
                         ? message : throw new InvalidDataException("A message ends before its number.");
-                if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
+                int id = ServerMessage.IdOf(body);
+                if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
+                // Nobody loses his line for saving often, and nobody else waits for him.
+                if (id >= MessageId.LoadClub && requests.TakeLater(House) is { Ticks: > 0 } wait)
+                    await Task.Delay(wait, patience.Token);
                 receive(this, body);
                 if (Player == null) continue;
                 frames.Limit = FrameReader.MostBytes;
@@ -130,7 +146,7 @@ sealed class Connection
         // What a slow line holds back comes all at once.
         orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
         if (id == MessageId.Input) return --orders > 0;
-        return --words > 0;
+        return id >= MessageId.LoadClub || --words > 0;
     }
 
     async Task Write()

@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Data.Common;
 using System.Globalization;
 using System.Security.Cryptography;
@@ -8,18 +9,21 @@ using System.Text.Json.Nodes;
 namespace Server;
 
 /// <summary>Who is here, and what they say to each other outside their matches.</summary>
-sealed class Lobby(ServerOptions options, Store store, MatchLink link)
+sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal journal)
 {
     sealed record Ticket(Account Account, string Key, long Until);
 
-    const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100;
+    const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100, mostAsking = 20, longestName = 40;
     /// <summary>In bytes: the line-ups of both sides go into one message.</summary>
     const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
     const int ticketLasts = 60000, mostTickets = 10000;
+    /// <summary>So often somebody hears at most who of his friends comes, goes or has a new name. In ms.</summary>
+    const int friendsEvery = 1000;
 
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
+    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60);
 
     /// <summary>Those who run are played to their end.</summary>
     public bool TakesNoMatches { get; set; }
@@ -54,7 +58,35 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             Decline(player);
             TellFriends(player);
         }
+        journal.Say($"{player} is gone.");
         player.Match?.LineLost(player);
+    }
+
+    // For whoever runs the server
+
+    public IReadOnlyList<Visitor> Present()
+    {
+        lock (gate)
+            return [.. players.Values.Where(one => one.IsHere).OrderBy(one => one.Since).Select(Card)];
+    }
+
+    static Visitor Card(Player one) => new(one.Account.Code, one.Account.Name, $"{one.Connection?.House}", one.Since,
+        one.Match is { IsOver: false } match ? $"{Array.Find(match.Sides, side => side.Player != one)?.Player}" : null);
+
+    public Visitor? ThrowOut(string who)
+    {
+        Player player;
+        Visitor card;
+        Connection? line;
+        lock (gate)
+        {
+            if (players.Values.Where(one => one.IsHere && (one.Account.Code.Equals(who, StringComparison.OrdinalIgnoreCase)
+                || one.Account.Name.Equals(who, StringComparison.OrdinalIgnoreCase))).ToArray() is not [var only]) return null;
+            (player, card, line) = (only, Card(only), only.Connection);
+        }
+        store.KeepOut(player.Id);
+        line?.Close();
+        return card;
     }
 
     /// <summary>The match is over, and a player who has left is forgotten.</summary>
@@ -79,7 +111,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         try
         {
             bool plays = options.Content() is not { Length: > 0 } content || json.Text("content", 100) == content;
-            answer = plays ? GiveTicket(json) : new() { ["error"] = "version" };
+            answer = plays ? GiveTicket(json, from) : new() { ["error"] = "version" };
         }
         // Whoever is new here needs room on the disk.
         catch (DbException fault)
@@ -87,21 +119,31 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             options.Log($"A new player: {fault.Message}");
             answer = new() { ["error"] = "disk" };
         }
+        if (answer.TryGetPropertyValue("error", out JsonNode? error)) journal.Refuse(from.House, reasons[$"{error}"]);
         from.Send(MessageId.Ticket, answer);
         from.CloseAfterSending();
     }
 
-    JsonObject GiveTicket(JsonElement json)
+    /// <summary>Why somebody is not let in, for whoever runs the server.</summary>
+    static readonly Dictionary<string, string> reasons = new()
+    {
+        ["version"] = "who has another version of the game.", ["disk"] = "as the disk takes nobody new.",
+        ["out"] = "who has been thrown out.", ["busy"] = "as too many sign in at once.",
+    };
+
+    JsonObject GiveTicket(JsonElement json, Connection from)
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
         if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
-        Account account = store.SignIn(SHA256.HashData(secret));
+        if (store.SignIn(SHA256.HashData(secret), () => newAccounts.Take(from.House)) is not { } account)
+            return new() { ["error"] = "busy" };
+        if (store.IsKeptOut(account.Id)) return new() { ["error"] = "out" };
         string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
         lock (gate)
         {
             foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
-            if (tickets.Count >= mostTickets) throw new InvalidOperationException("Too many sign in at once.");
+            if (tickets.Count >= mostTickets) return new() { ["error"] = "busy" };
             tickets[ticket] = new(account, key, Now + ticketLasts);
         }
         return new()
@@ -131,6 +173,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             Decline(player);
             TellFriends(player);
         }
+        if (before == null) journal.Say($"{player} is here, from {from.House}.");
         // The same player from elsewhere, or after a line that only he knows to be broken.
         before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         before?.CloseAfterSending();
@@ -170,6 +213,14 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             case MessageId.AddFriend:
                 AddFriend(player, from, ServerMessage.Json(message));
                 break;
+            case MessageId.RemoveFriend:
+                RemoveFriend(player, ServerMessage.Json(message).Int("user", 1, int.MaxValue));
+                break;
+            case MessageId.Log when message.Length >= 8:
+                // Behind its kind.
+                int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
+                journal.Say($"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
+                break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
                 // After a match its last words may still come in.
                 player.Match?.Receive(player, id, message);
@@ -190,8 +241,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             throw new InvalidDataException("There is no club.");
         string data = club.GetRawText();
         if (Encoding.UTF8.GetByteCount(data) > mostClub) throw new InvalidDataException("The club is too large.");
-        string name = club.TryGetProperty("name", out _) ? club.Text("name", 40) : "";
-        int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, int.MaxValue) : 0;
+        // Others read it, in questions and lists.
+        string name = club.TryGetProperty("name", out _) ? PlainText.Of(club.Text("name", longestName), longestName) : "";
+        int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, 99) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
         if (newer == null) from.Send(MessageId.SaveClub, new() { ["rev"] = rev });
         else from.Send(Club(MessageId.SaveClub, newer));
@@ -203,40 +255,83 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
     }
 
-    // Friends
+    // Friends: both have to want it
 
+    /// <summary>By the code that somebody has told him, or by the number of one who has asked him.</summary>
     void AddFriend(Player player, Connection from, JsonElement json)
     {
-        Account? friend = store.FindByCode(json.Text("code", 12));
-        bool found = friend != null && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id);
-        if (found) store.AddFriends(player.Id, friend!.Id);
-        from.Send(MessageId.AddFriend, new() { ["ok"] = found });
-        if (!found) return;
-        lock (gate)
-        {
-            SendFriends(player);
-            if (players.TryGetValue(friend!.Id, out Player? other)) SendFriends(other);
-        }
+        Account? friend = json.TryGetProperty("user", out _)
+            ? store.Asking(player.Id).Find(one => one.Id == json.Int("user", 1, int.MaxValue))
+            : store.FindByCode(json.Text("code", 12));
+        bool found = friend != null && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id)
+            && (store.Wants(friend.Id, player.Id) || store.Asking(friend.Id).Count < mostAsking);
+        if (found) store.AddFriend(player.Id, friend!.Id);
+        from.Send(MessageId.AddFriend, new() { ["ok"] = found, ["asks"] = found && !store.Wants(friend!.Id, player.Id) });
+        if (found) TellBoth(player, friend!.Id);
 
         // All friends of somebody go into one message.
         bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
     }
 
+    /// <summary>Or the answer to one who has asked: no.</summary>
+    void RemoveFriend(Player player, int user)
+    {
+        store.RemoveFriend(player.Id, user);
+        TellBoth(player, user);
+    }
+
+    void TellBoth(Player player, int user)
+    {
+        lock (gate)
+        {
+            SendFriends(player);
+            if (players.TryGetValue(user, out Player? other)) TellOfFriends(other);
+        }
+    }
+
     void TellFriends(Player player)
     {
         foreach (Account friend in store.Friends(player.Id))
-            if (players.TryGetValue(friend.Id, out Player? other)) SendFriends(other);
+            if (players.TryGetValue(friend.Id, out Player? other)) TellOfFriends(other);
     }
 
-    void SendFriends(Player player) => player.Connection?.Send(MessageId.Friends, new()
+    /// <summary>At once, or with all that changes until he may hear of it again.</summary>
+    void TellOfFriends(Player player)
     {
-        ["code"] = player.Account.Code,
-        ["friends"] = new JsonArray([.. store.Friends(player.Id).Select(friend => (JsonNode)new JsonObject
+        long wait = player.ToldOfFriends + friendsEvery - Now;
+        if (wait <= 0) SendFriends(player);
+        else if (player.ToldOfFriends <= Now)
         {
-            ["user"] = friend.Id, ["name"] = friend.Name, ["crest"] = friend.Crest,
-            ["here"] = players.TryGetValue(friend.Id, out Player? there) && there.IsHere,
-        })]),
-    });
+            player.ToldOfFriends = Now + wait;
+            _ = Later((int)wait);
+        }
+
+        async Task Later(int wait)
+        {
+            await Task.Delay(wait);
+            try
+            {
+                lock (gate) SendFriends(player);
+            }
+            // The server has ended meanwhile.
+            catch (Exception fault) when (fault is DbException or InvalidOperationException) { }
+        }
+    }
+
+    void SendFriends(Player player)
+    {
+        player.ToldOfFriends = Now;
+        player.Connection?.Send(MessageId.Friends, new()
+        {
+            ["code"] = player.Account.Code,
+            ["friends"] = new JsonArray([.. store.Friends(player.Id).Select(friend => Named(friend,
+                players.TryGetValue(friend.Id, out Player? there) && there.IsHere))]),
+            ["asks"] = new JsonArray([.. store.Asking(player.Id).Take(mostAsking).Select(one => Named(one, false))]),
+        });
+
+        static JsonNode Named(Account one, bool isHere) =>
+            new JsonObject { ["user"] = one.Id, ["name"] = one.Name, ["crest"] = one.Crest, ["here"] = isHere };
+    }
 
     // Invitations
 
@@ -247,7 +342,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
-            bool possible = guest is { IsFree: true } && guest != host && host.IsFree && !TakesNoMatches
+            bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
                 && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host);
             if (!possible)
             {
@@ -300,6 +395,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             // It was too late, or he who asked is gone.
             else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
-        match?.Announce();
+        if (match == null) return;
+        journal.Say($"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
+        match.Announce();
     }
 }

@@ -11,6 +11,12 @@ sealed class Player(Account account)
     /// <summary>By which name he reaches this server.</summary>
     public string Host { get; set; } = "";
     public Invitation? Invitation { get; set; }
+    /// <summary>He has heard of his friends at this time, or will.</summary>
+    public long ToldOfFriends { get; set; } = long.MinValue / 2;
+    public DateTime Since { get; } = DateTime.Now;
+
+    /// <summary>As whoever runs the server reads him.</summary>
+    public override string ToString() => Account.Name == "" ? Account.Code : $"{Account.Name} ({Account.Code})";
 
     public bool IsHere => Connection != null;
     public bool IsFree => IsHere && (Match?.IsOver ?? true);
@@ -18,3 +24,6 @@ sealed class Player(Account account)
 
 /// <summary>`Guest` has not answered yet.</summary>
 sealed record Invitation(Player Host, Player Guest, string LineUp, bool Auto, long Until);
+
+/// <summary>Somebody who is here, for whoever runs the server.</summary>
+public sealed record Visitor(string Code, string Name, string Address, DateTime Since, string? Plays);

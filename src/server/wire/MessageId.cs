@@ -13,5 +13,7 @@ public static class MessageId
     public const int Invite = 401, Answer = 402, Match = 403, Loading = 404, KickOff = 405, TimeOut = 406, TimeOutOver = 407,
         Event = 408, Result = 409, Record = 410, Rival = 411;
     // The club
-    public const int LoadClub = 1001, SaveClub = 1002, Friends = 1003, AddFriend = 1004;
+    public const int LoadClub = 1001, SaveClub = 1002, Friends = 1003, AddFriend = 1004, RemoveFriend = 1006;
+    /// <summary>A line for whoever runs the server.</summary>
+    public const int Log = 65481;
 }

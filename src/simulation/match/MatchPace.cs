@@ -28,9 +28,9 @@ public sealed class MatchPace : Undoable
     public SFix PresentTime => timeBudget;
     public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
-    /// <summary>A second of match takes a second: of three attempts a tick at 60 ticks, five in nine bring a step. Over a network
-    /// both machines keep to the 30 pieces of input a second that they exchange.</summary>
-    SFix NormalRate => match.Options.IsOnline ? new(30, match.Options.TickRate) : new(100, 3 * match.Options.TickRate);
+    /// <summary>A second of match takes a second, also over a network: of three attempts a tick at 60 ticks, five in nine bring a
+    /// step.</summary>
+    SFix NormalRate => new(100, 3 * match.Options.TickRate);
 
     /// <summary>Whether the next step is due in this attempt.</summary>
     public bool AdvanceTimeBudget()

@@ -55,6 +55,9 @@ public sealed partial class MatchRunner
     /// <summary>The match runs at its own speed, however much a network has ready.</summary>
     public bool KeepsPace { get; set; }
 
+    /// <summary>Somebody shows replays, pauses and the end, and says when he is through with them.</summary>
+    public bool HasPanels { get; init; }
+
     /// <summary>No step up to here can be taken back any more.</summary>
     public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
 
@@ -65,6 +68,7 @@ public sealed partial class MatchRunner
         Match = match;
         this.input = input ?? new NoMatchInput();
         this.view = view;
+        HasPanels = view != null;
     }
 
     /// <summary>Something that is to happen to the match between two steps: a pause ends, a player is swapped. From any
@@ -110,7 +114,7 @@ public sealed partial class MatchRunner
         {
             EndSlowMotion();
             Match.CheckMatchEnd();
-            if (view == null) AnswerForPanels();
+            if (!HasPanels) AnswerForPanels();
         }
         Match.View.Deliver(view ?? nobody);
     }
@@ -156,8 +160,11 @@ public sealed partial class MatchRunner
             if (Match.IsPlayback()) Match.CloseReplay();
             if (Match.IsSetting()) Match.ContinueAfterPause();
         }
-        if (Match.AnnouncedEnd != MatchEndType.None) Match.GameOver(Match.AnnouncedEnd);
+        if (Match.AnnouncedEnd != MatchEndType.None) End(Match.AnnouncedEnd);
     }
+
+    /// <summary>Between two ticks: results are booked, and no step runs any more.</summary>
+    public void End(MatchEndType reason) => Match.GameOver(reason);
 
     public void RunSteps()
     {

@@ -1,4 +1,4 @@
--- Whole careers by the rules alone: nobody plays, the league's own luck decides the own matches too.
+-- Whole careers by the rules alone: nobody plays, the own matches are drawn as persons of three kinds have played them.
 local Careers = {}
 
 local function Fail(text, ...)
@@ -66,14 +66,6 @@ local function Happened(draw, own)
     return men
 end
 
-local function Train(draw, by)
-    while Club.now.sessions > 0 do
-        local man = Club.Man(Club.now.eleven.men[draw:Whole(2, 11)])
-        if not Man.Learns(man, draw:One(Man.Strong(man))) then return end
-        Club.Train(man, draw:One(Man.Strong(man)), by)
-    end
-end
-
 -- What television writes above the two clubs.
 local function Names(kind)
     MatchModule.Kind = kind
@@ -86,51 +78,98 @@ local function Names(kind)
     MatchModule.Kind = nil
 end
 
-local function Match(kind, draw)
+-- How persons play, from some 500 matches that were really played: goals of both sides together, by how many a person wins at the
+-- first level against equals, what each point of level, of strength and each answered choice changes; then by how many levels a
+-- match is harder or easier for him than for most.
+local goals, edge, perLevel, perPoint, perAnswer = 3.2, 0.8, 0.03, 0.08, 0.3
+local people = { ordinary = 0, beginner = 20, good = -25 }
+
+local function Goals(draw, mean)
+    local limit, product, count = math.exp(-math.max(0.2, mean)), draw:Part(), 0
+    while product > limit do product, count = product * draw:Part(), count + 1 end
+    return count
+end
+
+-- A match as it might have ended for such a person.
+function Careers.Result(draw, person, level, difference, answers)
+    local gain = edge - (level + people[person] - 75) * perLevel + difference * perPoint + answers * perAnswer
+    return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
+end
+
+local function Match(kind, draw, person, young)
     Names(kind)
-    LineUp.Mend(kind == "league")
-    local other = kind == "league" and Season.Strength(Season.Fixture().other) or Season.Mean()
-    local won, lost = Season.Score(draw, math.floor(LineUp.Strength() + 0.5), other)
-    local news = Matches.Count(kind, won, lost, Happened(draw, won))
-    Train(draw, 2)
-    if news.scouted then
-        -- Takes whom he can use; sends the weakest away when all places are taken.
-        local man, worst = Club.now.scout, nil
-        for _, one in ipairs(Club.now.men) do
-            local worse = not worst or Man.Strength(one) < Man.Strength(worst)
-            if worse and Man.Line(one) == Man.Line(man) and Club.CanLetGo(one) then worst = one end
-        end
-        if #Club.now.men >= Club.Most and worst and Man.Strength(worst) < Man.Strength(man) then Club.LetGo(worst) end
-        if draw:Part() < 0.8 then Club.TakeScouted() end
-    end
-    if draw:Part() < 0.5 then LineUp.Strongest(draw:One(LineUp.Forms)) end
+    local settings = LuaHelper.GetMatchSetting()
+    local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
+    -- He follows the scout now and then.
+    Person.Prepare(other, draw:Part() < 0.5)
+    if young then Person.Boys() end
+    local first, second = LineUp.Own(kind == "league"), LineUp.Other(other)
+    LineUp.Meet(first, second)
+    local strength = Season.Strength(other)
+    local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength,
+        #first.answers - #second.answers)
+    local news = Matches.Count(kind, own, against, Happened(draw, own))
+    Person.Train(4)
+    if draw:Part() < 0.9 then Person.Scouted() end
+    local offer = kind == "league" and Matches.Offer()
+    if offer then Matches.Accept(offer) end
+    return news
 end
 
 local function Found(slot, seed)
     Club.Found { slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = seed }
 end
 
--- So many careers; gives back how many went up within three seasons, titles for each, and the mean strength at the end.
-function Careers.Play(careers, seasons)
-    local risen, titles, strength = 0, 0, 0
+-- Whether a season is open before its last two rounds: however the others may play them, in a quarter of the cases at least two
+-- wins end it otherwise than two defeats.
+local ways, enough = 8, 2
+local outcomes = { 3, 3, 3, 1, 1, 0, 0, 0 }
+
+local function Open(draw)
+    local league, rows, differ = Club.now.season.league, Season.Table(), 0
+    local function Ending(own)
+        local place = 1
+        for _, row in ipairs(rows) do place = place + (row.after > own and 1 or 0) end
+        return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
+    end
+    for _ = 1, ways do
+        local own
+        for _, row in ipairs(rows) do
+            if row.id == Club.now.slot then own, row.after = row.points + row.difference / 100, -100
+            else row.after = row.points + row.difference / 100 + draw:One(outcomes) + draw:One(outcomes) end
+        end
+        differ = differ + (Ending(own + 6) ~= Ending(own) and 1 or 0)
+    end
+    return differ >= enough
+end
+
+-- So many careers of such a person. Gives back shares: how many went up in one of the first two seasons, the champions of
+-- League 1 from season 6 on, and the seasons that were open before the last two matches; then the titles of each and the mean
+-- strength at the end. `young`: the boys of the own academy always play.
+function Careers.Play(careers, seasons, person, young)
+    local risen, late, champions, open, titles, strength = 0, 0, 0, 0, 0, 0
     for career = 1, careers do
         Careers.career = career
         local draw = Draw.New(career, 77)
         Found(draw:Whole(9, 16), career)
+        LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
         local up = false
         for season = 1, seasons do
             while not Season.Over() do
-                Match("league", draw)
-                while Matches.CupOpen() do Match("cup", draw) end
+                if Season.Round() == Season.Matches - 2 and Open(draw) then open = open + 1 end
+                Match("league", draw, person, young)
+                while Matches.CupOpen() do Match("cup", draw, person, young) end
                 Careers.Check()
             end
+            local champion = Club.now.season.league == 1 and Season.Ending() == "Champion"
+            if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end
             Club.NextSeason()
             Careers.Check()
-            up = up or season <= 3 and Club.now.season.league == 1
+            up = up or season <= 2 and Club.now.season.league == 1
         end
         risen, titles, strength = risen + (up and 1 or 0), titles + Club.now.season.titles, strength + LineUp.Strength()
     end
-    return risen, titles / careers, strength / careers
+    return risen / careers, champions / math.max(1, late), open / careers / seasons, titles / careers, strength / careers
 end
 
 -- One career, a line for each season: how strong the eleven is against its league, and what there was to do.
@@ -138,24 +177,27 @@ function Careers.Course(career, seasons)
     Careers.career = career
     local draw, lines = Draw.New(career, 77), {}
     Found(9 + career % 8, career)
+    LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
     for season = 1, seasons do
         local before, known, took, cups = LineUp.Strength(), {}, 0, 0
         for _, man in ipairs(Club.now.men) do known[man.id] = true end
         local league, mean = Club.now.season.league, Season.Mean()
         while not Season.Over() do
-            Match("league", draw)
+            Match("league", draw, "ordinary")
             while Matches.CupOpen() do
-                Match("cup", draw)
+                Match("cup", draw, "ordinary")
                 cups = cups + 1
             end
         end
         for _, man in ipairs(Club.now.men) do took = took + (known[man.id] and 0 or 1) end
-        local new = 0
-        for _, man in ipairs(LineUp.Men()) do new = new + (known[man.id] and 0 or 1) end
+        local new, own = 0, 0
+        for _, man in ipairs(LineUp.Men()) do
+            new, own = new + (known[man.id] and 0 or 1), own + (man.from == Club.now.slot and 1 or 0)
+        end
         local place, row = Season.Place()
         table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  "
-            .. "cup matches %d  %d men came, %d play  squad %d", season, league, place, row.points, before, LineUp.Strength(),
-            mean, cups, took, new, #Club.now.men))
+            .. "cup matches %d  %d men came, %d play  %d of our own  squad %d  level %d", season, league, place, row.points,
+            before, LineUp.Strength(), mean, cups, took, new, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
         Club.NextSeason()
     end
     return table.concat(lines, "\n")

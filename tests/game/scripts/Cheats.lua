@@ -15,6 +15,7 @@ local changes = {
     ["four techniques"] = function(side) side.men[9].tech = { 2001, 2002, 2004, 2005 } end,
     ["one technique twice"] = function(side) side.men[9].tech = { 2001, 2001 } end,
     ["what everybody has"] = function(side) side.men[9].tech = { 998 } end,
+    ["a name in two lines"] = function(side) side.men[9].name = "Ann\nwins" end,
     ["no such shirt"] = function(side) side.shirts[1] = 98 end,
     ["a style beyond all"] = function(side) side.style = 1e9 end,
 }
@@ -30,6 +31,20 @@ function Cheats.Accepted()
         if ClubLineUp.IsSound(side) then table.insert(accepted, name) end
     end
     return table.concat(accepted, ", ")
+end
+
+-- By how much eleven of the best that there can be are ahead of an honest side when friends meet.
+function Cheats.Ahead()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local text, ahead = cjson.encode(LineUp.Own()), 0
+    local best = cjson.decode(text)
+    for _, man in ipairs(best.men) do
+        for i = 1, #man.a do man.a[i] = 95 end
+    end
+    if not ClubLineUp.IsSound(best) then return "no side at all" end
+    local _, _, home, away = Friendly.Sides(cjson.encode(best), text)
+    for i = 1, 11 do ahead = ahead + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
+    return ahead
 end
 
 return Cheats

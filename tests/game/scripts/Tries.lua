@@ -48,4 +48,20 @@ function Tries.Friends()
     return difference
 end
 
+-- How many of those who may lead a club wear the armband when they were chosen.
+function Tries.Leaders()
+    local lead, all = 0, 0
+    for slot, leaders in pairs(Captains) do
+        for _, leader in ipairs(leaders) do
+            Club.Found {
+                slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = leader.no, seed = 1,
+            }
+            local captain = Club.Man(Club.now.eleven.captain)
+            local leads = captain.no == leader.no and Man.Strength(captain) >= leader.strength
+            lead, all = lead + (leads and 1 or 0), all + 1
+        end
+    end
+    return lead .. " of " .. all
+end
+
 return Tries

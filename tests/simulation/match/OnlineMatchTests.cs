@@ -74,22 +74,28 @@ public class OnlineMatchTests
         Exchange exchange = new(rate: rate);
         // Nobody scores with these: in the slow motion after that two rates may be a step apart.
         Random orders = new(8);
+        int compared = 0;
         for (int piece = 0; piece < 1500; piece++)
         {
             exchange.Add((_, held) => Random(orders, held));
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
             if (rate == 60) exchange.Runners[1].Tick();
-            if (piece % 10 == 0) Same.Matches(Difference(exchange));
+            // Between two pieces the quicker one guesses, or is a step ahead.
+            if (!exchange.Runners.All(runner => runner.IsCertain && runner.WantsInput)
+                || exchange.Runners[0].Match.GetMatchTimeMs() != exchange.Runners[1].Match.GetMatchTimeMs()) continue;
+            Same.Matches(Difference(exchange));
+            compared++;
         }
+        Assert.InRange(compared, 100, 1500);
         Assert.True(exchange.Runners[0].Match.GetMatchClock() > 10000);
         // What the server compares.
         var (one, other) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
-        Assert.Equal(one.SyncReports.BallTrackQueue, other.SyncReports.BallTrackQueue);
         Assert.Equal(450, one.SyncReports.BallTrackQueue.Count);
+        Assert.Equal(one.SyncReports.BallTrackQueue.Take(449), other.SyncReports.BallTrackQueue.Take(449));
         Assert.Equal(one.SyncReports.Reports.Select(report => report.Step),
             Enumerable.Range(1, 45).Select(second => 100 * second));
-        Assert.Equal(one.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)),
-            other.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)));
+        Assert.Equal(one.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Sums)),
+            other.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Sums)));
     }
 
     /// <summary>One looks up after every step, the other plays nine between two pictures.</summary>

@@ -29,16 +29,38 @@ public sealed class PlayerHumanoidInfo : Component
         if (glove != null) glove.Active = false;
     }
 
+    /// <summary>The kit of those who do not play, and the shoulders of a woman, in parts of a man's.</summary>
+    const string coat = "staff";
+    const float herShoulders = 0.86f;
+
+    bool isKeeper;
+
     /// <summary>Keepers wear gloves and long sleeves.</summary>
     public void Show(bool isGK)
     {
-        if (glove != null) glove.Active = isGK;
-        if (hand != null) hand.Active = !isGK;
+        isKeeper = isGK;
+        Cut(isGK ? "Keeper" : "Outfield", isGK, 1);
+    }
+
+    /// <summary>Coats are cut for the one who wears them.</summary>
+    internal void Fit(string kit, bool isWoman)
+    {
+        if (kit != coat) Show(isKeeper);
+        else Cut(isWoman ? "HerCoat" : "Coat", false, isWoman ? herShoulders : 1);
+    }
+
+    void Cut(string kind, bool gloves, float shoulders)
+    {
+        if (glove != null) glove.Active = gloves;
+        if (hand != null) hand.Active = !gloves;
         if (wrister != null) wrister.Active = false;
-        string kind = isGK ? "Keeper" : "Outfield";
         foreach (Model part in Node.Children.Select(child => child.Find<Model>()).OfType<Model>())
-            if (part.Node != hand && part.Node != glove
-                && Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}") is { } mesh)
-                part.Mesh = mesh;
+        {
+            string cut = part.Node == glove ? "Keeper" : part.Node == hand && kind == "Keeper" ? "Outfield" : kind;
+            // Nobody has a number on his coat.
+            string mesh = $"PlayerModel/Body/High/{cut}_{part.Node.Name}";
+            if (part.Enabled = Assets.Has<Mesh>(mesh)) part.Mesh = Assets.Load<Mesh>(mesh);
+        }
+        if (Node.Find<SHumanoidInfo>("rig") is { } rig) rig.Shoulders = shoulders;
     }
 }

@@ -60,6 +60,7 @@ public sealed partial class PlayerModelManager : Manager
         model.light = model.rollGO.Find("Light");
         model.humanoidInfo = model.rollGO.Need<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
         model.humanoidInfo.Init();
+        model.humanoidInfo.Node.Name = ActorAnimatorController.Body;
         model.headModel = model.rollGO.Find("90070");
         model.headAnimator = model.headModel?.Find<Animator>();
         // Nobody breathes in step with his neighbour.
@@ -197,7 +198,7 @@ public sealed partial class PlayerModelManager : Manager
     void ShowHead(PlayerModelInfo model, PlayerData data)
     {
         model.skinColor = PlayerKit.Colour(data.Skincolor);
-        string address = $"PlayerModel/Head/High/{data.HeadMesh}/{data.HeadMesh}";
+        string wears = PlayerKit.HeadOf(data, data.HeadMesh), address = $"PlayerModel/Head/High/{wears}/{wears}";
         if (!Assets.Has<Layout>(address))
         {
             MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
@@ -217,6 +218,7 @@ public sealed partial class PlayerModelManager : Manager
             animator.Rig = rig;
         }
         if (head.Find<Model>() is { } face) PlayerKit.Paint(face, data, model.skinColor);
+        head.Name = ActorAnimatorController.Head;
         (model.headModel, model.headAnimator) = (head, animator);
     }
 
@@ -247,6 +249,7 @@ public sealed partial class PlayerModelManager : Manager
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
     {
         if (model.humanoidInfo is not { } body) return;
+        body.Fit(shirtName, model.headModel?.Tag == PlayerKit.Woman);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
             body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
@@ -297,6 +300,21 @@ public sealed partial class PlayerModelManager : Manager
         Stir(playerModel);
         playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
         playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
+    }
+
+    /// <summary>What people of the story can do; "UIAnimation/DialogAni" has the movements.</summary>
+    const string storyFolder = "People";
+    static readonly string[] actions =
+        ["stand", "nod", "no", "point", "give", "shake", "crossed", "fold", "ball", "cheer"];
+
+    /// <summary>An actor does something: his arms and his head have a movement each.</summary>
+    public void PlayAction(PlayerModelInfo playerModel, string action)
+    {
+        if (playerModel.rollGO is not { } person) return;
+        if (person.Find<ActorAnimatorController>() is not { } actor)
+            (actor = person.Add<ActorAnimatorController>()).Init(storyFolder, actions);
+        Stir(playerModel, 4);
+        actor.Play(action);
     }
 
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)

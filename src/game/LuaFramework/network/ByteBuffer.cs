@@ -74,6 +74,9 @@ public sealed class ByteBuffer
     /// <summary>All of it, whatever has been read.</summary>
     public byte[] ReadRawBuffer() => ToBytes();
 
+    /// <summary>All that has not been read yet.</summary>
+    internal byte[] ReadRest() => UpTo(length).ToArray();
+
     ReadOnlySpan<byte> Next(int count)
     {
         if (closed || !reads) throw new InvalidOperationException("This message is not read.");

@@ -29,6 +29,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 
     public uint Conv { get; set; }
     public uint Token { get; set; }
+    /// <summary>Null: the server is on this computer.</summary>
+    internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
     internal ILine? Line { get; set; }
 
@@ -81,6 +83,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     {
         lock (gate)
         {
+            if (Seal?.Open(ref datagram, out _) == false) return;
             if (kcp != null && datagram.Length >= 16) kcp.Input(datagram, true, true);
             else Post(datagram.ToArray());
         }
@@ -126,6 +129,13 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         datagram.WriteUInt(Conv);
         datagram.WriteUInt(withToken ? Token : 0);
         datagram.WriteBytes(data);
+        if (Seal != null)
+        {
+            Span<byte> sealedOne = stackalloc byte[datagram.ReadableBytes + DatagramSeal.Size];
+            datagram.Readable.CopyTo(sealedOne);
+            Seal.Close(sealedOne, datagram.ReadableBytes);
+            datagram.WriteBytes(sealedOne[^DatagramSeal.Size..]);
+        }
         if (Line == null) SendNow(datagram.Readable);
         else Line.Send(datagram.ToArray(), bytes => SendNow(bytes));
         datagram.Release();

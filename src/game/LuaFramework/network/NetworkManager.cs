@@ -80,8 +80,16 @@ public sealed class NetworkManager : Manager
         ConnectedAgain = TcpSocketClient.ConnectedAgain;
 
     public bool IsConnected() => Line.IsConnected();
-    /// <summary>Why a line has failed: the server is not the one from last time. Who tries again means it.</summary>
+    /// <summary>Why a line has failed: the server is not the one from last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
+
+    /// <summary>Whether he means this server, only the player can say. `yes`: he does, and it is known from now on.</summary>
+    public void AskAboutServer(Action yes) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
+        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.LettersOfChanged(Host)), () =>
+        {
+            ServerTrust.TakeChanged(Host);
+            yes();
+        });
     public void AddEvent(int _event, ByteBuffer data) => Line.AddEvent(_event, data);
     public void SendMessage(ByteBuffer buffer) => Line.Send(buffer.ToBytes());
 

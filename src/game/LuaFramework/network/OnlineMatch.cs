@@ -20,7 +20,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// ms.</summary>
     const ulong oldNews = 1000;
 
-    readonly ServerLine line;
+    /// <summary>Null: it is only played again, and nobody hears of it.</summary>
+    readonly ServerLine? line;
     readonly Queue<Piece> pieces = new();
     /// <summary>What comes in while the record is not complete.</summary>
     readonly Queue<Piece> later = new();
@@ -32,7 +33,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     int ticks;
     float heardAt = float.MaxValue;
 
-    public OnlineMatch(ServerLine line, MatchSimulation match, bool comesBack)
+    public OnlineMatch(ServerLine? line, MatchSimulation match, bool comesBack)
     {
         this.line = line;
         this.comesBack = comesBack;
@@ -62,6 +63,22 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     /// <summary>For the first and the second side: whether the computer plays when its person does nothing.</summary>
     public static bool[] HelpsIdle(int ownSide, bool own, bool rival) => ownSide == 0 ? [own, rival] : [rival, own];
+
+    /// <summary>The match that both machines make of what the server has sent. `dressed`: the sides come with their own
+    /// shirts.</summary>
+    public static MatchSimulation Make(uint seed, int define, int side, bool[] helpsIdle, TeamData[] teams, bool dressed)
+    {
+        GameContent content = GameContent.Instance;
+        MatchOptions options = content.Options(seed).WithMatchDefine(define) with
+        {
+            UserSide = side,
+            IsOnline = true,
+            IsOnlineSync = true,
+            HelpsIdle = helpsIdle,
+        };
+        Game.PlayerKit.Dress(teams[0], teams[1], content.Tables, dressed);
+        return new(options, teams[0], teams[1]);
+    }
 
     // What comes in
 
@@ -148,6 +165,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (IsAlone) return;
         IsAlone = true;
+        if (View != null)
+            HandleLog.SendLine(LogKind.Warning, $"My match has come apart from my rival's after {Match.GetMatchTimeMs()} ms.");
         Runner.GoOnAlone();
     }
 
@@ -226,7 +245,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         bool tells = tracks.TryPeek(out int track);
         if (tells) message.WriteByte((byte)track);
         // The server counts them: none may be missing.
-        if (line.SendQuickly(message) && tells) tracks.Dequeue();
+        if (line!.SendQuickly(message) && tells) tracks.Dequeue();
         upload.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }
@@ -238,7 +257,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(report.Step);
         foreach (uint sum in report.Sums) message.WriteUInt(sum);
         for (int i = report.Sums.Length; i < ServerMessage.SumsInReport; i++) message.WriteUInt(0);
-        line.Send(message.Readable);
+        line!.Send(message.Readable);
         message.Release();
     }
 
@@ -247,7 +266,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (replayAnswered || !Match.IsPlayback()) return;
         replayAnswered = true;
-        line.Send(ServerMessage.Of(MessageId.GoOn));
+        line?.Send(ServerMessage.Of(MessageId.GoOn));
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
@@ -257,7 +276,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     void Send(int id, JsonObject json)
     {
-        if (!IsAlone) line.Send(ServerMessage.Of(id, json));
+        if (!IsAlone) line?.Send(ServerMessage.Of(id, json));
     }
 
     // The match tells

@@ -212,8 +212,11 @@ public sealed class ServerLine : IDisposable
                 int port = data.ReadInt();
                 uint conversation = data.ReadUInt(), token = data.ReadUInt();
                 string named = data.ReadString();
+                byte[] rest = data.ReadRest();
                 ConnectUdp(named == host ? socket.Address : named, port);
-                (udpSocket!.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
+                // Behind the key stands the message's own number.
+                udpSocket!.Seal = rest.Length >= DatagramSeal.KeySize ? new(rest, false) : null;
+                (udpSocket.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
                 AuthUdp();
                 return true;
             case MessageId.MatchOver:

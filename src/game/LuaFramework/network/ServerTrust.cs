@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using Server;
 
 namespace LuaFramework;
 
@@ -8,33 +9,54 @@ namespace LuaFramework;
 public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
+    /// <summary>Stands before letters that the player has typed: the whole key comes with the first contact.</summary>
+    const char expected = '#';
 
-    /// <summary>Servers that have changed, and that were refused once for it.</summary>
-    static readonly HashSet<string> refused = [];
+    /// <summary>The keys of servers that are not the ones from last time, by their names.</summary>
+    static readonly Dictionary<string, string> refused = [];
     static bool hasChanged;
 
+    /// <summary>All of the server's key, or what the player has typed of it. Empty: nobody knows it yet.</summary>
     internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
 
-    /// <summary>The first time any server is taken. One that has changed is refused once, and the player is told; if he tries
-    /// again he means it. From the thread of the connection.</summary>
+    /// <summary>The player names a server, "host" or "host#LETTERS". False: that is no name.</summary>
+    internal static bool Use(string name)
+    {
+        string[] parts = name.Split(expected, 2);
+        string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
+        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerKey.AreLetters(letters)) return false;
+        AppConst.UseServer(host);
+        // Also the answer to the question whether a server that has changed is meant.
+        if (letters != "" && !IsExpected(KeyOf(host), letters)) Settings.Set(serverKey + host, expected + letters);
+        return true;
+    }
+
+    static bool IsExpected(string key, string letters) => key is [not expected, ..] && ServerKey.LettersOf(key) == letters;
+
+    /// <summary>A new server is taken, if it has the letters that the player knows of it. One that has changed is not, until he
+    /// has said that he means it. From the thread of the connection.</summary>
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {
         string shown = key = KeyOf(certificate);
         if (key == "" || key == known) return key != "";
+        if (known == "" || known[0] == expected && IsExpected(key, known[1..]))
+        {
+            App.Post(() => Settings.Set(serverKey + host, shown));
+            return true;
+        }
         lock (refused)
         {
-            if (known != "" && refused.Add(host + key))
-            {
-                hasChanged = true;
-                return false;
-            }
+            refused[host] = key;
+            hasChanged = true;
         }
-        App.Post(() => Settings.Set(serverKey + host, shown));
-        return true;
+        return false;
     }
 
-    internal static string KeyOf(X509Certificate? certificate) =>
-        certificate == null ? "" : Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
+    /// <summary>Not the one whose key is known.</summary>
+    internal static bool IsAnother(string known, X509Certificate? certificate) =>
+        known is [not expected, ..] && known != KeyOf(certificate);
+
+    internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerKey.Of(certificate);
 
     /// <summary>The line that has just failed was refused: its server is not the one from last time. Said once.</summary>
     internal static bool HasChanged()
@@ -45,6 +67,19 @@ public static class ServerTrust
             hasChanged = false;
             return changed;
         }
+    }
+
+    /// <summary>What its owner can read to the player, of the key that was refused.</summary>
+    internal static string LettersOfChanged(string host)
+    {
+        lock (refused) return refused.TryGetValue(host, out string? key) ? ServerKey.LettersOf(key) : "";
+    }
+
+    /// <summary>The player has been asked, and means it.</summary>
+    internal static void TakeChanged(string host)
+    {
+        lock (refused)
+            if (refused.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
     /// <summary>What the player shows to the server with this key; it cannot show it to another one.</summary>

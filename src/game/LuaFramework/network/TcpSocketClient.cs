@@ -33,6 +33,9 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     /// <summary>Only a test looks them up elsewhere.</summary>
     internal static Func<string, CancellationToken, Task<IPAddress[]>> AddressesOf { get; set; } = Dns.GetHostAddressesAsync;
 
+    /// <summary>On this computer, where nobody reads what is on the way. Only a test says otherwise.</summary>
+    internal static Func<IPAddress, bool> IsHere { get; set; } = IPAddress.IsLoopback;
+
     public bool IsConnected() => stream != null && client?.Connected == true;
 
     /// <summary>`bg`: the player is not told, he has been here before.</summary>
@@ -50,13 +53,11 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             using CancellationTokenSource patience = new(4000);
             IPAddress[] addresses = await AddressesOf(host, patience.Token).ConfigureAwait(false);
             if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
-            made = new TcpClient { NoDelay = true };
-            // One after the other: a server need not listen at the first.
-            await made.ConnectAsync(addresses, port, patience.Token).ConfigureAwait(false);
+            made = await First(addresses, port, patience.Token).ConfigureAwait(false);
             IPAddress reached = ((IPEndPoint)made.Client.RemoteEndPoint!).Address;
             Stream line = made.GetStream();
             string key = "";
-            if (!IPAddress.IsLoopback(reached))
+            if (!IsHere(reached))
             {
                 SslStream hidden = new(line, false,
                     (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
@@ -81,6 +82,44 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         {
             made?.Dispose();
             OnDisconnected(DisType.Exception, fault.Message);
+        }
+    }
+
+    /// <summary>The first address at which somebody answers. Each has a little time before the next one is tried beside it: many
+    /// networks lose what is sent to one of the two kinds.</summary>
+    static async Task<TcpClient> First(IPAddress[] addresses, int port, CancellationToken end)
+    {
+        const int headStart = 250;
+        using CancellationTokenSource others = CancellationTokenSource.CreateLinkedTokenSource(end);
+        List<Task<TcpClient>> tries = [];
+        for (int next = 0; ;)
+        {
+            if (next < addresses.Length) tries.Add(Call(addresses[next++]));
+            List<Task> steps = [.. tries];
+            if (next < addresses.Length) steps.Add(Task.Delay(headStart, end));
+            if (await Task.WhenAny(steps).ConfigureAwait(false) is not Task<TcpClient> done) continue;
+            tries.Remove(done);
+            if (!done.IsCompletedSuccessfully && (tries.Count > 0 || next < addresses.Length)) continue;
+            await others.CancelAsync().ConfigureAwait(false);
+            foreach (Task<TcpClient> late in tries)
+                _ = late.ContinueWith(static one => { if (one.IsCompletedSuccessfully) one.Result.Dispose(); },
+                    TaskScheduler.Default);
+            return await done.ConfigureAwait(false);
+        }
+
+        async Task<TcpClient> Call(IPAddress address)
+        {
+            TcpClient one = new(address.AddressFamily) { NoDelay = true };
+            try
+            {
+                await one.ConnectAsync(address, port, others.Token).ConfigureAwait(false);
+                return one;
+            }
+            catch
+            {
+                one.Dispose();
+                throw;
+            }
         }
     }
 

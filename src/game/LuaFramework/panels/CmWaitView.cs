@@ -198,6 +198,13 @@ public sealed partial class CmWaitView : View
         confirmStyle.Index = 0;
     }
 
+    /// <summary>Who only presses on says no.</summary>
+    public void OpenDoubtful(string title, string content, Action confirmed)
+    {
+        OpenWindow(title, content, LTLocalization.GetText("Yes"), confirmed, LTLocalization.GetText("No"), null);
+        cancelButton.Focused = true;
+    }
+
     public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed,
         Action? cancelled)
     {

@@ -7,6 +7,9 @@ public enum PanelId { MessageBox, Login, CmWait, Loading, Match, HeadBar, Notice
 public sealed record SceneBundleEntry(PanelGroup panelGroup, string assetBundleName, bool fitProfiledScreen)
 {
     public SceneBundleEntry(PanelGroup group, bool fit) : this(group, group.ToString(), fit) { }
+
+    /// <summary>For those that a scene opens by their id alone.</summary>
+    public Func<View?>? Make { get; init; }
 }
 
 public static class SceneBundleTable
@@ -14,7 +17,7 @@ public static class SceneBundleTable
     static readonly Dictionary<PanelId, SceneBundleEntry> entries = new()
     {
         [PanelId.CmWait] = new(PanelGroup.Resident, "SceneAllAB", false),
-        [PanelId.Match] = new(PanelGroup.SceneBattle, "Match", true),
+        [PanelId.Match] = new(PanelGroup.SceneBattle, "Match", true) { Make = MatchPanelView.Make },
         [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
     };
 

@@ -30,28 +30,33 @@ public sealed class LuaManager : Manager, IScripts
     /// <summary>Once all files are there. Scripts of the folder that people work in come before packed ones.</summary>
     public void InitStart()
     {
-        InitLuaPath();
-        InitLuaBundle();
+        AddScripts(loader!);
         StartMain();
         StartLooper();
     }
 
-    void InitLuaPath()
+    internal static void AddScripts(LuaLoader loader)
+    {
+        InitLuaPath(loader);
+        InitLuaBundle(loader);
+    }
+
+    static void InitLuaPath(LuaLoader loader)
     {
         if (LuaLoader.Sources is not { } sources) return;
-        loader!.AddFolder(sources);
+        loader.AddFolder(sources);
         loader.AddFolder(Path.Combine(GameContent.FindFolder(), "scripts"));
     }
 
     /// <summary>An update puts its scripts into the player's own folder; they stand for those that came with the game.</summary>
-    void InitLuaBundle()
+    static void InitLuaBundle(LuaLoader loader)
     {
         if (LuaLoader.Sources != null) return;
         string root = Environment.Is64BitProcess ? "lua64" : "lua32";
         foreach (string bundle in bundles)
         {
             string file = Path.Combine("lua", root, bundle + AppConst.ExtName), updated = Path.Combine(Util.DataPath, file);
-            loader!.AddBundle(File.Exists(updated) ? updated : Path.Combine(GameContent.FindFolder(), file));
+            loader.AddBundle(File.Exists(updated) ? updated : Path.Combine(GameContent.FindFolder(), file));
         }
     }
 

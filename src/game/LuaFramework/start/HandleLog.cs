@@ -16,4 +16,16 @@ public sealed class HandleLog : Component
         string[] parts = entry.Text.Split('\n', 2);
         MainManager.Instance?.HandleLog(parts[0], parts.Length > 1 ? parts[1] : "", entry.Kind);
     }
+
+    /// <summary>One line for whoever runs the server that the player is signed in to.</summary>
+    public static void SendLine(LogKind kind, string text)
+    {
+        if (MainManager.Instance is not { ConnectGameServerSuc: true }) return;
+        ByteBuffer message = new();
+        message.WriteShort(Server.MessageId.Log);
+        message.WriteInt((int)kind);
+        message.WriteString(text);
+        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")?.SendMessage(message);
+        message.Close();
+    }
 }

@@ -16,8 +16,8 @@ static class OwnServer
         if (await Start(IPAddress.Loopback) is { } started) running = started;
     }
 
-    /// <summary>Null: the port is taken.</summary>
-    public static Task<GameServer?> Start(IPAddress address)
+    /// <summary>Null: the port is taken. `tell` hears who comes, goes and plays; without it only faults are told.</summary>
+    public static Task<GameServer?> Start(IPAddress address, Action<string>? tell = null, MatchJudge? judge = null)
     {
         string folder = CacheDirectoryUtil.PersistentRoot;
         Directory.CreateDirectory(folder);
@@ -26,7 +26,11 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         return GameServer.Start(new()
         {
-            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
+            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web,
+            Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
+            // With other files than the players have it would come to another match.
+            Judge = judge == null ? null
+                : dispute => Content() == ContentOf(GameContent.Instance.Folder) ? judge.Judge(dispute) : null,
             Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
@@ -46,7 +50,12 @@ static class OwnServer
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
         if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
             files = Path.Combine(released, newest!);
-        string list = Path.Combine(files, PackageList.Name);
+        return ContentOf(files);
+    }
+
+    static string ContentOf(string folder)
+    {
+        string list = Path.Combine(folder, PackageList.Name);
         return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
     }
 

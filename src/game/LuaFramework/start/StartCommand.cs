@@ -12,7 +12,11 @@ static class StartCommand
     {
         if (Read(arguments) is not { } wishes) return 2;
         Settings.File = GameSettings.File;
-        if (wishes.Server != null) AppConst.UseServer(wishes.Server);
+        if (wishes.Server != null && !ServerTrust.Use(wishes.Server))
+        {
+            Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
+            return 2;
+        }
         if (!Open(true)) return 1;
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
@@ -27,7 +31,7 @@ static class StartCommand
         {
             switch (name)
             {
-                case "--server" when Uri.CheckHostName(value) != UriHostNameType.Unknown:
+                case "--server" when value != "":
                     wishes = wishes with { Server = value };
                     break;
                 case "--report": wishes = wishes with { Report = true }; break;

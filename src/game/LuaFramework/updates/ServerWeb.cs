@@ -17,7 +17,7 @@ static class ServerWeb
             if (faults == System.Net.Security.SslPolicyErrors.None) return true;
             string known = keys.GetValueOrDefault(host, "");
             // Whether a server that has changed is meant, the player is asked when he signs in.
-            if (known != "" && known != ServerTrust.KeyOf(certificate)) return false;
+            if (ServerTrust.IsAnother(known, certificate)) return false;
             bool taken = ServerTrust.Accepts(host, known, certificate, out string key);
             if (taken) keys[host] = key;
             return taken;

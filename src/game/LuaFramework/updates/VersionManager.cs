@@ -60,11 +60,13 @@ public sealed class VersionManager : Manager
             Server = server;
             Task<string?> answer = Ask($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
             yield return answer;
-            if ((remote = answer.Result) != null) break;
+            remote = answer.Result?.Trim();
+            // A friend may close his server, not this game.
+            if (remote != null && !IsClosed(remote)) break;
         }
         // Nobody to ask: then what is here is played.
-        RemoteVersion = remote?.Trim() ?? Version;
-        if (RemoteVersion is "0" or "0.0" or "0.0.0")
+        RemoteVersion = remote ?? Version;
+        if (IsClosed(RemoteVersion))
         {
             // Who plays already is not disturbed.
             if (!GameManager.Initialize) LoadTipsView.Tell("BootClosed", () => CompareVersion(callback));
@@ -74,6 +76,8 @@ public sealed class VersionManager : Manager
             : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
         callback();
     }
+
+    static bool IsClosed(string version) => version is "0" or "0.0" or "0.0.0";
 
     static async Task<string?> Ask(string address)
     {

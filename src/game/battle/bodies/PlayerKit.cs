@@ -101,13 +101,21 @@ static class PlayerKit
         if (model.Find<Node>("Position") is not { } place) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
-        string address = $"PlayerModel/Head/Low/{head}/Prefab/{head}";
+        string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
         if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
         if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return null;
         model.Find<SHumanoidInfo>()?.Bind(made);
         Paint(face, data, Colour(data.Skincolor));
         return face.Material;
     }
+
+    /// <summary>What the head of a woman is marked with.</summary>
+    internal const string Woman = "woman";
+
+    /// <summary>Squads know six heads. Half the men who have one wear another with the same number and a 1 before it, or there
+    /// would be too many brothers.</summary>
+    internal static string HeadOf(PlayerData data, string head) =>
+        Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
 
     /// <summary>With an open mouth, or as he always looks.</summary>
     internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });

@@ -22,6 +22,19 @@ public sealed partial class SHumanoidInfo
     readonly Quaternion[] modelledArm = new Quaternion[2];
     float shownGrip;
 
+    /// <summary>How far apart they are, in parts of what the rig says.</summary>
+    internal float Shoulders
+    {
+        get => field;
+        set
+        {
+            foreach (Node? one in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], soft[0, (int)Soft.armpit],
+                soft[1, (int)Soft.armpit]])
+                if (one != null) one.Position = one.Position with { X = one.Position.X * value / field };
+            field = value;
+        }
+    } = 1;
+
     /// <summary>How the hands are closed: 0 relaxed, 1 fists, -1 stretched.</summary>
     internal float Grip { get; set; }
 

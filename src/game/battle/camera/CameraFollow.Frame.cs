@@ -18,6 +18,8 @@ public sealed partial class CameraFollow
     /// <summary>How far it turns after the ball, in degrees, and where it would look by itself.</summary>
     Vector2 chase;
     Quaternion? own;
+    /// <summary>Of `FOVOffset`, what it has come nearer by now.</summary>
+    float zoom;
 
     protected override void OnLateUpdate()
     {
@@ -28,6 +30,7 @@ public sealed partial class CameraFollow
         cut = false;
         if (own is { } rotation) Node.Rotation = rotation;
         own = null;
+        zoom = Maths.Lerp(zoom, FOVOffset, FOVChangeSpeed * delta);
         switch (CameraMoveType)
         {
             case ECameraMove.classic: FollowClassic(match, delta); break;
@@ -148,7 +151,7 @@ public sealed partial class CameraFollow
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
         Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
         Node.Rotation = Maths.Look(way);
-        viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / way.Length()));
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / way.Length())) + zoom;
     }
 
     void FollowDynamic(MatchSimulation match, float delta)
@@ -160,7 +163,8 @@ public sealed partial class CameraFollow
         float x = (2 * along - 1) * 40 * (1 - Part(ball.Z, -30, 30) / 3) + 4 * along * easedAttackSign;
         goalPosition = new(x, 20, -71);
         goalRotation = Euler(21 - 8 * across, (2 * along - 1) * 10);
-        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, 17 - 7 * across, 1.5f * delta);
+        dynamicFov = Maths.Lerp(dynamicFov, 17 - 7 * across, 1.5f * delta);
+        viewCamera.Fov = dynamicFov + zoom;
         Ease(1.5f * delta);
     }
 
@@ -188,6 +192,8 @@ public sealed partial class CameraFollow
         float pace = Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
         Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? 0.12f : 1 / pace, delta);
+        // So near by it takes more to be noticed.
+        viewCamera.Fov = followFov + 2 * zoom;
     }
 
     /// <summary>Inside the boards, beside the pitch and behind the goals.</summary>

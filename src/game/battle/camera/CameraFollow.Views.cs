@@ -19,7 +19,7 @@ public sealed partial class CameraFollow
     Vector3 goalPosition, broadcastPosition, tvAim, tvSpeed;
     float tvSpread = 21;
     Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
-    float currentFov = 17, backviewFov = 12;
+    float currentFov = 17, backviewFov = 12, dynamicFov = 17;
     Vector3 classicBasePosition = enterPoint;
     float classicBaseFov = 17;
 
@@ -106,7 +106,7 @@ public sealed partial class CameraFollow
                 float depth = Part(ball.Z, -30, 30), x = (2 * Part(ball.X, -40, 40) - 1) * 40 * (1 - depth / 2);
                 Node.Position = dynamicPosition with { X = x };
                 Node.Rotation = Euler(21 - 8 * depth, (2 * Part(x, -30, 30) - 1) * 10);
-                viewCamera.Fov = 17 - 7 * depth;
+                viewCamera.Fov = dynamicFov = 17 - 7 * depth;
                 break;
             case ECameraMove.follow:
                 if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
@@ -146,8 +146,9 @@ public sealed partial class CameraFollow
                 Take(40);
                 break;
             case ECameraMove.goalview:
-                // In the net, on the other side than he.
-                goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -2.6f : 2.6f);
+                // In the net, on the other side than he, and well inside the post, however wide the goal is.
+                float aside = (float)match.Defines.goalHalfWidthL / 10000 * 0.7f;
+                goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -aside : aside);
                 goalRotation = Maths.Look(ball - goalPosition);
                 Take(goalviewFov);
                 break;

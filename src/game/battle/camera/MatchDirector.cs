@@ -15,6 +15,8 @@ public sealed class MatchDirector : Component
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
     /// <summary>On the grass inside the boards; who is far away is filmed from higher up, over the others.</summary>
     const float cameraZ = -38.4f, farthestX = 61, lowest = 1.3f;
+    /// <summary>From the grass, so that people are behind his head and not the letters of the boards.</summary>
+    const float portraitFrom = 0.35f;
     /// <summary>Who stands nearer than this part of the way is left out.</summary>
     const float nearest = 0.72f;
     /// <summary>How soft the background is behind him: steps between a picture's sizes.</summary>
@@ -464,7 +466,8 @@ public sealed class MatchDirector : Component
         {
             float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
             foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
-                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
+                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX),
+                    IsPortrait ? portraitFrom : lowest + 1.2f * far, z));
         }
 
         void Try(Vector3 from)

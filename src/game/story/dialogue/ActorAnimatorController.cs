@@ -5,6 +5,9 @@ public sealed class ActorAnimatorController : Component
 {
     sealed record ActorAnimator(AnimatorController? Body, AnimatorController? Head);
 
+    /// <summary>The parts of an actor that move.</summary>
+    internal const string Body = "Body", Head = "Head";
+
     readonly Dictionary<string, ActorAnimator> actionList = [];
 
     public void Init(string folderName, string[] actionName)
@@ -27,8 +30,8 @@ public sealed class ActorAnimatorController : Component
             Log.Error("动作不存在 " + name); // there is no such action
             return;
         }
-        Give("Body", action.Body);
-        Give("Head", action.Head);
+        Give(Body, action.Body);
+        Give(Head, action.Head);
 
         void Give(string part, AnimatorController? controller)
         {

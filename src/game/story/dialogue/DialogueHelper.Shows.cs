@@ -27,7 +27,7 @@ partial class DialogueHelper
     public void PlayAction(string? name, string? state)
     {
         if (name != null && state != null && models.TryGetValue(name, out PlayerModelInfo? model))
-            LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
+            LuaHelper.GetPlayerModelManager()?.PlayAction(model, state);
     }
 
     /// <summary>He steps into the light, or out of it.</summary>

@@ -18,9 +18,7 @@ public sealed partial class MatchPanelView
         NotiConst.Role_Play_Fail, NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips,
         NotiConst.Show_Wait_Rival,
     ];
-
     readonly Queue<(string Name, object? Body)> messageBuffer = new();
-    int waitRivalTime;
 
     public override void OnMessage(IMessage message)
     {
@@ -48,12 +46,11 @@ public sealed partial class MatchPanelView
     /// <summary>The same from the match that is shown.</summary>
     void Dispatch(MatchSignal signal)
     {
-        if (match == null) return;
         switch (signal.Text)
         {
             // It has already written down when.
-            case NotiConst.Match_Pause_Apply_Suc: pauseAskedBy = signal.Side; break;
-            case NotiConst.Match_Pause_Info_Show: MatchPauseInfoShow(signal.Side, (int)signal.A); break;
+            case NotiConst.Match_Pause_Apply_Suc: TimeOuts.pauseAskedBy = signal.Side; break;
+            case NotiConst.Match_Pause_Info_Show: TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
             case NotiConst.PreShow_Strategy_Event: break;
             default: DispatchMessage(signal.Text, signal.Record ?? signal.A); break;
         }
@@ -63,36 +60,36 @@ public sealed partial class MatchPanelView
     {
         switch (name)
         {
-            case NotiConst.Goal_Scored: PutScore(); break;
+            case NotiConst.Goal_Scored: Board.PutScore(); break;
             case NotiConst.Match_Event_Notify when Parts(body) is [var text, var seconds, var icon, .. var rest]:
-                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)Number(seconds),
+                Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)Number(seconds),
                     (int)Number(icon), rest is [var flag] && Number(flag) == 1);
                 break;
-            case NotiConst.Match_Phase_Event: ShowBigBoard("", boardTime); break;
-            case NotiConst.Match_Advantage_Event: ShowAdvantage((float)Number(body) / 1000); break;
-            case NotiConst.Match_Pause: PauseWindow((int)Number(body)); break;
+            case NotiConst.Match_Phase_Event: Captions.ShowBigBoard("", MatchCaptions.boardTime); break;
+            case NotiConst.Match_Advantage_Event: Board.ShowAdvantage((float)Number(body) / 1000); break;
+            case NotiConst.Match_Pause: TimeOuts.PauseWindow((int)Number(body)); break;
             case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]:
-                MatchPauseInfoShow((int)Number(side), (int)Number(result));
+                TimeOuts.MatchPauseInfoShow((int)Number(side), (int)Number(result));
                 break;
-            case NotiConst.Match_Pause_Apply: AskForTimeOut(); break;
+            case NotiConst.Match_Pause_Apply: TimeOuts.AskForTimeOut(); break;
             case NotiConst.Match_Pause_Apply_Suc when Parts(body) is [var side, var time, var type]:
-                MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
+                TimeOuts.MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
                 break;
-            case NotiConst.Match_Continue: MatchContinue(); break;
-            case NotiConst.Match_End or NotiConst.Match_End_MainThread: MatchEnd((MatchEndType)(int)Number(body)); break;
-            case NotiConst.Match_End_Without_Result: MatchEnd(MatchEndType.MatchEnd); break;
+            case NotiConst.Match_Continue: TimeOuts.MatchContinue(); break;
+            case NotiConst.Match_End or NotiConst.Match_End_MainThread: Launch.EndMatch((MatchEndType)(int)Number(body)); break;
+            case NotiConst.Match_End_Without_Result: Launch.EndMatch(MatchEndType.MatchEnd); break;
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
-                foreach (MatchPlayerEventRecord one in records) playerEventQueue.Enqueue(one);
+                foreach (MatchPlayerEventRecord one in records) Strips.playerEventQueue.Enqueue(one);
                 break;
-            case NotiConst.Player_Event when body is MatchPlayerEventRecord one: playerEventQueue.Enqueue(one); break;
-            case NotiConst.Strategy_Event: StrategyEvent(body as StrategyEventMessage); break;
-            case NotiConst.Show_Match_Mask: Sweep(Truth(body)); break;
-            case NotiConst.Show_Match_End_Btn: MatchSkipState = (int)Number(body); break;
-            case NotiConst.Role_Play_Fail: RolePlayFail(); break;
-            case NotiConst.Show_Training_Skip_Btn: if (Truth(body)) ShowSkip(); else HideSkip(); break;
-            case NotiConst.Show_Team_Logo: ShowTeamLogo(Truth(body)); break;
-            case NotiConst.Show_Setting_Tips: MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
-            case NotiConst.Show_Wait_Rival: ShowWaitRival((int)Number(body)); break;
+            case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
+            case NotiConst.Strategy_Event: Strips.StrategyEvent(body as StrategyEventMessage); break;
+            case NotiConst.Show_Match_Mask: Cut.Sweep(Truth(body)); break;
+            case NotiConst.Show_Match_End_Btn: Menu.MatchSkipState = (int)Number(body); break;
+            case NotiConst.Role_Play_Fail: Tasks.RolePlayFail(); break;
+            case NotiConst.Show_Training_Skip_Btn: if (Truth(body)) Lesson.ShowSkip(); else Lesson.HideSkip(); break;
+            case NotiConst.Show_Team_Logo: Grass.ShowTeamLogo(Truth(body)); break;
+            case NotiConst.Show_Setting_Tips: Referee.MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
+            case NotiConst.Show_Wait_Rival: Captions.ShowWaitRival((int)Number(body)); break;
             default: throw new ArgumentException(body?.ToString() ?? "nothing came with it");
         }
     }
@@ -101,57 +98,6 @@ public sealed partial class MatchPanelView
     static object?[]? Parts(object? body) => body is IEnumerable list and not string ? [.. list.Cast<object?>()] : null;
 
     static bool Truth(object? value) => Number(value) == 1;
+
     static double Number(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
-
-    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
-    public int MatchSkipState { get; private set; }
-
-    void ShowAdvantage(float seconds)
-    {
-        Appear(advantage);
-        After(seconds, HideAdvantage);
-    }
-
-    void ShowWaitRival(int seconds)
-    {
-        Cancel(CountRival);
-        if (waitRivalTime > 0) captions.Hide(caption);
-        waitRivalTime = Math.Max(0, seconds);
-        if (waitRivalTime == 0) return;
-        captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
-        Every(1, CountRival, waitRivalTime);
-    }
-
-    void CountRival()
-    {
-        if (--waitRivalTime == 0) captions.Hide(caption);
-        else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
-    }
-
-    void PutRival()
-    {
-        string name = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
-            chalk.Colour, 40, null);
-    }
-
-    /// <summary>So often a scene of the story is played; then the story goes on without it.</summary>
-    const int mostScenes = 3;
-    int scenes;
-
-    void RolePlayFail()
-    {
-        if (isOver) return;
-        if (match!.Options.IsRolePlay) ShowRolePlayFail(true);
-        bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
-        After(match.Options.IsRolePlay ? moveShown : 0, goesOn ? EndScene : ReStartGame);
-    }
-
-    void EndScene() => MatchEnd(MatchEndType.MatchEnd);
-
-    void ReStartGame()
-    {
-        ShowRolePlayFail(false);
-        launch.Queue(match => match.RestartMatch());
-    }
 }

@@ -2,31 +2,43 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Everything over the pitch: score and clock, radar, lines over heads and on the grass, captions, help, the bar of a
-/// replay, pause and result.</summary>
+/// <summary>Everything over the pitch. Each concern is a part of its own that listens for itself; the panel brings them together,
+/// says in which order they are put, and hears the news of the application.</summary>
 public sealed partial class MatchPanelView : LuaFramework.View
 {
-    static readonly Vector2 radarMiddle = new(107, 67.5f);
+    const float largeWriting = 1.25f, unseen = 0.003f;
+
+    readonly List<MatchPart> parts = [];
+    Widget loading = null!;
+    double readFrom;
 
     public static MatchPanelView? Instance { get; private set; }
 
-    Launch launch = null!;
-    MatchSimulation? match;
-    TeamLook[] looks = [];
-    Widget main = null!;
-    Pages panelController = null!, ScoreBoardController = null!;
+    internal Launch Launch { get; private set; } = null!;
+    internal MatchSimulation? Match { get; private set; }
+    internal TeamLook[] Looks { get; private set; } = [];
+    internal Widget Main { get; private set; } = null!;
+    internal Pages PanelController { get; private set; } = null!;
+    internal KeyGuide KeyGuide { get; private set; } = null!;
+    internal Chalk Chalk { get; private set; } = null!;
 
-    Widget scoreboard = null!, radar = null!;
-    Image radarBall = null!;
-    readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
-    Image? radarOwn;
-    KeyGuide keyGuide = null!;
-    Chalk chalk = null!;
-    PitchBoard teamLogo = null!;
-    readonly TacticLineView[] tacticLines = new TacticLineView[2];
-    BallRoute? ballRoute;
-    PlayerHubMgr? playerHubMgr;
-    TouchLayer? touchLayer;
+    internal PauseMenu Menu { get; private set; } = null!;
+    internal MatchCaptions Captions { get; private set; } = null!;
+    internal ScoreBoard Board { get; private set; } = null!;
+    internal Radar Radar { get; private set; } = null!;
+    internal GrassMarks Grass { get; private set; } = null!;
+    internal FingerControls Fingers { get; private set; } = null!;
+    internal TutorialTips Tutorial { get; private set; } = null!;
+    internal HeadBars Heads { get; private set; } = null!;
+    internal KeysRow Keys { get; private set; } = null!;
+    internal RoutineBar Routines { get; private set; } = null!;
+    internal TaskList Tasks { get; private set; } = null!;
+    internal LessonPages Lesson { get; private set; } = null!;
+    internal EventStrips Strips { get; private set; } = null!;
+    internal RefereeWord Referee { get; private set; } = null!;
+    internal TimeOuts TimeOuts { get; private set; } = null!;
+    internal ReplayBar Replay { get; private set; } = null!;
+    internal CutBand Cut { get; private set; } = null!;
 
     /// <summary>After the camera: names stand over the heads of this picture.</summary>
     public override int Order => 55;
@@ -41,33 +53,54 @@ public sealed partial class MatchPanelView : LuaFramework.View
     protected override void OnCreate()
     {
         Instance = this;
-        main = Assets.Make("ui://Match/Main", Node)!.Need<Widget>();
-        panelController = main.Pages("c1");
-        Widget item = main.Node.Need<Widget>("MatchItem");
-        ScoreBoardController = item.Pages("ScoreBoard");
-        scoreboard = item.Node.Need<Widget>("ScoreBoard_Small");
-        radar = main.Node.Need<Widget>("match/Radar");
-        radarBall = radar.Node.Need<Image>("ball");
-        keyGuide = new(item.Node.Need<Widget>("keys"));
-        BindNotices();
-        InitStrategy();
-        InitReplayPanel();
-        InitTutorialCounts();
+        Main = Assets.Make("ui://Match/Main", Node)!.Need<Widget>();
+        PanelController = Main.Pages("c1");
+        loading = Main.Node.Need<Widget>("loading");
+        KeyGuide = new(Main.Node.Need<Widget>("MatchItem/keys"));
+        // In this order they are put in each picture.
+        Menu = Add<PauseMenu>();
+        Captions = Add<MatchCaptions>();
+        Board = Add<ScoreBoard>();
+        Radar = Add<Radar>();
+        Grass = Add<GrassMarks>();
+        Fingers = Add<FingerControls>();
+        Tutorial = Add<TutorialTips>();
+        Heads = Add<HeadBars>();
+        Keys = Add<KeysRow>();
+        Routines = Add<RoutineBar>();
+        Tasks = Add<TaskList>();
+        Lesson = Add<LessonPages>();
+        Strips = Add<EventStrips>();
+        Referee = Add<RefereeWord>();
+        TimeOuts = Add<TimeOuts>();
+        Replay = Add<ReplayBar>();
+        Cut = Add<CutBand>();
+        Add<MatchResult>();
         MessageList = messageNames;
         Init(LuaFramework.PanelGroup.SceneBattle);
     }
 
+    T Add<T>() where T : MatchPart, new()
+    {
+        T made = Node.Add<T>(one => one.hud = this);
+        parts.Add(made);
+        return made;
+    }
+
     protected override void OnStart()
     {
-        launch = Launch.Instance!;
-        Listen();
+        Launch = Launch.Instance!;
+        Launch.LessonPanel = this;
+        Launch.Stands += Init;
+        Launch.Ended += End;
+        Launch.Signals.On(MatchSignalKind.Notification, this, Dispatch);
+        foreach (MatchPart part in parts) part.Listen();
     }
 
     protected override void OnDestroy()
     {
         base.OnDestroy();
         Canvas.Zoom = 1;
-        tips.ClearPools();
         if (Instance == this) Instance = null;
     }
 
@@ -75,93 +108,115 @@ public sealed partial class MatchPanelView : LuaFramework.View
     /// for this.</summary>
     internal void Init(MatchSimulation match)
     {
-        this.match = match;
-        looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
-        CheckOpeningScore();
-        InitScoreBoard();
-        InitRadar();
-        InitGrass(match);
-        InitHeadBars(match);
-        if (match.GetMatchTimeMs() > 0) ScoreBoardController.Name = "small";
+        Match = match;
+        Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
+        Chalk = new(Looks[Math.Max(0, match.GetUserSide())].Color);
+        CheckOpeningScore(match);
+        foreach (MatchPart part in parts) part.Begin();
     }
 
     /// <summary>League matches begin with nothing each, whatever somebody has left in the counters.</summary>
-    void CheckOpeningScore()
+    void CheckOpeningScore(MatchSimulation match)
     {
-        MatchStatistics score = match!.GetStatistics();
+        MatchStatistics score = match.GetStatistics();
         int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
         if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
         Log.Error($"锦标赛开场比分错误 {home}:{away}"); // a wrong score at the start
-        // The match rests while the panel is made.
-        score.SetGoalCount(0, 0);
-        score.SetGoalCount(1, 0);
-    }
-
-    /// <summary>What lies on the grass is drawn in the order in which it is made; what flies above it comes last.</summary>
-    void InitGrass(MatchSimulation match)
-    {
-        MatchScene scene = launch.Scene!;
-        int side = Math.Max(0, match.GetUserSide());
-        chalk = new(looks[side].Color);
-        teamLogo = PitchBoard.Make(match, looks);
-        SkillAreaTips.Make(chalk);
-        tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
-        tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
-        if (match.GetUserSide() < 0) return;
-        ballRoute = BallRoute.Make(scene, chalk);
-        playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
-        ballRoute.MakeFlight();
-        touchLayer = new(main.Node, chalk.Colour, PauseOrAsk);
-    }
-
-    void InitScoreBoard()
-    {
-        foreach (Node board in new[] { scoreboard.Node, scoreboardBig.Node })
+        Launch.Queue(match =>
         {
-            bool big = board == scoreboardBig.Node;
-            for (int side = 0; side < 2; side++)
-            {
-                board.Need<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
-                if (!big) board.Need<Image>($"t{side + 1}").Color = looks[side].Color;
-            }
-        }
-        PutScore();
+            match.GetStatistics().SetGoalCount(0, 0);
+            match.GetStatistics().SetGoalCount(1, 0);
+            Board.PutScore();
+        });
     }
 
-    /// <summary>A layout as large as the window: what hangs at its edges moves there at once.</summary>
-    internal static Widget Over(string layout, Node parent)
+    void End(MatchEndType reason)
     {
-        Widget made = Assets.Make(layout, parent)!.Need<Widget>();
-        made.Size = parent.Need<Widget>().Size;
-        return made;
+        foreach (MatchPart part in parts) part.End();
+        Main.Visible = false;
     }
 
-    internal static void ShowCrest(Image image, TeamLook look)
+    // Each picture
+
+    protected override void OnUpdate()
     {
-        image.Visible = look.Crest != null;
-        if (look.Crest == null) return;
-        // Else a soft edge shows a thin line of the opposite one.
-        (image.Texture, look.Crest.Repeats) = (look.Crest, false);
+        if (!IsReady || Launch.HasEnded) return;
+        DispatchMessages();
+        TimeOuts.UpdateTimeOut();
+        Lesson.ReadGuideKeys();
+        if (Menu.IsInSettings() || Launch.HasEnded) return;
+        if (IsMenuOpen || CmWaitView.Instance is { IsAsking: true }) Menu.ReadMenuKeys();
+        else if (Input.Pressed("Pause")) Menu.PauseOrAsk();
     }
 
-    void InitRadar()
+    protected override void OnLateUpdate()
     {
-        const float size = 11;
-        // White round the man who is steered.
-        if (match!.GetUserSide() >= 0)
-            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
-        for (int team = 0; team < 2; team++)
-            for (int i = 0; i < GameDefines.kPlayerNum; i++)
-                radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), size, looks[team].Color);
+        if (!IsReady) PutLoading();
+        // It is still being made, or has been left, and this panel goes with its scene.
+        if (Match == null || Launch.Scene == null) return;
+        // Menus, also those over a match, keep their size.
+        bool menu = !IsReady || IsMenuOpen || Launch.IsPaused || Match.IsGameOver();
+        Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
+        if (Match.IsGameOver() || Launch.IsPaused) return;
+        Board.PutSocreBoardTime();
+        if (Replay.IsShowing) Replay.ReplayProcess();
+        // Before and after a period there is nothing to steer.
+        else PutUI(IsReady && Match.IsBallInPlay() && !Match.IsPlayback());
+    }
 
-        static Image Dot(string name, Node parent, float size, Color colour)
+    void PutLoading()
+    {
+        IsReady = Launch.IsPlaying;
+        // Until then those who lead the sides stand there: the panel is drawn, but not seen.
+        Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : unseen;
+        if (IsReady) MatchPart.Vanish(loading);
+        else
         {
-            // Black shirts would be lost, and dark green ones on grass: the others are as bright as their colour can be.
-            bool dark = Chalk.IsDark(colour);
-            if (!dark) colour = (colour / Math.Max(colour.X, Math.Max(colour.Y, colour.Z))) with { W = 1 };
-            Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
-            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
-            return dot;
+            // From the menus the scripts show how far it is.
+            loading.Visible = !Launch.IsFromMenus;
+            loading.Node.Need<Image>("bar").Fill = Launch.Progress;
         }
     }
+
+    void PutUI(bool live)
+    {
+        // The person begins; the computer takes over when he does nothing.
+        if (live && LiveSeconds == 0) Launch.Controls.SwitchMode(true);
+        if (live) LiveSeconds += App.Delta;
+        Keys.SettleKeys();
+        foreach (MatchPart part in parts) part.Put(live);
+    }
+
+    // What all parts ask
+
+    /// <summary>Its match is being played.</summary>
+    internal bool IsReady { get; private set; }
+
+    /// <summary>So long the ball has been in play.</summary>
+    internal float LiveSeconds { get; private set; }
+
+    /// <summary>Then only what the lesson is about stands over the pitch.</summary>
+    internal bool IsLesson => Launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
+
+    /// <summary>Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the
+    /// menu.</summary>
+    internal bool GoesOnWithoutHim => Launch.Online is { IsAlone: false };
+
+    /// <summary>At set pieces seen from behind the ball and in close-ups nobody has anything over his head.</summary>
+    internal bool IsCloseUp => CameraFollow.Instance is { } camera
+        && (camera.GetStop() && !Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+            || camera.Node.Find<MatchDirector>()?.IsAway == true
+            || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
+
+    /// <summary>Something stands over the match: for a moment keys are still meant for the ball.</summary>
+    internal void ComesUp() => readFrom = App.Now + LuaFramework.CmWaitView.Unread;
+
+    internal Action OnceRead(Action? call) => () =>
+    {
+        if (App.Now >= readFrom) call?.Invoke();
+    };
+
+    /// <summary>What stands over the match is confirmed, with the key that confirms everywhere.</summary>
+    internal bool IsConfirmed =>
+        (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && App.Now >= readFrom;
 }

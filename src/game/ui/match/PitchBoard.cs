@@ -36,7 +36,7 @@ public sealed class PitchBoard : Component
         {
             // Each on its own half.
             int side = match.GetTeam(0)!.GetDefendedSide() < 0 ? i : 1 - i;
-            MatchPanelView.ShowCrest((Image)crests[i], looks[side]);
+            MatchPart.ShowCrest((Image)crests[i], looks[side]);
             ((Text)scores[i]).Value = match.GetStatistics().GetGoalCount(side).ToString();
             scores[i].Visible = match.GetPeriod() != MatchPeriod.FirstHalf;
         }

@@ -36,7 +36,7 @@ public sealed class TouchLayer
 
     internal TouchLayer(Node parent, Color colour, Action pauses)
     {
-        root = MatchPanelView.Over("ui://Match/Touch", parent);
+        root = MatchPart.Over("ui://Match/Touch", parent);
         Node left = root.Node.Need<Node>("New Joystick");
         stick = left.Add<ETCJoystick>(one => (one.thumb, one.arrow) = (left.Need<Widget>("Thumb"), left.Need<Widget>("Rotate")));
         root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left);

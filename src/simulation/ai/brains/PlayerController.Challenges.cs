@@ -38,7 +38,7 @@ public partial class PlayerController
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
 
         MatchPlayer me = Me;
-        FixVector3 ball = match.Memory.GetEvaluatorAtTime(20).GetPredictedPosition(200, me);
+        FixVector3 ball = DribbleEvaluator.ForeseeDribble(me, match.Memory.GetEvaluatorAtTime(20), 200);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
@@ -48,7 +48,7 @@ public partial class PlayerController
         command.actionType = PlayerActionType.Sliding;
         command.specialMoves = specialMoves;
         command.hasDesiredDirection = true;
-        command.desiredDirection = (ball.FlattenZ() + opponent.GetVelocity() / 5 - ahead).NormalizedOr(GetAttackVector());
+        command.desiredDirection = (ball.FlattenZ() - ahead).NormalizedOr(GetAttackVector());
         command.hasDesiredLookAt = true;
         command.desiredVelocity = GameDefines.kSprintVelocity;
         command.desiredLookAt = me.GetPosition() + me.GetVelocity() / 10 + command.desiredDirection * 10;

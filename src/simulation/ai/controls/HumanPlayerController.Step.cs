@@ -57,7 +57,7 @@ public sealed partial class HumanPlayerController
 
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
-        const uint ahead = 500;
+        const uint ahead = 200;
         var position = Me.GetPosition();
         var command = commands.AcquireCommand();
         command.specialMoves |= specialMoves;
@@ -70,7 +70,7 @@ public sealed partial class HumanPlayerController
         else
         {
             command.actionType = PlayerActionType.Sliding;
-            var ball = evaluator!.GetPredictedPosition(ahead, Me);
+            var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
             command.desiredVelocity = moveSpeed;

@@ -3,6 +3,9 @@ namespace Simulation;
 // Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
 public sealed partial class MatchHumanoid
 {
+    /// <summary>While a clip for a slide is looked for.</summary>
+    [Scratch] bool readsDribble;
+
     /// <summary>The clip to start, or -1.</summary>
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)
     {
@@ -21,7 +24,9 @@ public sealed partial class MatchHumanoid
         }
 
         bool mustMiss = action == PlayerActionType.Deflect && command.touchOutcome == BallTouchOutcome.Miss;
+        readsDribble = action == PlayerActionType.Sliding;
         int chosen = ChooseBallContactClip(command, lookDirection, kickRequested, mustMiss, ref plan);
+        readsDribble = false;
         if (chosen != -1 || action != PlayerActionType.Sliding || candidateClips.Count == 0) return chosen;
 
         // Whoever slides without reaching the ball slides all the same.

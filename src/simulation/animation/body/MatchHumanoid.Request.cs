@@ -208,7 +208,10 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
+    /// <summary>Who slides goes by the dribbler's feet, everybody else by the ball.</summary>
+    FixVector3 PredictBall(uint ms) => readsDribble
+        ? DribbleEvaluator.ForeseeDribble(footballer, evaluator!, ms)
+        : evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
 
     void BuildClipQuery(PlayerCommand command)

@@ -12,6 +12,9 @@ public sealed class RemoteInputController : InputController
         RequestManualMode(!helps);
     }
 
+    /// <summary>Both machines have to be told the same.</summary>
+    public void SetRemoteAutoMode(bool helps) => AutoMode = helps;
+
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
     /// <summary>Pages and recordings on this machine must not count here: the other machine does not have them.</summary>

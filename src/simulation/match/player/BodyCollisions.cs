@@ -263,6 +263,14 @@ sealed class BodyCollisions
         _ => false,
     };
 
+    /// <summary>His leg is at the ball in this moment: nobody can say that he has hit the man first.</summary>
+    bool IsAtBall(MatchPlayer tackler)
+    {
+        const ulong moment = 60;
+        ulong touch = tackler.GetPlayback().clockMark, now = match.GetMatchTimeMs();
+        return touch >= now && touch <= now + moment;
+    }
+
     /// <summary>A sliding or charging player trips whom his body meets.</summary>
     void HitByTackle(MatchPlayer a, MatchPlayer b)
     {
@@ -286,7 +294,7 @@ sealed class BodyCollisions
             {
                 if (target.GetMatchHumanoid().GetHitBoxBounds(colliders[k].name) is not { } hit || !box.Intersects(hit)) continue;
                 int frame = tackler.GetPlaybackFrame();
-                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6)
+                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6 && !IsAtBall(tackler))
                 {
                     int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
                     target.OnBodyCollision(target.GetRunDirection(), level, tackler);

@@ -2,14 +2,35 @@ using Simulation;
 
 namespace Game;
 
-// Lines over heads.
-public sealed partial class MatchPanelView
+/// <summary>Lines over heads.</summary>
+public sealed class HeadBars : MatchPart
 {
-    readonly FloatingTipsManager tips = new();
-    readonly List<PlayerHeadBar> headBars = [];
+    internal readonly FloatingTipsManager tips = new();
+    internal readonly List<PlayerHeadBar> headBars = [];
     Node otherHeads = null!, ownHead = null!;
+    /// <summary>Where lines stand that matter more than those that come after them.</summary>
+    readonly List<Vector2> headPlaces = [], namePlaces = [];
+    ulong nextSeen;
+    int nextLeft;
 
-    void InitHeadBars(MatchSimulation match)
+    internal override void Listen()
+    {
+        On(MatchSignalKind.HeadBarText, AddHeadBarText);
+        On(MatchSignalKind.StaminaChange, ShowStaminaChange);
+        On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
+        On(MatchSignalKind.ReplayBegins, _ => HideAll());
+    }
+
+    internal override void Begin() => InitHeadBars();
+    internal override void Put(bool live) => PutHeadBars(live);
+    protected override void OnDestroy() => tips.ClearPools();
+
+    void HideAll()
+    {
+        foreach (PlayerHeadBar one in headBars) one.Hide2D();
+    }
+
+    internal void InitHeadBars()
     {
         otherHeads = main.Node.Need<Node>("SkillTextRoot/others");
         ownHead = main.Node.Need<Node>("SkillTextRoot/own");
@@ -25,39 +46,31 @@ public sealed partial class MatchPanelView
         return null;
     }
 
-    void AddHeadBarText(MatchSignal signal)
+    internal void AddHeadBarText(MatchSignal signal)
     {
         string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);
         FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, text, (int)signal.B);
     }
 
-    void ShowStaminaChange(MatchSignal signal)
+    internal void ShowStaminaChange(MatchSignal signal)
     {
         if (FindHeadBar(signal) is not { } bar) return;
         bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
-        if (signal.A < 0 && match!.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.Steered(match))
-            After(1, TellOfTiredLegs);
+        if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.Steered(match))
+            After(1, hud.Tutorial.TellOfTiredLegs);
     }
 
-    static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
-
-    /// <summary>At set pieces seen from behind the ball and in close-ups nobody has anything over his head.</summary>
-    bool IsCloseUp =>
-        CameraFollow.Instance is { } camera
-            && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false
-                || Director?.IsAway == true
-        || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
-
-    void PutHeadBars(bool live)
+    internal void PutHeadBars(bool live)
     {
         // A page says it all.
-        if (!live || IsCloseUp || activeLayers.HasFlag(TutorialLayers.Page))
+        if (!live || IsCloseUp || hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page))
         {
-            foreach (PlayerHeadBar one in headBars) one.Hide2D();
+            HideAll();
             return;
         }
-        MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        MatchPlayer? next = steered == null || keyMode != ControlMode.Defence ? null : match.GetLocalTeam().GetSwitchCandidate();
+        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        MatchPlayer? next = steered == null || hud.Keys.Mode != ControlMode.Defence
+            ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
         bool lines = GameSettings.Instance.IsCursorMode;
@@ -68,8 +81,8 @@ public sealed partial class MatchPanelView
             else if (one.Player == next) nextBar = one;
         if (ownBar != null)
         {
-            ownBar.Tip = GetTip();
-            ownBar.TipMotion = guideKey == null ? -1 : guideBtnType;
+            ownBar.Tip = hud.Tutorial.GetTip();
+            ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
             ownBar.Put2D(ownHead, true, null, lines, headPlaces);
             if (ownBar.Place is { } own) headPlaces.Add(own);
         }
@@ -90,19 +103,13 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// <summary>Where lines stand that matter more than those that come after them.</summary>
-    readonly List<Vector2> headPlaces = [], namePlaces = [];
-
     /// <summary>The key that brings the next man; after some times his mark alone says it.</summary>
     string NextManKey(MatchPlayer? next)
     {
-        ulong now = match!.GetMatchClock();
+        ulong now = match.GetMatchClock();
         if (next != null && now > nextSeen + 3000) nextLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
         if (next != null && now > nextSeen + 3000 && nextLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
         if (next != null) nextSeen = now;
         return nextLeft > 0 ? keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Switch) : "";
     }
-
-    ulong nextSeen;
-    int nextLeft;
 }

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-// A goal that is shown again: who it was, and a bar when somebody wants to look closer.
-public sealed partial class MatchPanelView
+/// <summary>A goal that is shown again: who it was, and a bar when somebody wants to look closer.</summary>
+public sealed class ReplayBar : MatchPart
 {
     /// <summary>Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through
     /// them.</summary>
@@ -12,7 +12,7 @@ public sealed partial class MatchPanelView
     const float soon = 1;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
-    GoalReplay? replay;
+    internal GoalReplay? replay;
     Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
@@ -27,7 +27,19 @@ public sealed partial class MatchPanelView
     /// <summary>Online the picture goes on until the other one has seen it, too.</summary>
     bool waitsForRival;
 
-    void InitReplayPanel()
+    protected override void OnCreate() => InitReplayPanel();
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.ReplayBegins, _ => InitReplay());
+        On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
+        On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
+    }
+
+    internal bool IsShowing => replay?.IsShowing == true;
+
+    internal void InitReplayPanel()
     {
         replayBar = main.Node.Need<Widget>("playBack/bar");
         replayShade = main.Node.Need<Widget>("captions/replay");
@@ -86,56 +98,52 @@ public sealed partial class MatchPanelView
         }
     }
 
-    void InitReplay()
+    internal void InitReplay()
     {
-        if (match == null) return;
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
-        playerHubMgr?.HideUI();
-        ballRoute?.Hide2D();
-        touchLayer?.Hide();
-        foreach (TacticLineView lines in tacticLines) lines.Clear();
-        foreach (PlayerHeadBar one in headBars) one.Hide2D();
-        panelController.Name = "replay";
+        hud.PanelController.Name = "replay";
         Node tag = main.Node.Need<Node>("playBack/tag");
         // White on white nobody sees.
-        tag.Need<Image>("team").Color = Chalk.IsWhite(lastGoal.Colour) ? grey : lastGoal.Colour;
-        captions.Clear();
-        if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
+        var goal = hud.Captions.lastGoal;
+        tag.Need<Image>("team").Color = Chalk.IsWhite(goal.Colour) ? grey : goal.Colour;
+        hud.Captions.Clear();
+        if (goal.Name != null)
+            hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, goal.Head, goal.Name, "", goal.Colour);
         PutReplayKeys();
         marksWanted = true;
         ComesUp();
-        Sweep(true);
+        hud.Cut.Sweep(true);
     }
 
-    void LeaveReplay()
+    internal void LeaveReplay()
     {
-        panelController.Name = "live";
+        hud.PanelController.Name = "live";
         replayShade.Visible = false;
-        captions.Clear();
-        captions.Raise(0);
+        hud.Captions.Clear();
+        hud.Captions.Raise(0);
         kicks.Clear();
         Cancel(TellOfWaiting);
         replay = null;
     }
 
     /// <summary>The last ones before a goal.</summary>
-    void RememberKick(MatchSignal signal, string text)
+    internal void RememberKick(MatchSignal signal, string text)
     {
         const int most = 12;
         kicks.Add((signal.Time, text));
         if (kicks.Count > most) kicks.RemoveAt(0);
     }
 
-    void ReplayProcess()
+    internal void ReplayProcess()
     {
-        captions.Tick();
+        hud.Captions.Tick();
         if (marksWanted) PutReplayMarks();
         marksWanted = false;
-        float way = MenuHasKeys ? 0 : ReadReplayKeys();
+        float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
         // Moved by hand it stays where it is put.
         if (way != 0) isBtnPause = true;
@@ -173,7 +181,7 @@ public sealed partial class MatchPanelView
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
         (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
-        captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
+        hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
     void SkipBtn()
@@ -192,8 +200,8 @@ public sealed partial class MatchPanelView
 
     void TellOfWaiting()
     {
-        string rival = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips,
+        string rival = looks[1 - Math.Max(0, match.GetUserSide())].Name;
+        AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
             string.Format(LTLocalization.GetText("WaitingFor"), rival));
     }
 

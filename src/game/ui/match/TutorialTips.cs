@@ -3,16 +3,16 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-// Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the match waits.
-public sealed partial class MatchPanelView
+/// <summary>What stands there of them: one may forbid another.</summary>
+[Flags]
+public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
+
+enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
+
+/// <summary>Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the
+/// match waits.</summary>
+public sealed class TutorialTips : MatchPart
 {
-    [Flags]
-    public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
-
-    enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
-
-    enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
-
     /// <summary>Between two tips, between two pages, and how long a page stands at least before a key closes it.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
@@ -22,8 +22,8 @@ public sealed partial class MatchPanelView
     const int nearOpponent = 80000;
     static readonly int[] pageRows = [2, 3, 4, 5, 6, 7];
 
-    readonly short[] pageCount = new short[6], tipCount = new short[9];
-    TutorialLayers activeLayers;
+    internal readonly short[] pageCount = new short[6], tipCount = new short[9];
+    internal TutorialLayers activeLayers;
     Widget? guidePage;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
@@ -31,12 +31,25 @@ public sealed partial class MatchPanelView
     ulong timeInv, lastShowPageSec;
     float pageShownFor, directionFor;
 
+    protected override void OnCreate() => InitTutorialCounts();
+    internal override void Put(bool live) => UpdateTutorial(live);
+
+    internal override void End()
+    {
+        base.End();
+        SaveTutorialCounts();
+    }
+
+    internal TutorialLayers ActiveLayers => activeLayers;
+
+    enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
+
     /// <summary>The first matches of a club, played alone: nobody else waits for a page. A lesson comes before them.</summary>
-    bool IsTutorial => match!.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
+    bool IsTutorial => match.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
-    void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
+    internal void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
 
-    void SaveTutorialCounts()
+    internal void SaveTutorialCounts()
     {
         if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
     }
@@ -44,7 +57,7 @@ public sealed partial class MatchPanelView
     /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
     internal (string Key, string Word)? GetTip()
     {
-        if (guideKey is { } asked) return asked;
+        if (hud.Lesson.guideKey is { } asked) return asked;
         // One thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
@@ -66,15 +79,13 @@ public sealed partial class MatchPanelView
         _ => null,
     };
 
-    (string, string) Key(ButtonFunction button, string text) => (keyGuide.TipFor(button), LTLocalization.GetText(text));
+    internal (string, string) Key(ButtonFunction button, string text) => (keyGuide.TipFor(button), LTLocalization.GetText(text));
 
-    // His skill: its key stands over him until he has used it three times
+    internal bool LearnsSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
 
-    bool LearnsSkills => match!.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
-
-    SkillButtonTrigger? ReadySkill()
+    internal SkillButtonTrigger? ReadySkill()
     {
-        if (match == null || match.GetUserSide() < 0 || !match.IsClockRunning()
+        if (match.GetUserSide() < 0 || !match.IsClockRunning()
             || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
@@ -83,24 +94,22 @@ public sealed partial class MatchPanelView
 
     void CountSkills()
     {
-        bool works = match!.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
+        bool works = match.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
         if (works && !wasAtWork) GameSettings.Instance.UseHint(HintKind.Skill);
         wasAtWork = works;
     }
 
-    // Where the ball is
-
     long Depth() =>
-        Math.Abs(match!.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
-    long Lateral() => Math.Abs(match!.GetBall().PredictL(0).y);
-    int Holds(MatchTeam team) => match!.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
+        Math.Abs(match.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
 
-    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match!.GetLocalTeam())
+    long Lateral() => Math.Abs(match.GetBall().PredictL(0).y);
+
+    int Holds(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
+
+    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match.GetLocalTeam())
         && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
 
-    // Each picture
-
-    void UpdateTutorial(bool live)
+    internal void UpdateTutorial(bool live)
     {
         if (guidePage != null) UpdatePage();
         if (live) CountSkills();
@@ -111,7 +120,7 @@ public sealed partial class MatchPanelView
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
-        ulong seconds = match!.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000;
+        ulong seconds = match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense)
             || Tip(TutorialTip.Shoot)
@@ -119,8 +128,6 @@ public sealed partial class MatchPanelView
             || Tip(TutorialTip.CoachModeEnable, (int)seconds)
             || Tip(TutorialTip.CoachModePass) || Tip(TutorialTip.CoachModeShoot);
     }
-
-    // Tips
 
     bool Tip(TutorialTip tip, int seconds = 0)
     {
@@ -144,7 +151,7 @@ public sealed partial class MatchPanelView
 
     bool Starts(TutorialTip tip, int seconds)
     {
-        MatchTeam team = match!.GetLocalTeam(), other = team.GetOpponent();
+        MatchTeam team = match.GetLocalTeam(), other = team.GetOpponent();
         bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - timeInv >= tipGap;
         bool runs = launch.ProcessNum != 0, nearby = Depth() < nearGoal && Lateral() < nearMiddle;
         MatchPlayer player = PlayerHubMgr.Steered(match);
@@ -170,7 +177,7 @@ public sealed partial class MatchPanelView
         const float cone = 0.866f;
         Vector3 way = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
         if (way.LengthSquared() < 0.01f) return false;
-        foreach (MatchPlayer one in match!.GetOpponentTeam().GetPlayers())
+        foreach (MatchPlayer one in match.GetOpponentTeam().GetPlayers())
         {
             Vector3 to = one.GetPosition().ToSceneVector() - at;
             float distance = to.Length();
@@ -182,7 +189,7 @@ public sealed partial class MatchPanelView
 
     bool IsOver(TutorialTip tip)
     {
-        MatchTeam team = match!.GetLocalTeam();
+        MatchTeam team = match.GetLocalTeam();
         InputController input = match.GetLocalInputController();
         bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
             another = PlayerHubMgr.Steered(match) != curTutorialPlayer;
@@ -208,15 +215,15 @@ public sealed partial class MatchPanelView
         tipCount[(int)tip]--;
         curTutorialAction = tip;
         activeLayers |= LayerOf(tip);
-        curTutorialPlayer = PlayerHubMgr.Steered(match!);
-        curTutorialIsHumanControlMode = match!.GetLocalInputController().IsManualControl();
+        curTutorialPlayer = PlayerHubMgr.Steered(match);
+        curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
     }
 
     void DeactivateTip()
     {
         if (curTutorialAction == TutorialTip.None) return;
         activeLayers &= ~LayerOf(curTutorialAction);
-        timeInv = match!.GetMatchClock();
+        timeInv = match.GetMatchClock();
         curTutorialAction = TutorialTip.None;
     }
 
@@ -226,7 +233,7 @@ public sealed partial class MatchPanelView
     /// <summary>Which way to play, when he runs back with the ball.</summary>
     bool DirectionTip()
     {
-        MatchTeam team = match!.GetLocalTeam();
+        MatchTeam team = match.GetLocalTeam();
         if (tipCount[0] < 1 || (activeLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0
             || match.GetMatchClock() - timeInv < tipGap
             || !team.CanPlayBall() || Holds(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0)
@@ -234,43 +241,42 @@ public sealed partial class MatchPanelView
         tipCount[0]--;
         activeLayers |= TutorialLayers.Directioin;
         directionFor = directionShown;
-        ShowWay();
+        hud.Grass.ShowWay();
         return true;
     }
 
     void EndDirection()
     {
         activeLayers &= ~TutorialLayers.Directioin;
-        timeInv = match!.GetMatchClock();
+        timeInv = match.GetMatchClock();
     }
 
-    // Pages
-
-    bool FirstTouchPage(int minutes) => match!.GetPeriod() == MatchPeriod.SecondHalf && Holds(match.GetLocalTeam()) > 999
+    bool FirstTouchPage(int minutes) => match.GetPeriod() == MatchPeriod.SecondHalf && Holds(match.GetLocalTeam()) > 999
         && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
 
-    bool ShootPage() => match!.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle
+    bool ShootPage() => match.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle
         && ShowTutorialPage(TutorialPage.Shooting);
 
     bool SkillPage() =>
-        PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match!))?.IsActive() == true && Holds(match!.GetLocalTeam()) > 999
+        PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true && Holds(match.GetLocalTeam()) > 999
         && ShowTutorialPage(TutorialPage.Skill);
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
     /// <summary>He has just seen his bar go down.</summary>
-    void TellOfTiredLegs()
+    internal void TellOfTiredLegs()
     {
-        if (match!.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
+        if (match.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
     }
 
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
-    bool RoutinePage(TacticRoutineInfo move) =>
-        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), FinishOf(move.routineType)?.Button);
+
+    internal bool RoutinePage(TacticRoutineInfo move) =>
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), RoutineBar.FinishOf(move.routineType)?.Button);
 
     bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
-        if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
+        if (!IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
         ulong now = match.GetShownClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
@@ -290,7 +296,7 @@ public sealed partial class MatchPanelView
     bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button)
     {
         int id = pageRows[(int)page];
-        if (match!.Tables.GetTutorialGuideByID(id) is not { } row)
+        if (match.Tables.GetTutorialGuideByID(id) is not { } row)
         {
             Log.Error("TutorialGuide 表不包含id = " + id); // no row with this id
             pageCount[(int)page] = 0;
@@ -315,7 +321,7 @@ public sealed partial class MatchPanelView
         guidePage = Over("ui://Match/Page", main.Node);
         // The score stays in the light.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
-        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition
+        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition
             ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
@@ -381,7 +387,7 @@ public sealed partial class MatchPanelView
         }
         pageShownFor += App.Delta;
         // What was pressed while he read is forgotten; the key that closes the page counts in the match.
-        if (pageShownFor < pageStands || MenuHasKeys) launch.Controls.ForgetPresses();
+        if (pageShownFor < pageStands || hud.Menu.HasKeys) launch.Controls.ForgetPresses();
         else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
     }
 
@@ -390,5 +396,12 @@ public sealed partial class MatchPanelView
         activeLayers &= ~TutorialLayers.Page;
         launch.ProcessNum = 3;
         CameraFollow.Instance?.SetStop(false);
+    }
+
+    /// <summary>He has done all that the lesson asked for: no page tells him the same again.</summary>
+    internal void RememberLesson()
+    {
+        foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
+            pageCount[(int)page] = 0;
     }
 }

@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Game;
 
-// What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays the lesson
-// calls these and hears of the answers.
-public sealed partial class MatchPanelView
+/// <summary>What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays
+/// the lesson calls these and hears of the answers.</summary>
+public sealed class LessonPages : MatchPart
 {
     static readonly ButtonFunction[] slotButtons =
     [
@@ -15,26 +15,33 @@ public sealed partial class MatchPanelView
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
+    static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
-    Node? guideDesc;
-    (string Key, string Word)? guideKey;
+    internal Node? guideDesc;
+    internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
+    Ring? guideRing;
+    int guideCDNum;
+    internal int guideBtnType;
+
+    internal override void Put(bool live) => UpdateGuide();
+
     /// <summary>What the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
-    Ring? guideRing;
-    int guideCDNum, guideBtnType;
 
     /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
     public Action<int>? OnChoice { get; set; }
+
     public Action<int>? OnChoiceTeam { get; set; }
+
     public Action? CompleteTraining { get; set; }
+
     public Action? SkipRecord { get; set; }
+
     public Action? OnClickTrainingReward { get; set; }
 
     /// <summary>Made when it is first needed.</summary>
     Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
-
-    // Keys and places
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -49,17 +56,20 @@ public sealed partial class MatchPanelView
     }
 
     public void HideGuideInfo() => guideKey = null;
+
     public void ShowGuideJoystick() =>
         guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+
     public void HideGuideJoystick() => guideKey = null;
+
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
     /// <summary>A man from near, with who he is.</summary>
     public void ShowPlayerInfo(int id)
     {
-        if (match!.FindPlayerById(id) is not { } man) return;
+        if (match.FindPlayerById(id) is not { } man) return;
         Director?.Introduce(man);
-        Caption(CaptionRank.Lesson, float.MaxValue,
+        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue,
             LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(man.GetFormationEntry().role)),
             Util.RemoveNumber(man.GetLastName()), "", looks[man.GetTeamIndex()].Color);
     }
@@ -94,7 +104,7 @@ public sealed partial class MatchPanelView
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
-    void UpdateGuide()
+    internal void UpdateGuide()
     {
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
@@ -109,22 +119,20 @@ public sealed partial class MatchPanelView
         arrow.Node.Angles = new(0, 0, MathF.Atan2(at.X - inside.X, at.Y - inside.Y) * 180 / MathF.PI);
     }
 
-    // Words
-
     /// <summary>Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.</summary>
     public float ShowGuideDialog(int id, float interval)
     {
-        if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
+        if (match.Tables.GetFirstMatchGuideByID(id) is not { } row)
         {
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
-        Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "",
-            chalk.Colour, 25);
+        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
+            LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
         return interval;
     }
 
-    public void HideGuideDialog() => captions.Hide(caption);
+    public void HideGuideDialog() => hud.Captions.Hide();
 
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
@@ -178,10 +186,6 @@ public sealed partial class MatchPanelView
         HideTips();
         launch.ProcessNum = 3;
     }
-
-    public void ActivateCanvasMask() => Sweep(false);
-
-    // Choices and the end
 
     public void ShowUIBg()
     {
@@ -304,10 +308,10 @@ public sealed partial class MatchPanelView
         HideUIBg();
     }
 
-    void ReadGuideKeys()
+    internal void ReadGuideKeys()
     {
         if (guideDesc == null) return;
-        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !MenuHasKeys) Skip();
+        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !hud.Menu.HasKeys) Skip();
         if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
@@ -319,16 +323,27 @@ public sealed partial class MatchPanelView
         guideKey = null;
         guideDesc?.Destroy();
         guideDesc = null;
-        captions.Hide(caption);
+        hud.Captions.Hide();
     }
 
-    /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
-    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
+    internal void Say(string text, ButtonFunction? key, int gesture)
+    {
+        int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
+        string reason = text[..cut].Trim();
+        guideBtnType = gesture;
+        guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
+        if (reason == "") hud.Captions.Hide();
+        else
+            hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
+                chalk.Colour, 25);
+        // From the first scene on the score stands where it always does.
+        hud.Board.ShowSmallBoard();
+        hud.Grass.teamLogo.ShowTeamLogo(false);
+    }
 
-    /// <summary>Stick and buttons for fingers, as if one had touched the screen.</summary>
-    public void ShowTouchLayer() => touchLayer?.Show();
-
-    /// <summary>The address of a skill's picture.</summary>
-    public static string GetSkillIcon(string name) =>
-        Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+    internal void SayNothing()
+    {
+        guideKey = null;
+        hud.Captions.Hide();
+    }
 }

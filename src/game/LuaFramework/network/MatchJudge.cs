@@ -1,0 +1,93 @@
+using System.Collections.Concurrent;
+using Server;
+using Simulation;
+
+namespace LuaFramework;
+
+/// <summary>Plays again what two players disagree about, from the record that the server has kept: nobody has to be believed.
+/// One match after the other, on a thread of its own.</summary>
+sealed class MatchJudge : IDisposable
+{
+    /// <summary>More than these are not waited for.</summary>
+    const int mostWaiting = 8;
+
+    readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Answer)> waiting = new(mostWaiting);
+    readonly Func<string, string, TeamData[]>? named;
+    Thread? thread;
+    ScriptEngine? scripts;
+
+    /// <summary>`teams` makes both sides out of what the players sent; without it the scripts do, as in every game.</summary>
+    public MatchJudge(Func<string, string, TeamData[]>? teams = null) => named = teams;
+
+    /// <summary>Null: it cannot tell. From any thread; it takes some seconds.</summary>
+    public MatchVerdict? Judge(MatchDispute dispute)
+    {
+        TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
+        lock (waiting)
+        {
+            if (waiting.IsAddingCompleted || !waiting.TryAdd((dispute, answer))) return null;
+            if (thread == null)
+            {
+                // Each player's machine has more time than this one.
+                thread = new Thread(Work) { IsBackground = true, Name = "judge", Priority = ThreadPriority.BelowNormal };
+                thread.Start();
+            }
+        }
+        return answer.Task.Result;
+    }
+
+    void Work()
+    {
+        foreach (var (dispute, answer) in waiting.GetConsumingEnumerable())
+        {
+            MatchVerdict? verdict = null;
+            try { verdict = Play(dispute); }
+            // Without scripts, for one thing: then the two are told as before.
+            catch (Exception fault) { Log.Error($"A match cannot be played again: {fault.Message}"); }
+            answer.SetResult(verdict);
+        }
+        scripts?.Dispose();
+    }
+
+    TeamData[] Teams(string first, string second)
+    {
+        if (named != null) return named(first, second);
+        if (scripts == null)
+        {
+            LuaLoader files = new();
+            LuaManager.AddScripts(files);
+            scripts = new(files.ReadFile);
+        }
+        return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
+    }
+
+    MatchVerdict Play(MatchDispute dispute)
+    {
+        MatchSimulation match = OnlineMatch.Make(dispute.Seed, dispute.Define, 0, dispute.Helped,
+            Teams(dispute.LineUps[0], dispute.LineUps[1]), named == null);
+        OnlineMatch online = new(null, match, true);
+        online.Receive(MessageId.KickOff, new());
+        foreach (byte[] part in dispute.Record) online.Receive(MessageId.Record, new(part[2..]));
+        uint[]? sums = null;
+        // Once all pieces are played nothing moves any more.
+        for (int idle = 0; idle < 100 && match.AnnouncedEnd == MatchEndType.None; idle++)
+        {
+            ulong before = match.GetMatchTimeMs();
+            online.Runner.Tick();
+            if (match.GetMatchTimeMs() != before) idle = 0;
+            while (match.SyncReports.Reports.TryDequeue(out StateReport? report))
+                if (report.Step == dispute.Step) sums = report.Sums;
+            match.SyncReports.BallTrackQueue.Clear();
+        }
+        MatchStatistics statistics = match.GetStatistics();
+        int[] goals = [statistics.GetGoalCount(0), statistics.GetGoalCount(1)];
+        return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, sums);
+    }
+
+    public void Dispose()
+    {
+        lock (waiting) waiting.CompleteAdding();
+        thread?.Join();
+        waiting.Dispose();
+    }
+}

@@ -1,0 +1,139 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>What slides out under the score board: cards, injuries, changes, the coach's words.</summary>
+public sealed class EventStrips : MatchPart
+{
+    const ulong eventComKeepTime = 3000, eventOutTime = 300;
+    /// <summary>So high an event waits above the score board, which hides it.</summary>
+    const float waiting = -62, stripSpeed = 9;
+
+    internal readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
+    internal Pages scoreboardEventController = null!;
+    internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
+    ulong preShowSubInfoTime;
+    readonly Queue<StrategyEventMessage> strategyEventQueue = new();
+
+    protected override void OnCreate()
+    {
+        Widget board = main.Node.Need<Widget>("MatchItem/ScoreBoard_Small");
+        scoreboardEventController = board.Pages("Event");
+        subCom = board.Node.Need<Widget>("event/n42");
+        eventCom = board.Node.Need<Widget>("event/n41");
+        strategyEventCom = board.Node.Need<Widget>("event/EventItem1");
+    }
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.Substitution, Substitution);
+        On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
+        On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
+    }
+
+    internal override void Put(bool live) => CheckPlayerEventMessage();
+
+    internal void Substitution(MatchSignal signal)
+    {
+        if (match.GetTeam(signal.Side) is not { } team) return;
+        if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
+            || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetShownClock())
+        {
+            otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
+        });
+    }
+
+    internal void CheckPlayerEventMessage()
+    {
+        ulong now = match.GetMatchClock(), shown = now - preShowSubInfoTime;
+        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
+        {
+            // A goal has its caption first.
+            bool free = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
+            if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            {
+                preShowSubInfoTime = Math.Max(1, now);
+                ShowEvent(record);
+            }
+            else if (free && strategyEventQueue.TryDequeue(out StrategyEventMessage? message))
+            {
+                preShowSubInfoTime = Math.Max(1, now);
+                ShowStrategyEvent(message);
+            }
+            else scoreboardEventController.Index = 0;
+        }
+        else if (shown > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
+        Slide(subCom, scoreboardEventController.Index == 1);
+        Slide(eventCom, scoreboardEventController.Index == 2);
+        Slide(strategyEventCom, scoreboardEventController.Index == 3);
+    }
+
+    static void Slide(Widget strip, bool isOut)
+    {
+        const float below = 4;
+        float goal = isOut ? below : waiting;
+        strip.At = strip.At with { Y = Maths.Lerp(strip.At.Y, goal, stripSpeed * App.Delta) };
+        strip.Visible = strip.At.Y > waiting + 1;
+    }
+
+    void ShowEvent(MatchPlayerEventRecord record)
+    {
+        if (record.kind == MatchPlayerEventKind.SwitchPlayer)
+        {
+            scoreboardEventController.Index = 1;
+            subCom.Node.Need<Text>("Num_In_1").Value = record.playerNumber;
+            subCom.Node.Need<Text>("Name_In_1").Value = record.playerName;
+            subCom.Node.Need<Text>("Num_In_2").Value = record.otherPlayerNumber;
+            subCom.Node.Need<Text>("Name_In_2").Value = record.otherPlayerName;
+            return;
+        }
+        scoreboardEventController.Index = 2;
+        string? icon = record.kind switch
+        {
+            MatchPlayerEventKind.RedCard => "Icon_Red_Card",
+            MatchPlayerEventKind.YellowCard => "Icon_Yellow_Card",
+            MatchPlayerEventKind.YellowToRed => "Icon_Red_Card2",
+            MatchPlayerEventKind.MinorInjury => "icon_wound_2",
+            MatchPlayerEventKind.SeriousInjury => "icon_wound_1",
+            MatchPlayerEventKind.Goal => "ball",
+            _ => null,
+        };
+        if (icon != null) eventCom.Node.Need<Image>("Icon").Source = "ui://Match/" + icon;
+        int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
+        eventCom.Node.Need<Image>("team").Color = looks[side].Color;
+        eventCom.Node.Need<Text>("Name").Value = record.playerName;
+        ulong time = record.time == 0 ? match.GetShownClock() : record.time;
+        eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
+    }
+
+    /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
+    internal void StrategyEvent(StrategyEventMessage? message)
+    {
+        if (message == null || message.kind == StrategyEventKind.StrategyEnd) return;
+        bool tells = message.kind == StrategyEventKind.ResumeFatigue
+            ? message.barTo > message.barFrom + 4 : message.skillName != "";
+        // Whose legs are fresh again is nobody else's business; what he is in for he may know.
+        if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
+        strategyEventQueue.Enqueue(new()
+        {
+            kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,
+            barFrom = message.barFrom, barTo = message.barTo,
+        });
+    }
+
+    void ShowStrategyEvent(StrategyEventMessage message)
+    {
+        scoreboardEventController.Index = 3;
+        Node strip = strategyEventCom.Node;
+        strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
+        bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
+        strip.Need<Text>("Name").Value = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
+        strip.Need<Widget>("Bar").Visible = recovers;
+        if (!recovers) return;
+        Image bar = strip.Need<Image>("Bar/bar");
+        (float from, float to) = (message.barFrom / 100f, message.barTo / 100f);
+        bar.Fill = from;
+        Tween.Run(bar, 1, t => bar.Fill = from + (to - from) * t).Delay(0.5f);
+    }
+}

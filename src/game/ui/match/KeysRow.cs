@@ -1,0 +1,89 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Which key does what, at the lower left, and that the computer plays.</summary>
+public sealed class KeysRow : MatchPart
+{
+    const float keysShownFor = 25;
+
+    ControlMode toldMode;
+    internal ControlMode keyMode, comingMode;
+    float comingFor;
+    internal Widget keysRow = null!, coach = null!;
+    float keysAlpha, coachAlpha;
+
+    protected override void OnCreate()
+    {
+        keysRow = main.Node.Need<Widget>("MatchItem/keys");
+        coach = main.Node.Need<Widget>("MatchItem/n74");
+        coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
+    }
+
+    internal override void Put(bool live)
+    {
+        PutKeys(live);
+        TellDevelopers();
+    }
+
+    /// <summary>What the person's keys do now.</summary>
+    internal ControlMode Mode => keyMode;
+
+    /// <summary>Into their list, when there is one.</summary>
+    internal void TellDevelopers()
+    {
+        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
+        ControlMode mode = match.GetLocalTeam().ControlMode;
+        if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+        InputController input = match.GetLocalInputController();
+        foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
+            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
+            if (input.IsNewlyPressed(button))
+                lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
+    }
+
+    /// <summary>At the beginning, whenever the person has a restart to take, and while he learns what his men are good
+    /// at.</summary>
+    internal void PutKeys(bool live)
+    {
+        if (match.GetUserSide() < 0) return;
+        bool computer = live && !match.GetLocalInputController().IsManualControl();
+        bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
+        SkillButtonTrigger? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
+            ? hud.Tutorial.ReadySkill() : null;
+        bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && !IsLesson
+            && hud.Tutorial.ActiveLayers == TutorialLayers.None
+            && (begins || live && !computer
+                && (hud.LiveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
+        string skillName = skill != null && keyMode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
+        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
+        // Other keys come when the old ones have gone; another word for one of them comes at once.
+        bool changes = wanted && !keyGuide.Shows(keys, skillName);
+        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
+        if (changes && keysAlpha <= 0)
+        {
+            if (skillName != "") keyGuide.ShowSkill(skillName, chalk.Colour);
+            else keyGuide.Show(keys);
+        }
+        else if (wanted && !changes && skillName == "") keyGuide.Show(keys);
+        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
+        // Large writing must not reach the radar.
+        float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
+        keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
+        coachAlpha = Approach(coachAlpha, computer && !hud.Captions.IsShown ? 1 : 0, 3);
+        (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
+    }
+
+    /// <summary>In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.</summary>
+    internal void SettleKeys()
+    {
+        const float settles = 0.4f;
+        ControlMode now = match.GetLocalTeam().KeyMode;
+        comingFor = now == comingMode ? comingFor + App.Delta : 0;
+        comingMode = now;
+        if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
+    }
+
+    /// <summary>Without the ball.</summary>
+    internal bool Defends => keyMode is ControlMode.Defence or ControlMode.OpponentKickOff;
+}

@@ -1,0 +1,177 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Large words at the lower left: goals, the end of a period, who is waited for.</summary>
+public sealed class MatchCaptions : MatchPart
+{
+    internal const float boardTime = 3;
+
+    internal Widget scoreboardBig = null!, caption = null!;
+    internal Captions captions = null!;
+    internal (string Head, string Name, Color Colour) lastGoal;
+    int waitRivalTime;
+
+    protected override void OnCreate()
+    {
+        Node words = main.Node.Need<Node>("captions/place");
+        scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
+        caption = words.Need<Widget>("caption");
+        captions = new(words.Need<Widget>(), main.Node.Need<Image>("captions/shade"));
+    }
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.Goal, GoalScored);
+        On(MatchSignalKind.PeriodEnds, signal => PeriodEnds((MatchPeriod)signal.A));
+        On(MatchSignalKind.SituationBegins, _ => Clear());
+    }
+
+    internal override void Put(bool live) => captions.Tick();
+
+    internal bool IsShown => captions.IsShown;
+    internal CaptionRank? ShownRank => captions.ShownRank;
+    internal void Hide() => captions.Hide(caption);
+    internal void Clear() => captions.Clear();
+    internal void Tick() => captions.Tick();
+
+    /// <summary>Thumbs lie where captions stand.</summary>
+    internal void MakeRoom(bool fingers)
+    {
+        if (fingers) captions.Lift();
+        else captions.Lower();
+    }
+
+    internal void Raise(float pixels) => captions.Raise(pixels);
+
+    internal void GoalScored(MatchSignal signal)
+    {
+        hud.Board.PutScore();
+        TeamLook look = looks[signal.Side];
+        MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
+        bool own = signal.C == 1;
+        string minute = match.Defines.GetEventMinute(match.GetShownClock(), match.GetPeriod()) + "'";
+        string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
+        lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
+        Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
+    }
+
+    internal static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
+
+    /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.</summary>
+    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
+        TeamLook? crest = null) =>
+        captions.Show(rank, caption, seconds, () => FillCaption(head, big, line, colour, size, crest));
+
+    internal void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest)
+    {
+        Node at = caption.Node;
+        Text top = at.Need<Text>("head"), middle = at.Need<Text>("big"), below = at.Need<Text>("line");
+        Image bar = at.Need<Image>("bar"), badge = at.Need<Image>("crest");
+        (top.Value, middle.Value, below.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
+        if (crest != null) ShowCrest(badge, crest);
+        else badge.Visible = false;
+        float left = badge.Visible ? 102 : 0, y = 0;
+        if (line != "") below.At = new(0, y -= 24);
+        if (big != "")
+        {
+            // As many lines as it has.
+            middle.Size = new(640, (size + 6) * (1 + big.Count(c => c is '\n' or '^')));
+            middle.At = new(left, y -= middle.Size.Y);
+        }
+        badge.At = new(0, y - 22);
+        bar.At = new(left, (y -= 26) + 1);
+        top.At = new(left + 16, y);
+        (bar.Visible, top.Visible) = (head != "", head != "");
+        // Where he plays, nothing is written.
+        captions.Place(hud.Replay.replay == null && LowerLeftIsBusy());
+    }
+
+    /// <summary>His man or the ball is where captions stand.</summary>
+    bool LowerLeftIsBusy()
+    {
+        if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
+        MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        return Lies(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && Lies(view.Rig.Node.WorldPosition);
+
+        bool Lies(Vector3 place)
+        {
+            Vector3 seen = camera.ToScreen(place) / Canvas.PixelScale;
+            return seen.Z > 0 && seen.X < 480 && seen.Y > main.Size.Y - 200;
+        }
+    }
+
+    internal void PeriodEnds(MatchPeriod period)
+    {
+        string key = period switch
+        {
+            MatchPeriod.FirstHalf => "HalfTime",
+            MatchPeriod.SecondHalf => "FullTime",
+            _ => "ExtraTime",
+        };
+        ShowBigBoard(LTLocalization.GetText(key), boardTime + 1.5f);
+    }
+
+    internal void ShowBigBoard(string head, float seconds)
+    {
+        if (captions.Shows(scoreboardBig) && head == "") return;
+        hud.Board.ScoreBoardController.Name = "hidden";
+        captions.Show(CaptionRank.Goal, scoreboardBig, seconds, () => FillBigBoard(head));
+        After(seconds, hud.Board.ShowSmallBoard);
+    }
+
+    /// <summary>It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for
+    /// them.</summary>
+    internal void RehearseBigBoard()
+    {
+        captions.Show(CaptionRank.Goal, scoreboardBig, boardTime, () => FillBigBoard(""));
+        captions.Clear();
+    }
+
+    void FillBigBoard(string head)
+    {
+        const float figure = 44, gap = 18;
+        bool scored = match.GetMatchClock() > 0;
+        Node board = scoreboardBig.Node;
+        board.Need<Text>("head").Value = head != ""
+            ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", "Today");
+        board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
+        for (int side = 0; side < 2; side++)
+        {
+            Text name = board.Need<Text>($"Team{side + 1}"), goals = board.Need<Text>($"GoalList{side + 1}");
+            board.Need<Text>($"Score{side + 1}").Visible = scored;
+            name.At = name.At with { X = scored ? figure : 0 };
+            goals.Value = GoalList(match.GetTeam(side)!.GetTeamData(), "   ");
+            goals.At = goals.At with { X = name.At.X + name.Extent.X + gap };
+        }
+        captions.Place(false);
+    }
+
+    /// <summary>What the menus know about this match; without them the usual words.</summary>
+    internal static string Told(string function, string usual, params object[] about) =>
+        Launch.IsFromMenus && Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
+            ? text : LTLocalization.GetText(usual);
+
+    internal void ShowWaitRival(int seconds)
+    {
+        Cancel(CountRival);
+        if (waitRivalTime > 0) captions.Hide(caption);
+        waitRivalTime = Math.Max(0, seconds);
+        if (waitRivalTime == 0) return;
+        captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
+        Every(1, CountRival, waitRivalTime);
+    }
+
+    void CountRival()
+    {
+        if (--waitRivalTime == 0) captions.Hide(caption);
+        else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
+    }
+
+    void PutRival()
+    {
+        string name = looks[1 - Math.Max(0, match.GetUserSide())].Name;
+        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
+            chalk.Colour, 40, null);
+    }
+}

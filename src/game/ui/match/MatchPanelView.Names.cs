@@ -1,0 +1,81 @@
+using System.Xml;
+using Simulation;
+
+namespace Game;
+
+// What others ask of the panel, whichever part does it.
+public sealed partial class MatchPanelView : ILessonPanel
+{
+    public bool IsMenuOpen => Menu.IsMenuOpen;
+    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
+    public int MatchSkipState => Menu.MatchSkipState;
+    public void Pause() => Menu.Pause();
+    public void ShowPing(int time) => Board.ShowPing(time);
+    internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
+    internal void RehearseBigBoard() => Captions.RehearseBigBoard();
+    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
+        TeamLook? crest = null) => Captions.Caption(rank, seconds, head, big, line, colour, size, crest);
+    public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);
+
+    /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
+    internal (string Key, string Word)? GetTip() => Tutorial.GetTip();
+    public bool FatiguePage() => Tutorial.FatiguePage();
+    public bool CoachPage() => Tutorial.CoachPage();
+
+    /// <summary>Stick and buttons for fingers, as if one had touched the screen.</summary>
+    public void ShowTouchLayer() => Fingers.Layer?.Show();
+    /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
+    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => Fingers.Layer?.ShowCtrlBtn(btnMask);
+
+    /// <summary>The address of a skill's picture.</summary>
+    public static string GetSkillIcon(string name) =>
+        Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+
+    // Lessons and stories
+
+    internal Vector3? GuideTarget => Lesson.GuideTarget;
+
+    /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
+    public Action<int>? OnChoice { get => Lesson.OnChoice; set => Lesson.OnChoice = value; }
+    public Action<int>? OnChoiceTeam { get => Lesson.OnChoiceTeam; set => Lesson.OnChoiceTeam = value; }
+    public Action? CompleteTraining { get => Lesson.CompleteTraining; set => Lesson.CompleteTraining = value; }
+    public Action? SkipRecord { get => Lesson.SkipRecord; set => Lesson.SkipRecord = value; }
+    public Action? OnClickTrainingReward { get => Lesson.OnClickTrainingReward; set => Lesson.OnClickTrainingReward = value; }
+
+    void ILessonPanel.Say(string text, ButtonFunction? key, int gesture) => Lesson.Say(text, key, gesture);
+    void ILessonPanel.SayNothing() => Lesson.SayNothing();
+    void ILessonPanel.RememberLesson() => Tutorial.RememberLesson();
+
+    public void ShowGuideInfo(int btnType, int buttonIndex, float direction) =>
+        Lesson.ShowGuideInfo(btnType, buttonIndex, direction);
+    public void HideGuideInfo() => Lesson.HideGuideInfo();
+    public void ShowGuideJoystick() => Lesson.ShowGuideJoystick();
+    public void HideGuideJoystick() => Lesson.HideGuideJoystick();
+    public void SetHighLightBtn(int buttonIndex) => Lesson.SetHighLightBtn(buttonIndex);
+    public void ShowPlayerInfo(int id) => Lesson.ShowPlayerInfo(id);
+    public void HidePlayerInfo() => Lesson.HidePlayerInfo();
+    public static int GetGuideIndex(int buttonIndex) => LessonPages.GetGuideIndex(buttonIndex);
+    public void ShowTargetArrow(float x, float y, float z) => Lesson.ShowTargetArrow(x, y, z);
+    public void HideTargetArrow() => Lesson.HideTargetArrow();
+    public float ShowGuideDialog(int id, float interval) => Lesson.ShowGuideDialog(id, interval);
+    public void HideGuideDialog() => Lesson.HideGuideDialog();
+    public void ShowGuideTips(string text) => Lesson.ShowGuideTips(text);
+    public void HideGuideTips() => Lesson.HideGuideTips();
+    public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex) =>
+        Lesson.ShowTips(tip1, tip2, tip3, buttonIndex);
+    public void HideTips() => Lesson.HideTips();
+    public void ShowGuideCD(int seconds, string text) => Lesson.ShowGuideCD(seconds, text);
+    public void ActivateCanvasMask() => Cut.Sweep(false);
+    public void ShowUIBg() => Lesson.ShowUIBg();
+    public void HideUIBg() => Lesson.HideUIBg();
+    public void InitGuideChoice(XmlNodeList choices) => Lesson.InitGuideChoice(choices);
+    public void ShowGuideChoice(int choiceMask, int lastFinishIndex) => Lesson.ShowGuideChoice(choiceMask, lastFinishIndex);
+    public void HideGuideChoice() => Lesson.HideGuideChoice();
+    public void ShowTeamChoice() => Lesson.ShowTeamChoice();
+    public void ShowSkip() => Lesson.ShowSkip();
+    public void HideSkip() => Lesson.HideSkip();
+    public void UpdateGuideFinish(string title, string score, string reward) => Lesson.UpdateGuideFinish(title, score, reward);
+    public void ShowGuideFinish(bool success, string performance) => Lesson.ShowGuideFinish(success, performance);
+    public void HideGuideFinish() => Lesson.HideGuideFinish();
+    public void DeactiveGuideUI() => Lesson.DeactiveGuideUI();
+}

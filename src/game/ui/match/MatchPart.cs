@@ -1,0 +1,98 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>One concern of what stands over the pitch. It finds its own widgets, hears of the match by itself, and is put in its
+/// place in each picture of play.</summary>
+public abstract class MatchPart : Component
+{
+    internal MatchPanelView hud = null!;
+
+    protected const float quickFade = 5;
+
+    protected Launch launch => hud.Launch;
+    /// <summary>There from `Begin` on.</summary>
+    protected MatchSimulation match => hud.Match!;
+    protected TeamLook[] looks => hud.Looks;
+    protected Widget main => hud.Main;
+    protected KeyGuide keyGuide => hud.KeyGuide;
+    protected Chalk chalk => hud.Chalk;
+
+    /// <summary>What of the match it wants to hear.</summary>
+    internal virtual void Listen() { }
+
+    protected void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
+
+    /// <summary>The match stands and its players are on the pitch.</summary>
+    internal virtual void Begin() { }
+
+    /// <summary>In each picture, but in those of a replay or a pause. `live`: the ball is in play.</summary>
+    internal virtual void Put(bool live) { }
+
+    /// <summary>The match is over: nothing comes any more.</summary>
+    internal virtual void End() => Cancel();
+
+    // What stands over the match
+
+    protected bool IsReady => hud.IsReady;
+    protected bool IsLesson => hud.IsLesson;
+    protected bool IsCloseUp => hud.IsCloseUp;
+    protected bool GoesOnWithoutHim => hud.GoesOnWithoutHim;
+    protected bool IsConfirmed => hud.IsConfirmed;
+    protected void ComesUp() => hud.ComesUp();
+    protected Action OnceRead(Action? call) => hud.OnceRead(call);
+
+    protected static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
+
+    // Widgets
+
+    /// <summary>A layout as large as the window: what hangs at its edges moves there at once.</summary>
+    internal static Widget Over(string layout, Node parent)
+    {
+        Widget made = Assets.Make(layout, parent)!.Need<Widget>();
+        made.Size = parent.Need<Widget>().Size;
+        return made;
+    }
+
+    internal static void ShowCrest(Image image, TeamLook look)
+    {
+        image.Visible = look.Crest != null;
+        if (look.Crest == null) return;
+        // Else a soft edge shows a thin line of the opposite one.
+        (image.Texture, look.Crest.Repeats) = (look.Crest, false);
+    }
+
+    /// <summary>A panel over the match.</summary>
+    protected Node Open(string layout)
+    {
+        Node canvas = new("panel", Node.Parent);
+        canvas.Add<Canvas>().Sorting = 100;
+        Node panel = Assets.Make(layout, canvas)!;
+        panel.Play("in");
+        return panel;
+    }
+
+    /// <summary>The first one is what most want.</summary>
+    protected static void Offer(Node panel, params (string Name, Action Call)[] choices)
+    {
+        foreach (var (name, call) in choices) panel.Need<Widget>("list/" + name).Clicked = call;
+        panel.Need<Widget>("list/" + choices[0].Name).Focused = true;
+    }
+
+    protected static float Approach(float value, float goal, float speed) =>
+        value + Math.Clamp(goal - value, -speed * App.Delta, speed * App.Delta);
+
+    protected static void Appear(Widget widget)
+    {
+        widget.Visible = true;
+        Tween.StopAll(widget);
+        float from = widget.Alpha >= 1 ? 0 : widget.Alpha;
+        Tween.Run(widget, 0.2f, t => widget.Alpha = from + (1 - from) * t);
+    }
+
+    internal static void Vanish(Widget widget)
+    {
+        Tween.StopAll(widget);
+        Tween.Run(widget, 0.25f, t => widget.Alpha = 1 - t).Ended = () => widget.Visible = false;
+    }
+}

@@ -1,0 +1,221 @@
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// <summary>Pause, and the ways out of a match.</summary>
+public sealed class PauseMenu : MatchPart
+{
+    Vector2 lastPointer;
+    float mouseMovedFor;
+    internal Widget pauseBtn = null!;
+    internal Node? pausePanel;
+    double menuClosedAt = -1;
+    bool settingsOpen;
+
+    protected override void OnCreate()
+    {
+        pauseBtn = main.Node.Need<Widget>("MatchItem/BtnPause");
+        pauseBtn.Clicked = PauseOrAsk;
+    }
+
+    internal override void Put(bool live) => PutPauseSign();
+
+    internal override void End()
+    {
+        // Online it may end behind the menu and its question.
+        if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
+        Continue();
+        base.End();
+    }
+
+    /// <summary>For who plays with keys and wants to stop with the mouse.</summary>
+    internal void PutPauseSign()
+    {
+        const float stays = 2;
+        Pointer mouse = Input.Pointers[0];
+        if (mouse.Screen != lastPointer && lastPointer != default) mouseMovedFor = stays;
+        lastPointer = mouse.Screen;
+        mouseMovedFor -= App.Delta;
+        pauseBtn.Visible = mouseMovedFor > 0 && !hud.Fingers.AreShown;
+    }
+
+    /// <summary>Back as in all menus; out of a question first.</summary>
+    internal void ReadMenuKeys()
+    {
+        bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
+        if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
+    }
+
+    /// <summary>Online the first press asks for a time-out, the next one opens the menu.</summary>
+    internal void PauseOrAsk()
+    {
+        if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut) hud.TimeOuts.AskForTimeOut();
+        else Pause();
+    }
+
+    public bool IsMenuOpen => pausePanel != null;
+
+    /// <summary>Keys are meant for the menu, also the one that has just closed it.</summary>
+    internal bool HasKeys => IsMenuOpen || menuClosedAt == App.Now;
+
+    public void Pause()
+    {
+        if (!IsReady || pausePanel != null || launch.HasEnded) return;
+        if (!GoesOnWithoutHim) launch.IsPaused = true;
+        ShowMatch(false);
+        pausePanel = Open("ui://Pause/Main");
+        launch.HasMenu = true;
+        if (launch.IsPaused)
+        {
+            pausePanel.Need<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
+            Image shade = pausePanel.Need<Image>("shade");
+            shade.Color = shade.Color with { W = 0.5f };
+        }
+        TitlePause();
+        MatchStatistics score = match.GetStatistics();
+        pausePanel.Need<Text>("score").Value =
+            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
+        keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
+        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
+        Node list = pausePanel.Need<Node>("list");
+        if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
+        // The scripts that show the settings are there behind the menus only, and only there a match counts.
+        list.Need<Widget>("Settings").Visible = Launch.IsFromMenus;
+        list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        Widget rest = list.Need<Widget>("SkipRest");
+        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
+        if (IsLesson) OfferLesson(list);
+        PutRows(list);
+    }
+
+    /// <summary>Below each other, whichever there are.</summary>
+    static void PutRows(Node list)
+    {
+        const float gap = 6;
+        float y = 0;
+        foreach (Node row in list.Children)
+        {
+            if (row.Find<Widget>() is not { Visible: true } one) continue;
+            one.At = one.At with { Y = y };
+            y += one.Size.Y + gap;
+        }
+    }
+
+    /// <summary>The others play the rest, or he hears when they would.</summary>
+    void SkipRest()
+    {
+        if (MatchSkipState == 2) launch.EndMatch(MatchEndType.MatchEnd);
+        else if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
+            AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
+                string.Format(LTLocalization.GetText(tip.Key), tip.Value));
+    }
+
+    /// <summary>They stand beside the match as it is now. Behind them comes the pause again.</summary>
+    void OpenSettings()
+    {
+        settingsOpen = true;
+        pausePanel!.Parent!.Active = false;
+        Util.CallMethod("Settings", "InMatch");
+    }
+
+    /// <summary>Brings the pause back when he has closed them. The key that did it does not lead on.</summary>
+    internal bool IsInSettings()
+    {
+        if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
+        settingsOpen = false;
+        if (pausePanel == null) return false;
+        pausePanel.Parent!.Active = true;
+        pausePanel.Need<Widget>("list/Settings").Focused = true;
+        return true;
+    }
+
+    void OfferLesson(Node list)
+    {
+        MatchRecorder? lesson = launch.Lesson;
+        Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
+        (next.Visible, skip.Visible) = (lesson != null, true);
+        next.Clicked = () => { Continue(); lesson?.SkipScene(); };
+        skip.Clicked = () =>
+        {
+            Continue();
+            lesson?.SkipLesson();
+            TutorialTimeline.Instance.Alive()?.Skip();
+        };
+    }
+
+    /// <summary>It never says "Paused" while play goes on.</summary>
+    internal void TitlePause()
+    {
+        if (pausePanel == null) return;
+        pausePanel.Need<Text>("title").Value =
+            LTLocalization.GetText(launch.IsPaused ? "Paused" : hud.TimeOuts.IsRunning ? "TimeOut" : "PlayRuns");
+    }
+
+    internal void Continue()
+    {
+        if (pausePanel == null) return;
+        pausePanel.Parent?.Destroy();
+        pausePanel = null;
+        launch.HasMenu = false;
+        menuClosedAt = App.Now;
+        ShowMatch(true);
+        launch.IsPaused = false;
+        // A time-out goes on behind the menu.
+        if (launch.Online == null && !hud.TimeOuts.IsPaused) launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    /// <summary>All that stands over the pitch while somebody plays.</summary>
+    void ShowMatch(bool visible)
+    {
+        main.Visible = visible;
+        if (hud.Lesson.guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
+    }
+
+    /// <summary>So far behind in the league nobody has to play on: the result stays as it is.</summary>
+    internal static bool MayGiveUp(MatchSimulation match)
+    {
+        if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
+        MatchStatistics score = match.GetStatistics();
+        int own = Math.Max(0, match.GetUserSide()), behind = score.GetGoalCount(1 - own) - score.GetGoalCount(own);
+        return behind >= int.Parse(row.Value, CultureInfo.InvariantCulture);
+    }
+
+    /// <summary>Back to the menus it is a match given up.</summary>
+    void Leave()
+    {
+        if (!Launch.IsFromMenus)
+        {
+            App.Quit();
+            return;
+        }
+        // A match that counts is not lost by a wrong key.
+        bool counts = !match.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
+        if (counts && CmWaitView.Instance.Alive() is { } asks)
+            asks.OpenWindow(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"),
+                LTLocalization.GetText("GiveUpHere"), GiveUp, LTLocalization.GetText("Continue"), null);
+        else GiveUp();
+    }
+
+    void GiveUp()
+    {
+        // It may have ended while he thought about it.
+        if (launch.HasEnded || match.IsGameOver()) return;
+        Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, match.GetUserSide(),
+            (uint)match.GetMatchTimeMs(), 0);
+        Continue();
+        // Online the server tells both how it ended.
+        if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
+        else launch.EndMatch(MatchEndType.MatchForceEnd);
+    }
+
+    internal static void Restart()
+    {
+        MatchSetup.Next = MatchSetup.Next with { Seed = MatchSetup.Next.Seed + 1, StartAt = 0 };
+        App.Post(BattleScene.Open);
+    }
+
+    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
+    public int MatchSkipState { get; internal set; }
+}

@@ -1,0 +1,40 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The referee's word, on a plate at the upper edge.</summary>
+public sealed class RefereeWord : MatchPart
+{
+    const float wayAfter = 2.5f;
+
+    internal Widget matchEventCom = null!;
+
+    protected override void OnCreate() => matchEventCom = main.Node.Need<Widget>("match/n13");
+
+    internal override void Listen() => On(MatchSignalKind.Notice,
+        signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, signal.Text2 == "1"));
+
+    /// <summary>Plays "in", and "out" after some seconds.</summary>
+    void ShowFor(Widget widget, float seconds)
+    {
+        widget.Visible = true;
+        widget.Node.Stop("out");
+        widget.Node.Play("in");
+        widget.Node.Play("out", 1, seconds).Ended = () => widget.Visible = false;
+    }
+
+    internal void MatchEventNotify(string text, float seconds, int icon, bool changesEnds = false)
+    {
+        const float margin = 26, right = 18;
+        Text title = matchEventCom.Node.Need<Text>("title");
+        title.Value = text;
+        title.Size = default;
+        float width = title.Extent.X + 1;
+        matchEventCom.Size = new(margin + width + right, matchEventCom.Size.Y);
+        title.Size = new(width, matchEventCom.Size.Y);
+        Pages colour = matchEventCom.Node.Need<Image>("icon").Pages("icon");
+        colour.Index = Math.Clamp(icon, 0, colour.Names.Count - 1);
+        ShowFor(matchEventCom, Math.Max(1.5f, seconds));
+        if (changesEnds && match is { } played && played.GetUserSide() >= 0) After(wayAfter, hud.Grass.ShowWay);
+    }
+}

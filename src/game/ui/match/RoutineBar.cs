@@ -1,0 +1,87 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Trained moves: how far one has come, the key that finishes it, and its name when it has come off.</summary>
+public sealed class RoutineBar : MatchPart
+{
+    internal const float moveShown = 2, dotGap = 17, pageWaits = 0.5f;
+
+    internal Widget strategyUICom = null!, strategyKey = null!;
+    internal readonly Image[] strategyEnergy = new Image[4];
+    float strategyAlpha;
+    int preCanActiveType;
+
+    protected override void OnCreate()
+    {
+        strategyUICom = main.Node.Need<Widget>("match/n75");
+        strategyKey = strategyUICom.Node.Need<Widget>("key");
+        for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Need<Image>($"n{i + 1}");
+    }
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.RoutineChain, signal =>
+        {
+            if (signal.Record is KeyStepInfo[] steps) StrategyStateChange(signal.Side, steps, (int)signal.A);
+        });
+        On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
+    }
+
+    internal override void Put(bool live) => PutStrategy(live);
+
+    /// <summary>Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.</summary>
+    internal void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
+    {
+        hud.Grass.tacticLines[side].BuildLines(steps, canActiveType);
+        if (side != match.GetUserSide()) return;
+        for (int i = 0; i < strategyEnergy.Length; i++)
+        {
+            strategyEnergy[i].Visible = i < steps.Length;
+            strategyEnergy[i].Color = chalk.Colour;
+        }
+        // Behind the last dot, also when more of them come for the same key.
+        if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
+        if (canActiveType == preCanActiveType && canActiveType > 0) return;
+        preCanActiveType = canActiveType;
+        if (FinishOf(canActiveType) is not { } key) return;
+        foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
+        keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
+    }
+
+    /// <summary>What a person presses to finish a move of this type.</summary>
+    internal static (ButtonFunction Button, string Text)? FinishOf(int type) => type switch
+    {
+        1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
+        2 => (ButtonFunction.e_ButtonFunction_Sprint, "Dribble"),
+        3 => (ButtonFunction.e_ButtonFunction_Shot, "Shoot"),
+        _ => null,
+    };
+
+    internal void PutStrategy(bool live)
+    {
+        bool wanted = live && preCanActiveType > 0 && GameSettings.Instance.TacticLineShowMode
+            && !hud.Captions.IsShown && !IsCloseUp;
+        strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
+        (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
+    }
+
+    /// <summary>A trained move has come off.</summary>
+    internal void ShowRoutine(TacticRoutineInfo move)
+    {
+        hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
+        TeamLook look = looks[move.teamId];
+        string name = LTLocalization.GetText(move.name);
+        if (move.teamId == match.GetUserSide())
+        {
+            preCanActiveType = 0;
+            hud.Captions.Caption(CaptionRank.Move, moveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
+                string.Join(LTLocalization.GetText("Comma"),
+                    move.playerIds.Zip(move.names, move.energies).DistinctBy(man => man.First)
+                        .Select(man => (int)man.Third > 0 ? $"{man.Second} {(int)man.Third}" : man.Second)), look.Color);
+            // First he sees what it is about.
+            After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+        }
+        else hud.Captions.Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
+    }
+}

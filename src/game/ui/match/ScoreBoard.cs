@@ -1,0 +1,128 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Score and clock at the upper left, and what hangs beside them: time-outs, advantage, a slow line.</summary>
+public sealed class ScoreBoard : MatchPart
+{
+    const float boardWidth = 272, plusWidth = 34;
+
+    internal Pages ScoreBoardController = null!;
+    internal Widget scoreboard = null!;
+    int pingShown;
+    internal float boardAlpha;
+    internal Widget advantage = null!;
+    internal Text clock = null!, stoppage = null!;
+
+    protected override void OnCreate()
+    {
+        Node item = main.Node.Need<Node>("MatchItem");
+        ScoreBoardController = item.Need<Widget>().Pages("ScoreBoard");
+        scoreboard = item.Need<Widget>("ScoreBoard_Small");
+        clock = scoreboard.Node.Need<Text>("Time");
+        stoppage = scoreboard.Node.Need<Text>("Plus");
+        advantage = item.Need<Widget>("Advantage");
+    }
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.Whistle, _ => HideAdvantage());
+        On(MatchSignalKind.SituationBegins, _ =>
+        {
+            HideAdvantage();
+            PutScore();
+        });
+    }
+
+    internal override void Begin()
+    {
+        InitScoreBoard();
+        if (match.GetMatchTimeMs() > 0) ShowSmallBoard();
+    }
+
+    internal override void Put(bool live)
+    {
+        if (launch.Ping != pingShown) ShowPing(pingShown = launch.Ping);
+        scoreboard.Alpha = boardAlpha = Approach(boardAlpha, IsSmall ? 1 : 0, quickFade);
+    }
+
+    internal bool IsSmall => ScoreBoardController.Name == "small";
+
+    internal void InitScoreBoard()
+    {
+        foreach (Node board in new[] { scoreboard.Node, hud.Captions.scoreboardBig.Node })
+        {
+            bool big = board == hud.Captions.scoreboardBig.Node;
+            for (int side = 0; side < 2; side++)
+            {
+                board.Need<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
+                if (!big) board.Need<Image>($"t{side + 1}").Color = looks[side].Color;
+            }
+        }
+        PutScore();
+    }
+
+    internal void PutSocreBoardTime()
+    {
+        GameDefines defines = match.Defines;
+        ulong time = match.GetShownClock();
+        (ulong End, string Text) last = match.GetPeriod() switch
+        {
+            MatchPeriod.FirstHalf => (defines.kFirstHalfTime, "45:00"),
+            MatchPeriod.SecondHalf => (defines.kSecondHalfTime, "90:00"),
+            MatchPeriod.FirstExtraTime => (defines.kFirstExtraTime, "105:00"),
+            MatchPeriod.SecondExtraTime => (defines.kSecondExtraTime, "120:00"),
+            _ => (ulong.MaxValue, ""),
+        };
+        bool over = time > last.End;
+        clock.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
+        // Nobody knows the last minute, only the one that runs.
+        if (over) stoppage.Value = $"+{(time - last.End) * (ulong)match.MatchTimeSpeed / 60000 + 1}";
+        if (stoppage.Visible == over) return;
+        stoppage.Visible = over;
+        scoreboard.Size = new(over ? boardWidth + plusWidth : boardWidth, scoreboard.Size.Y);
+        advantage.At = advantage.At with { X = scoreboard.At.X + scoreboard.Size.X + 8 };
+    }
+
+    internal static string FormatMatchTime(ulong time, int speed)
+    {
+        ulong seconds = time * (ulong)speed / 1000;
+        return $"{seconds / 60:00}:{seconds % 60:00}";
+    }
+
+    internal void HideAdvantage() => Vanish(advantage);
+
+    /// <summary>How long the other machine takes to answer, in ms: two dots behind the clock, when it is slow.</summary>
+    public void ShowPing(int time)
+    {
+        Widget ping = scoreboard.Node.Need<Widget>("Ping");
+        ping.Pages("c1").Index = time < 60 || match.Options.IsOnline != true ? 0 : time < 150 ? 1 : 2;
+        ping.Visible = ping.Pages("c1").Index > 0;
+    }
+
+    internal void PutScore()
+    {
+        for (int side = 0; side < 2; side++)
+            foreach (Widget board in (Widget[])[scoreboard, hud.Captions.scoreboardBig])
+                board.Node.Need<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
+    }
+
+    internal void ShowSmallBoard() => ScoreBoardController.Name = "small";
+
+    /// <summary>A dot beside the side that has asked; below 0 none.</summary>
+    internal void ShowTimeOutMarks(int side)
+    {
+        for (int i = 0; i < 2; i++)
+        {
+            Image mark = scoreboard.Node.Need<Image>($"n43/n4{3 + i}");
+            mark.Visible = side >= 0 && (mark.Visible || i == side);
+            mark.Color = looks[i].Color;
+        }
+    }
+
+    internal void ShowAdvantage(float seconds)
+    {
+        Appear(advantage);
+        After(seconds, HideAdvantage);
+    }
+}

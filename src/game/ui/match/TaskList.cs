@@ -1,0 +1,95 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>What the story asks for in this match.</summary>
+public sealed class TaskList : MatchPart
+{
+    /// <summary>Seconds: at the start, when one is done, and before the end.</summary>
+    const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
+    static readonly Color gold = new(1, 0.8f, 0.3f, 1);
+    /// <summary>So often a scene of the story is played; then the story goes on without it.</summary>
+    const int mostScenes = 3;
+
+    Widget tasksShade = null!;
+    readonly Widget[] rpTaskLabel = new Widget[3];
+    float tasksAlpha, tasksShownFor;
+    int taskCount = -1;
+    int scenes;
+
+    protected override void OnCreate()
+    {
+        tasksShade = main.Node.Need<Widget>("MatchItem/tasks");
+        for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
+    }
+
+    internal override void Put(bool live) => PutTasks();
+
+    void InitRolePlay()
+    {
+        IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
+        taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].Text, tasks[i].done);
+        tasksShownFor = tasksAtStart;
+    }
+
+    internal void PutTasks()
+    {
+        if (taskCount < 0) InitRolePlay();
+        if (taskCount == 0) return;
+        IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()!.GetTasks();
+        for (int i = 0; i < taskCount; i++)
+        {
+            int before = rpTaskLabel[i].Pages("c1").Index, now = tasks[i].done ? 1 : 0;
+            if (now == before) continue;
+            if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
+            ShowTask(i, tasks[i].Text, tasks[i].done);
+        }
+        if (match.IsClockRunning()) tasksShownFor -= App.Delta;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;
+        FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
+    }
+
+    internal void ShowTask(int place, string text, bool done)
+    {
+        Widget task = rpTaskLabel[place];
+        // One task may be his alone.
+        string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
+        task.Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
+        Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : chalk.Colour;
+        task.Node.Need<Image>("lamp").Color = done ? lit : Color.One;
+        task.Pages("c1").Index = done ? 1 : 0;
+    }
+
+    internal void FadeTasks(int count, float alpha)
+    {
+        tasksAlpha = alpha;
+        (tasksShade.Alpha, tasksShade.Visible) = (alpha, alpha > 0);
+        for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
+    }
+
+    /// <summary>The tasks can no longer be done.</summary>
+    public void ShowRolePlayFail(bool show)
+    {
+        if (show)
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.moveShown, "", LTLocalization.GetText("NotThisTime"), "",
+                chalk.Colour);
+        else hud.Captions.Hide();
+    }
+
+    internal void RolePlayFail()
+    {
+        if (launch.HasEnded) return;
+        if (match.Options.IsRolePlay) ShowRolePlayFail(true);
+        bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
+        After(match.Options.IsRolePlay ? RoutineBar.moveShown : 0, goesOn ? EndScene : ReStartGame);
+    }
+
+    void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);
+
+    void ReStartGame()
+    {
+        ShowRolePlayFail(false);
+        launch.Queue(match => match.RestartMatch());
+    }
+}

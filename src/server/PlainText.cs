@@ -1,0 +1,32 @@
+using System.Globalization;
+using System.Text;
+
+namespace Server;
+
+/// <summary>What others will read: names above all.</summary>
+public static class PlainText
+{
+    /// <summary>In one line, and without signs that would turn around or hide what stands beside them.</summary>
+    public static string Of(string text, int most)
+    {
+        StringBuilder plain = new();
+        foreach (Rune letter in text.EnumerateRunes())
+        {
+            if (plain.Length + letter.Utf16SequenceLength > most) break;
+            if (IsShown(letter)) plain.Append(letter);
+        }
+        return plain.ToString().Trim();
+    }
+
+    public static bool IsPlain(string text)
+    {
+        foreach (Rune letter in text.EnumerateRunes())
+            if (!IsShown(letter)) return false;
+        return true;
+    }
+
+    /// <summary>Joiners belong to some scripts and to many little pictures.</summary>
+    static bool IsShown(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
+        (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
+        or UnicodeCategory.PrivateUse);
+}

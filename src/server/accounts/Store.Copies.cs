@@ -1,0 +1,115 @@
+using Microsoft.Data.Sqlite;
+
+namespace Server;
+
+// Disks fail. Once a day all is copied; whoever starts with a damaged file goes on with the copy.
+partial class Store
+{
+    const int daysWithoutVisit = 90;
+    static readonly TimeSpan copyEvery = TimeSpan.FromHours(20), lookEvery = TimeSpan.FromHours(1);
+
+    static readonly Lock copying = new();
+    readonly CancellationTokenSource ends = new();
+    Task upkeep = Task.CompletedTask;
+
+    /// <summary>Where the copy of `file` lies, and where one that was damaged is kept.</summary>
+    internal static string CopyOf(string file) => file + ".before";
+    internal static string DamagedOf(string file) => file + ".damaged";
+
+    /// <summary>Looks at all of it first. `tell` hears when the copy has had to take its place. Throws one sentence for whoever
+    /// runs the server when there is none.</summary>
+    public static Store Open(string file, Action<string> tell)
+    {
+        if (OpenIfWhole(file) is not { } store)
+        {
+            string copy = CopyOf(file);
+            if (!File.Exists(copy) || !IsWhole(copy))
+                throw new InvalidDataException($"{file} is damaged, and there is no copy of it: move it away to begin anew.");
+            foreach (string part in (string[])["", "-wal", "-shm"])
+            {
+                File.Delete(DamagedOf(file) + part);
+                if (File.Exists(file + part)) File.Move(file + part, DamagedOf(file) + part);
+            }
+            DateTime made = File.GetLastWriteTime(copy);
+            File.Copy(copy, file);
+            store = new Store(file);
+            tell($"{file} was damaged: the copy of {made:yyyy-MM-dd HH:mm} has taken its place, and it is kept as "
+                + $"{Path.GetFileName(DamagedOf(file))}.");
+        }
+        store.upkeep = Task.Run(() => store.Keep(file, tell));
+        return store;
+    }
+
+    static Store? OpenIfWhole(string file)
+    {
+        Store? store = null;
+        try
+        {
+            store = new Store(file);
+            if (store.Read("PRAGMA quick_check(1)", row => row.GetString(0)) is ["ok"]) return store;
+        }
+        catch (SqliteException fault) when (IsDamage(fault)) { }
+        store?.Dispose();
+        return null;
+    }
+
+    static bool IsWhole(string copy)
+    {
+        try
+        {
+            using SqliteConnection look = Connect(copy, SqliteOpenMode.ReadOnly);
+            using SqliteCommand check = look.CreateCommand();
+            check.CommandText = "PRAGMA quick_check(1)";
+            return check.ExecuteScalar() is "ok";
+        }
+        catch (SqliteException) { return false; }
+    }
+
+    static bool IsDamage(SqliteException fault)
+    {
+        const int corrupt = 11, notADatabase = 26;
+        return fault.SqliteErrorCode is corrupt or notADatabase;
+    }
+
+    static SqliteConnection Connect(string file, SqliteOpenMode mode)
+    {
+        SqliteConnectionStringBuilder how = new() { DataSource = file, Pooling = false, Mode = mode };
+        SqliteConnection made = new(how.ToString());
+        made.Open();
+        return made;
+    }
+
+    async Task Keep(string file, Action<string> tell)
+    {
+        while (!ends.IsCancellationRequested)
+        {
+            try
+            {
+                Forget(daysWithoutVisit);
+                if (DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file)) > copyEvery) Copy(file);
+            }
+            catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)
+            {
+                tell($"{file} could not be copied: {fault.Message}");
+            }
+            await Task.Delay(lookEvery, ends.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
+        }
+    }
+
+    /// <summary>On a line of its own to the file: nobody waits for it.</summary>
+    internal static void Copy(string file)
+    {
+        using Lock.Scope one = copying.EnterScope();
+        string made = CopyOf(file) + "-new";
+        File.Delete(made);
+        if (!OperatingSystem.IsWindows()) KeepPrivate(made);
+        using (SqliteConnection reading = Connect(file, SqliteOpenMode.ReadOnly))
+        using (SqliteCommand copy = reading.CreateCommand())
+        {
+            copy.CommandText = "VACUUM INTO $to";
+            copy.Parameters.AddWithValue("$to", made);
+            copy.ExecuteNonQuery();
+        }
+        File.Move(made, CopyOf(file), true);
+    }
+}

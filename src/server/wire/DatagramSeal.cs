@@ -1,0 +1,86 @@
+using System.Buffers.Binary;
+using System.Numerics;
+using System.Security.Cryptography;
+
+namespace Server;
+
+/// <summary>Proves that a datagram comes from the other end of the line: what a match sends can be read by everybody on the same
+/// WLAN, but nobody else can give orders. Behind each stand its number and SipHash-2-4 of all that is before it, which takes a
+/// twentieth of the time that the hashes of TLS would take. Both ends have the key over the hidden line.</summary>
+public sealed class DatagramSeal
+{
+    public const int Size = 12, KeySize = 16;
+
+    readonly ulong key0, key1;
+    readonly bool isServer;
+    int sent;
+    uint newest;
+
+    public DatagramSeal(ReadOnlySpan<byte> key, bool isServer)
+    {
+        key0 = BinaryPrimitives.ReadUInt64LittleEndian(key);
+        key1 = BinaryPrimitives.ReadUInt64LittleEndian(key[8..KeySize]);
+        this.isServer = isServer;
+    }
+
+    public static byte[] NewKey() => RandomNumberGenerator.GetBytes(KeySize);
+
+    /// <summary>Writes it behind the first `length` bytes; the answer is how many there are then. From any thread.</summary>
+    public int Close(Span<byte> datagram, int length)
+    {
+        BinaryPrimitives.WriteUInt32LittleEndian(datagram[length..], (uint)Interlocked.Increment(ref sent));
+        BinaryPrimitives.WriteUInt64LittleEndian(datagram[(length + 4)..], Hash(datagram[..(length + 4)], isServer));
+        return length + Size;
+    }
+
+    /// <summary>Takes it off. False: somebody else has sent this. `isNewest`: it is no copy of an earlier one, so that its sender
+    /// is where it comes from.</summary>
+    public bool Open(ref ReadOnlySpan<byte> datagram, out bool isNewest)
+    {
+        isNewest = false;
+        if (datagram.Length < Size) return false;
+        if (Hash(datagram[..^8], !isServer) != BinaryPrimitives.ReadUInt64LittleEndian(datagram[^8..])) return false;
+        uint number = BinaryPrimitives.ReadUInt32LittleEndian(datagram[^Size..]);
+        isNewest = number > newest;
+        if (isNewest) newest = number;
+        datagram = datagram[..^Size];
+        return true;
+    }
+
+    /// <summary>Each way has a key of its own: nothing can be sent back to where it came from.</summary>
+    ulong Hash(ReadOnlySpan<byte> bytes, bool fromServer) => SipHash(fromServer ? ~key0 : key0, key1, bytes);
+
+    internal static ulong SipHash(ulong key0, ulong key1, ReadOnlySpan<byte> bytes)
+    {
+        ulong a = key0 ^ 0x736f6d6570736575, b = key1 ^ 0x646f72616e646f6d, c = key0 ^ 0x6c7967656e657261,
+            d = key1 ^ 0x7465646279746573, last = (ulong)bytes.Length << 56;
+        for (; bytes.Length >= 8; bytes = bytes[8..]) Add(BinaryPrimitives.ReadUInt64LittleEndian(bytes));
+        for (int i = 0; i < bytes.Length; i++) last |= (ulong)bytes[i] << 8 * i;
+        Add(last);
+        c ^= 0xff;
+        for (int i = 0; i < 4; i++) Turn();
+        return a ^ b ^ c ^ d;
+
+        void Add(ulong word)
+        {
+            d ^= word;
+            Turn();
+            Turn();
+            a ^= word;
+        }
+
+        void Turn()
+        {
+            a += b;
+            b = BitOperations.RotateLeft(b, 13) ^ a;
+            a = BitOperations.RotateLeft(a, 32);
+            c += d;
+            d = BitOperations.RotateLeft(d, 16) ^ c;
+            a += d;
+            d = BitOperations.RotateLeft(d, 21) ^ a;
+            c += b;
+            b = BitOperations.RotateLeft(b, 17) ^ c;
+            c = BitOperations.RotateLeft(c, 32);
+        }
+    }
+}

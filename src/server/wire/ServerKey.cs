@@ -1,0 +1,27 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+
+namespace Server;
+
+/// <summary>By which a server is known again.</summary>
+public static class ServerKey
+{
+    /// <summary>Without letters that are easily taken for others: people read them to each other.</summary>
+    internal const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    public const int Letters = 8;
+
+    /// <summary>The whole key, as a game keeps it.</summary>
+    public static string Of(X509Certificate certificate) => Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
+
+    /// <summary>What is typed of it at the first contact, so that nobody else is taken for the server.</summary>
+    public static string LettersOf(string key)
+    {
+        byte[] bytes = Convert.FromHexString(key);
+        return string.Create(Letters, bytes, static (letters, bytes) =>
+        {
+            for (int i = 0; i < letters.Length; i++) letters[i] = Alphabet[bytes[i] % Alphabet.Length];
+        });
+    }
+
+    public static bool AreLetters(string text) => text.Length == Letters && text.All(letter => Alphabet.Contains(letter));
+}

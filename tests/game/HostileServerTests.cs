@@ -1,0 +1,177 @@
+using System.Net;
+using System.Text;
+using Engine;
+using LuaFramework;
+using Microsoft.Data.Sqlite;
+using Server;
+
+namespace Game.Tests;
+
+/// <summary>A friend's server may be anybody's: the player keeps his club and his game whatever it says.</summary>
+public sealed class HostileServerTests : FreshPlayer
+{
+    protected override bool IsError(LogEntry entry) => false;
+
+    static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
+        ? name : "";
+    string Club => Path.Combine(folder, "teamdata", "club.txt");
+
+    /// <summary>Presses Enter again and again.</summary>
+    void Enter(Func<bool> until, string otherwise)
+    {
+        int tick = 0;
+        Until(() =>
+        {
+            Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
+            return until();
+        }, otherwise);
+        Input.Set("key:Enter", 0);
+        Ticks(60);
+    }
+
+    void Enter(string wanted) => Enter(() => Screen == wanted, $"{wanted} does not come.");
+
+    void ReachFirstMatch()
+    {
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+        Enter("Evening");
+        Enter(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+    }
+
+    void FoundClub()
+    {
+        ReachFirstMatch();
+        foreach (string key in (string[])["Escape", "Down", "Down", "Down", "Down", "Enter"])
+            Tester.Press("key:" + key, held: 1, after: 39);
+        Enter("Result");
+        Enter("Home");
+    }
+
+    /// <summary>47 bytes once took the place of the whole club.</summary>
+    [Fact]
+    public async Task WhatIsNoClubDoesNotTakeItsPlace()
+    {
+        await Serve();
+        FoundClub();
+        using (SqliteConnection data = new("Data Source=" + Path.Combine(folder, "server.db")))
+        {
+            data.Open();
+            using SqliteCommand change = data.CreateCommand();
+            change.CommandText = """
+                UPDATE club SET rev = 900000000, data = '{"v":1,"rev":900000000,"name":"Gone","men":[]}'
+                """;
+            Assert.Equal(1, change.ExecuteNonQuery());
+        }
+        for (int i = 0; i < 2; i++)
+        {
+            Util.CallMethod("Club", "Save");
+            Ticks(600);
+        }
+        Assert.DoesNotContain("Gone", File.ReadAllText(Club));
+    }
+
+    /// <summary>Whoever founded a new one once wrote over what was left of it.</summary>
+    [Fact]
+    public async Task ADamagedClubIsKept()
+    {
+        await Serve();
+        FoundClub();
+        App.Stop();
+        StopServing();
+        string damaged = File.ReadAllText(Club)[..2000] + "\n";
+        File.WriteAllText(Club, damaged);
+        foreach (string file in Directory.EnumerateFiles(folder, "server.db*")) File.Delete(file);
+        await Serve();
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+        Enter("Evening");
+        Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(Club)!).Select(File.ReadAllText));
+    }
+
+    /// <summary>In a match against the computer the game tried again by itself, and the second try was taken.</summary>
+    [Fact]
+    public async Task AServerThatHasChangedIsNotTakenWithoutThePlayer()
+    {
+        const string friend = "friend.invalid";
+        var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.Loopback]);
+        // As if it stood elsewhere.
+        TcpSocketClient.IsHere = _ => false;
+        ServerOptions options = new() { Port = 0, DataFile = Path.Combine(folder, "friend.db") };
+        GameServer there = (await GameServer.Start(options))!;
+        try
+        {
+            AppConst.WebPort = there.Port;
+            AppConst.UseServer(friend);
+            ReachFirstMatch();
+            string key = ServerTrust.KeyOf(friend);
+            Assert.NotEmpty(key);
+            there = Replace(there, options with { Port = there.Port, DataFile = Path.Combine(folder, "stranger.db") });
+            for (long end = Environment.TickCount64 + 10000; Environment.TickCount64 < end;) Tick();
+            Assert.Equal(key, ServerTrust.KeyOf(friend));
+
+            // Signing in again he is asked, and whoever only presses Enter says no.
+            MainManager.Instance.ReLogin();
+            string question = LTLocalization.GetText("ServerOther");
+            for (int i = 0; i < 2; i++)
+            {
+                Enter(() => App.Root.All<Text>().Any(text => text.Value == question && text.Node.ActiveInTree),
+                    "Nobody asks him.");
+                Assert.Equal(key, ServerTrust.KeyOf(friend));
+                if (i == 0) continue;
+                Read();
+                CmWaitView.Instance!.UIPanel!.Node.Need<Widget>("n7/btn_2").Click();
+            }
+            Until(() => ServerTrust.KeyOf(friend) != key, "He has said yes.");
+            Assert.Equal(there.KeyLetters, ServerKey.LettersOf(ServerTrust.KeyOf(friend)));
+        }
+        finally
+        {
+            TcpSocketClient.AddressesOf = usual;
+            TcpSocketClient.IsHere = IPAddress.IsLoopback;
+            await there.DisposeAsync();
+        }
+
+        // On the same thread: scripts run on no other.
+        static GameServer Replace(GameServer one, ServerOptions other)
+        {
+            one.DisposeAsync().AsTask().Wait();
+            return GameServer.Start(other).Result!;
+        }
+    }
+
+    /// <summary>Each message that makes no sense is lost, and nothing else.</summary>
+    [Fact]
+    public async Task SenselessMessagesDoNotEndTheGame()
+    {
+        await Serve();
+        FoundClub();
+        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        Random random = new(4);
+        int[] ids =
+        [
+            105, 106, 107, 108, 200, 203, 204, 205, 303, 304, 305, 401, 402, 403, 404, 405, 406, 407, 408, 409, 410, 411, 1001,
+            1002, 1003, 1004,
+        ];
+        string[] texts =
+        [
+            "{}", "[]", "null", """{"user":1,"name":"\u0000"}""", """{"goals":[1],"winner":5}""", """{"error":7}""",
+            """{"friends":[{}]}""",
+            "{\"lineups\":[\"a\",\"b\"],\"side\":9,\"seed\":-1}", "{\"club\":5,\"rev\":\"x\"}", new string('[', 5000),
+        ];
+        for (int i = 0; i < 20000; i++)
+        {
+            byte[] text = Encoding.UTF8.GetBytes(texts[random.Next(texts.Length)]);
+            byte[] message = [(byte)text.Length, (byte)(text.Length >> 8), .. text];
+            if (random.Next(3) == 0) message = message[..random.Next(message.Length)];
+            if (random.Next(4) == 0) random.NextBytes(message);
+            line.AddEvent(ids[random.Next(ids.Length)], new(message));
+            if (i % 10 == 0) App.Tick();
+        }
+        Ticks(200);
+        Assert.NotEqual("", Screen);
+    }
+}

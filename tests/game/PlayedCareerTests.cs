@@ -1,0 +1,58 @@
+using System.Globalization;
+using Benchmarks;
+using LuaFramework;
+using Simulation;
+using Xunit.Abstractions;
+
+namespace Game.Tests;
+
+/// <summary>Careers in which every match is played with the keys, by somebody who sees and answers as late as a person.</summary>
+public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWindow
+{
+    const ulong longest = 1800000;
+
+    static int Number(string name, int usual) =>
+        Environment.GetEnvironmentVariable(name) is { } wanted ? int.Parse(wanted, CultureInfo.InvariantCulture) : usual;
+
+    /// <summary>CAREERS=8 SEASONS=10 play more of them; every second one is a good player's.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public void SixSeasonsThatAreReallyPlayedNeverBreakAClub()
+    {
+        int careers = Number("CAREERS", 2), seasons = Number("SEASONS", 6);
+        using ScriptEngine scripts = ClubTests.Rules();
+        scripts.CallFunction("Played.Found", careers);
+        var played = new int[careers];
+        uint seed = 0;
+        while (played.Any(done => done < seasons))
+        {
+            List<(int Career, MatchSimulation Match, string About)> matches = [];
+            for (int career = 1; career <= careers; career++)
+            {
+                if (played[career - 1] == seasons) continue;
+                object?[] next = scripts.CallFunction("Played.Next", career)!, teams = scripts.CallFunction("Played.Teams")!;
+                matches.Add((career, Begin(++seed, next, teams), string.Join(' ', next)));
+            }
+            Parallel.ForEach(matches, one =>
+                new MatchRunner(one.Match, new Hands(one.Match, one.Career, one.Career % 4 > 1)).RunUntil(longest));
+            foreach (var (career, match, about) in matches)
+            {
+                Dictionary<string, object> own = ClubLineUp.ReportOn(match, 0), other = ClubLineUp.ReportOn(match, 1);
+                output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}");
+                if (scripts.CallFunction("Played.Ended", career, own["goals"], other["goals"], own["men"]) is not [string line, ..])
+                    continue;
+                played[career - 1]++;
+                output.WriteLine($"career {career}, {line}");
+            }
+        }
+        Assert.Empty(complaints);
+    }
+
+    static MatchSimulation Begin(uint seed, object?[] next, object?[] teams) =>
+        new(GameContent.Instance.Options(seed).WithMatchDefine(Convert.ToInt32(next[0], CultureInfo.InvariantCulture)) with
+        {
+            UserSide = 0,
+            AILevel = Convert.ToInt32(next[1], CultureInfo.InvariantCulture),
+            TeamBuffID = GameSettings.Instance.TeamBuffID,
+            TacticRoutineGroupAddParam = GameSettings.Instance.TacticRoutineGroupAddParam,
+        }, (TeamData)teams[0]!, (TeamData)teams[1]!);
+}

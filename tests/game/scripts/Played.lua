@@ -1,0 +1,63 @@
+-- Careers whose matches are really played. All clubs go on side by side: while one match is prepared no other runs.
+local Played = {}
+
+local clubs = {}
+
+function Played.Found(count)
+    for i = 1, count do
+        local slot = 8 + (i - 1) % 8 + 1
+        local leader = Captains[slot][i % 3 + 1].no
+        Club.Found {
+            slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = leader, seed = i,
+        }
+        clubs[i] = { now = Club.now, difficulty = 0, course = {}, won = 0, cups = 0 }
+    end
+end
+
+-- Makes the sides of a club's next match. Gives back the row of "MatchDefine", the level, and what may explain the result.
+function Played.Next(i)
+    local club, settings = clubs[i], LuaHelper.GetMatchSetting()
+    Club.now = club.now
+    settings:SetMatchDifficulty(club.difficulty)
+    local kind = Matches.CupOpen() and "cup" or "league"
+    local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
+    -- Every second person reads what the scout says.
+    Person.Prepare(other, i % 2 == 0)
+    MatchModule.Kind = kind
+    Matches.Teams()
+    local ours, theirs = LineUp.Strength(), Season.Strength(other)
+    return Matches.Define(), Matches.Level(settings.AILevel, theirs), ours - theirs,
+        #Matches.sides[1].answers - #Matches.sides[2].answers
+end
+
+function Played.Teams() return Matches.teams[1], Matches.teams[2] end
+
+-- What the match has changed. Gives back a line at the end of a season.
+function Played.Ended(i, own, other, men)
+    local club, settings = clubs[i], LuaHelper.GetMatchSetting()
+    Club.now = club.now
+    settings:SetMatchDifficulty(club.difficulty)
+    Careers.career = i
+    local kind = MatchModule.Kind
+    MatchModule.Kind = Matches.CupOpen() and "cup" or "league"
+    kind = MatchModule.Kind
+    local news = Matches.Count(kind, own, other, men)
+    if kind == "league" and news.won then club.won = club.won + 1 end
+    Person.Train(4)
+    Person.Scouted()
+    local offer = kind == "league" and Matches.Offer()
+    if offer then Matches.Accept(offer) end
+    club.difficulty = settings.MatchDifficulty
+    Careers.Check()
+    if not Season.Over() or Matches.CupOpen() then return nil end
+    local season, place, row = Club.now.season, Season.Place()
+    local line = string.format("season %d  league %d  %d. with %2d points, %d won  eleven %.1f, league %d  cup %s  level %d",
+        season.no, season.league, place, row.points, club.won, LineUp.Strength(), Season.Mean(),
+        Club.now.cup.round > 3 and "won" or "round " .. Club.now.cup.round, settings.AILevel)
+    club.won = 0
+    Club.NextSeason()
+    Careers.Check()
+    return line
+end
+
+return Played

@@ -1,0 +1,363 @@
+using System.Buffers.Binary;
+using System.Net;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Microsoft.Data.Sqlite;
+
+namespace Server.Tests;
+
+/// <summary>What somebody who knows the messages could gain over others. Each of these once succeeded.</summary>
+public sealed class AttackTests : IAsyncLifetime
+{
+    const int matchLasts = 5;
+
+    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
+    readonly List<string> news = [];
+    GameServer server = null!;
+
+    ServerOptions Options => new()
+    {
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpWithin = 0.1, ShortestMatch = matchLasts, RequestsASecond = 1000,
+        News = text => { lock (news) news.Add(text); },
+    };
+
+    public async Task InitializeAsync() => server = (await GameServer.Start(Options))!;
+
+    public async Task DisposeAsync()
+    {
+        await server.DisposeAsync();
+        Directory.Delete(folder, true);
+    }
+
+    async Task Restart(ServerOptions options)
+    {
+        await server.DisposeAsync();
+        server = (await GameServer.Start(options))!;
+    }
+
+    // Matches
+
+    static void KickOff(Guest one, Guest other)
+    {
+        ServerTests.Match(one, other);
+        Load(one, other);
+    }
+
+    static void Load(Guest one, Guest other)
+    {
+        foreach (Guest each in new[] { one, other }) each.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        foreach (Guest each in new[] { one, other }) each.Wait(MessageId.KickOff);
+    }
+
+    static byte[] Order(int step)
+    {
+        byte[] order = [105, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255];
+        BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(2), step);
+        return order;
+    }
+
+    /// <summary>For so many seconds those who are named play.</summary>
+    static void Play(double seconds, params Guest[] players)
+    {
+        for (int step = 0; step < seconds * 20; step++)
+        {
+            foreach (Guest one in players) one.Send(Order(step));
+            Thread.Sleep(50);
+        }
+    }
+
+    /// <summary>He said 9-0 after a few seconds and waited until the other's line was silent for a moment.</summary>
+    [Fact]
+    public void NobodyAloneSaysHowAMatchHasEnded()
+    {
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        Assert.True(eve.IsCutOff());
+        eve.SignIn();
+        Load(eve, ben);
+        // Also later it is his word against that of somebody who still plays.
+        Play(matchLasts, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        Play(4, ben);
+        ben.Check();
+        Assert.False(ben.HasHeard(MessageId.Result));
+    }
+
+    /// <summary>"My time-out has begun": a minute without a match for the other one, as often as he liked.</summary>
+    [Fact]
+    public void NobodyStopsPlayByHisWordAlone()
+    {
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1, eve, ben);
+        // The other one's line is silent for a moment.
+        for (int i = 0; i < 15; i++)
+        {
+            eve.Send(MessageId.Event, new() { ["code"] = 1 });
+            Play(0.1, eve);
+        }
+        ben.Forget(MessageId.Inputs);
+        Play(1, eve, ben);
+        ben.Check();
+        Assert.InRange(ben.Forget(MessageId.Inputs), 20, int.MaxValue);
+    }
+
+    /// <summary>Whoever was losing told wrong sums twice, and the match did not count.</summary>
+    [Fact]
+    public void WhoComesApartWithEverybodyLoses()
+    {
+        using Guest eve = Guest.New(server);
+        for (int i = 0; i < 3; i++)
+        {
+            using Guest rival = Guest.New(server);
+            KickOff(eve, rival);
+            for (int time = 0; time < 2; time++)
+            {
+                if (time > 0) Load(eve, rival);
+                Play(0.5, eve, rival);
+                byte[] sums = new byte[6 + 4 * ServerMessage.SumsInReport];
+                sums[0] = (byte)MessageId.Verify;
+                rival.Send(sums);
+                sums[^1] = 1;
+                eve.Send(sums);
+            }
+            JsonElement? result = i < 2 ? null : rival.Wait(MessageId.Result);
+            Assert.Equal(i < 2, result == null);
+            if (i < 2) rival.WaitFor(MessageId.Verify);
+            else Assert.Equal((true, 1), (result!.Value.Yes("counts"), result.Value.Int("winner", -1, 1)));
+            eve.WaitFor(MessageId.MatchOver);
+        }
+    }
+
+    // Strangers
+
+    /// <summary>While a stranger's question stood, her friend heard that she had no time.</summary>
+    [Fact]
+    public void OnlyFriendsAskForAMatch()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
+        ann.Befriend(ben);
+        // To want to be somebody's friend is not enough.
+        eve.Send(MessageId.AddFriend, new() { ["code"] = ann.Code });
+        eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
+        Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
+        ben.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "ben" });
+        Assert.Equal(ben.User, ann.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
+    }
+
+    /// <summary>They stood in the other one's question as they were, line breaks and all.</summary>
+    [Fact]
+    public void NamesAreWhatTheyLookLike()
+    {
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        string name = "A\u0000\u0007n\u202e\r\nn 队🦊";
+        eve.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = name } });
+        eve.Wait(MessageId.SaveClub);
+        eve.Befriend(ben);
+        eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
+        Assert.Equal("Ann 队🦊", ben.Wait(MessageId.Invite).Text("name", 40));
+        Assert.DoesNotContain(news, text => text.Any(char.IsControl));
+    }
+
+    // One against all
+
+    [Fact, Trait("Speed", "slow")]
+    public void WhoSignsInWithoutEndKeepsNobodyOut()
+    {
+        Parallel.For(0, 10100, new() { MaxDegreeOfParallelism = 8 }, _ =>
+        {
+            using Guest many = new(server.Port);
+            try { many.SignIn(); }
+            catch (IOException) { }
+        });
+        using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
+        other.SignIn();
+        // Nor does he fill what the owner reads.
+        Assert.InRange(news.Count, 1, 400);
+    }
+
+    /// <summary>A new account, 30 KB of club, the next one: the disk was full in an hour.</summary>
+    [Fact]
+    public async Task NobodyMakesAccountsWithoutEnd()
+    {
+        await Restart(Options with { NewAccountsAnHour = 3 });
+        for (int i = 0; i < 3; i++) Guest.New(server).Dispose();
+        using Guest next = new(server.Port);
+        next.Connect();
+        next.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
+        Assert.Equal("busy", next.Wait(MessageId.Ticket).Text("error", 40));
+        Assert.Contains(news, text => text.StartsWith("Refused: 127.0.0.1"));
+    }
+
+    [Fact]
+    public void WhoReadsNothingCostsLittle()
+    {
+        const int lines = 10;
+        List<Guest> greedy = [];
+        for (int i = 0; i < lines; i++)
+        {
+            Guest one = Guest.New(server);
+            one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["x"] = new string('x', 29900) } });
+            one.Wait(MessageId.SaveClub);
+            greedy.Add(one);
+        }
+        long before = GC.GetTotalMemory(true);
+        for (int i = 0; i < 400; i++)
+            foreach (Guest one in greedy)
+                try { one.Send(MessageId.LoadClub, []); }
+                catch (Exception fault) when (fault is IOException or InvalidOperationException) { }
+        Thread.Sleep(1000);
+        long each = (GC.GetTotalMemory(true) - before) / lines;
+        foreach (Guest one in greedy) one.Dispose();
+        Assert.InRange(each, long.MinValue, 1 << 20);
+    }
+
+    /// <summary>A hundred who changed their names all the time were heard by each other, and everybody else waited.</summary>
+    [Fact]
+    public async Task WhoWantsMuchWaitsAndNobodyHearsOfItAllTheTime()
+    {
+        using (Guest loud = Guest.New(server), friend = Guest.New(server))
+        {
+            loud.Befriend(friend);
+            for (int i = 1; i <= 100; i++)
+                loud.Send(MessageId.SaveClub, new() { ["rev"] = i, ["club"] = new JsonObject { ["name"] = $"{i}" } });
+            while (loud.Wait(MessageId.SaveClub).Int("rev", 0, 100) < 100) { }
+            friend.Forget(MessageId.Friends);
+            int heard = 1;
+            while (friend.Wait(MessageId.Friends).GetProperty("friends")[0].Text("name", 40) != "100") heard++;
+            Assert.InRange(heard, 1, 5);
+        }
+        await Restart(Options with { RequestsASecond = 4 });
+        using Guest greedy = Guest.New(server), other = Guest.New(server);
+        long start = Environment.TickCount64;
+        for (int i = 0; i < 24; i++) greedy.Send(MessageId.LoadClub, []);
+        other.Check();
+        Assert.InRange(Environment.TickCount64 - start, 0, 900);
+        greedy.Check();
+        Assert.InRange(Environment.TickCount64 - start, 1500, 10000);
+    }
+
+    // What stays
+
+    [Fact]
+    public void WhoNeverCameBackIsForgotten()
+    {
+        using Store store = new(Path.Combine(folder, "store.db"));
+        Account[] all = [.. Enumerable.Range(0, 4).Select(i => store.SignIn([(byte)i], () => true)!)];
+        store.AddFriend(all[1].Id, all[2].Id);
+        store.SaveClub(all[0].Id, 1, "{}", "", 0);
+        store.Forget(1);
+        Assert.All(all, one => Assert.NotNull(store.FindByCode(one.Code)));
+        store.Forget(-1);
+        Assert.Equal([false, true, true, false], all.Select(one => store.FindByCode(one.Code) != null));
+        Assert.Null(store.LoadClub(all[0].Id));
+    }
+
+    /// <summary>Two accounts of one man made such matches without end.</summary>
+    [Fact]
+    public void MatchesThatCameApartAreNotKeptForEver()
+    {
+        string file = Path.Combine(folder, "store.db");
+        using (Store store = new(file))
+            for (int i = 0; i < 500; i++)
+                store.AddMatch(new([1, 2], 1, 1, ["", ""], [0, 0], i % 2 == 0 || i < 20 ? "differs" : "played", []));
+        Assert.Equal("200 200", Ask(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
+    }
+
+    static string Ask(string file, string question)
+    {
+        using SqliteConnection data = new($"Data Source={file};Pooling=False");
+        data.Open();
+        using SqliteCommand ask = data.CreateCommand();
+        ask.CommandText = question;
+        return $"{ask.ExecuteScalar()}";
+    }
+
+    /// <summary>It ended with a stack trace, or served and refused everybody; and with the file all friends lost the server's
+    /// key.</summary>
+    [Theory, InlineData(0), InlineData(8192)]
+    public async Task ADamagedDatabaseGivesWayToItsCopy(int from)
+    {
+        using Guest ann = Guest.New(server);
+        ann.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = "Redmoor" } });
+        ann.Wait(MessageId.SaveClub);
+        string file = Options.DataFile;
+        Store.Copy(file);
+        Assert.True(OperatingSystem.IsWindows()
+            || File.GetUnixFileMode(Store.CopyOf(file)) == (UnixFileMode.UserRead | UnixFileMode.UserWrite));
+        int port = server.Port;
+        await server.DisposeAsync();
+        Damage(file);
+        List<string> log = [];
+        server = (await GameServer.Start(Options with { Port = port, Log = log.Add }))!;
+        Assert.Contains("damaged", Assert.Single(log));
+        ann.SignIn();
+        ann.Send(MessageId.LoadClub, []);
+        Assert.Equal("Redmoor", ann.Wait(MessageId.LoadClub).GetProperty("club").Text("name", 40));
+
+        // Without a copy there is one sentence, and the file stays as it is.
+        await server.DisposeAsync();
+        File.Delete(Store.CopyOf(file));
+        Damage(file);
+        byte[] left = await File.ReadAllBytesAsync(file);
+        var fault = await Assert.ThrowsAsync<InvalidDataException>(() => GameServer.Start(Options with { Port = port }));
+        Assert.Contains(file, fault.Message);
+        Assert.Equal(left, await File.ReadAllBytesAsync(file));
+
+        void Damage(string file)
+        {
+            using FileStream data = File.OpenWrite(file);
+            data.Position = from;
+            data.Write([.. Enumerable.Repeat((byte)0xAB, (int)Math.Min(20000, data.Length - from))]);
+        }
+    }
+
+    // Whoever runs it
+
+    [Fact]
+    public void TheOwnerSeesWhoIsHereAndThrowsHimOut()
+    {
+        using Guest ann = Guest.New(server), eve = Guest.New(server);
+        ServerTests.Match(ann, eve);
+        ann.Wait(MessageId.Match);
+        Assert.Equal([(ann.Code, eve.Code), (eve.Code, ann.Code)], server.Present.Select(one => (one.Code, one.Plays!)));
+        Assert.Null(server.ThrowOut("nobody"));
+        Assert.Equal(eve.Code, server.ThrowOut(eve.Code.ToLowerInvariant())!.Code);
+        Assert.True(eve.IsCutOff());
+        Assert.Equal("out", Refusal(eve));
+        Assert.True(server.LetIn(eve.Code));
+        eve.SignIn();
+        lock (news) Assert.Contains($"{ann.Code} plays {eve.Code}.", news);
+
+        static string Refusal(Guest guest)
+        {
+            try { guest.SignIn(); }
+            catch (InvalidDataException) { }
+            return guest.Refused;
+        }
+    }
+
+    /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts.</summary>
+    [Fact]
+    public async Task BothKindsOfAddressesLeadToOneServer()
+    {
+        if (!System.Net.Sockets.Socket.OSSupportsIPv6) return;
+        await Restart(Options with { Address = IPAddress.IPv6Any });
+        using Guest ann = new(server.Port) { From = IPAddress.IPv6Loopback }, ben = Guest.New(server);
+        ann.SignIn();
+        ServerTests.Match(ann, ben);
+        foreach (Guest one in new[] { ann, ben })
+        {
+            var (socket, head) = one.Way();
+            using (socket)
+            {
+                socket.Client.ReceiveTimeout = 5000;
+                socket.Send([.. head, 203, 0]);
+                IPEndPoint? from = null;
+                Assert.Equal([203, 0, 1], socket.Receive(ref from));
+            }
+        }
+    }
+}
