@@ -88,7 +88,13 @@ function Game.ShowMatchEndPanel() Matches.Ended() end
 function Game.CalcTeamExpChange() end
 function Game.PauseMatchLoading() end
 function Game.ResumeMatchLoading() end
-function Game.CheckClubTitleActive() return false end
+-- Whether the club has ever won this row of "ClubHonour".
+function Game.CheckClubTitleActive(id)
+    for _, honour in ipairs(Club.now and Club.now.honours or {}) do
+        if honour[1] == id then return true end
+    end
+    return false
+end
 function Game.ChangeTeamData() end
 
 -- The eleven of any club by its row, for a side.

@@ -1,3 +1,6 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+using System.Text;
 using Simulation;
 
 namespace Game;
@@ -22,18 +25,30 @@ sealed class GameContent
     public Rig Rig { get; }
     public AnimationLibrary Animations { get; } = new();
     public IReadOnlyDictionary<string, string> SkillFiles { get; }
+    readonly ulong sum;
 
     GameContent(string folder)
     {
         Folder = folder;
         if (ConfigMgr.Instance.Table is { } tables) Tables = tables;
         else using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
-        Rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
-        Animations.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
+        string rig = File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"));
+        Rig = Rig.Parse(rig);
+        KeyValuePair<string, string>[] clips = [.. Texts("Animations")];
+        Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
         // Without them the same match would go another way.
         foreach (ClipProblem problem in Animations.Problems)
             MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
         SkillFiles = Texts("configxml").ToDictionary();
+        sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. Texts("configxml")]);
+    }
+
+    /// <summary>Of names and texts, however the lines of a text end.</summary>
+    internal static ulong SumOf(IEnumerable<KeyValuePair<string, string>> files)
+    {
+        using IncrementalHash hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        foreach (var (name, text) in files) hash.AppendData(Encoding.UTF8.GetBytes($"{name}\0{text.Replace("\r", "")}\0"));
+        return BinaryPrimitives.ReadUInt64LittleEndian(hash.GetHashAndReset());
     }
 
     public TeamData LineUp(string squadFile)
@@ -51,7 +66,8 @@ sealed class GameContent
     /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed, UserSide = -1, TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed, UserSide = -1,
+        TickRate = 30,
     }.WithMatchDefine(1);
 
     /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes

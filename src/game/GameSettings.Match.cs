@@ -28,7 +28,7 @@ partial class GameSettings
 
     /// <summary>Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in
     /// it.</summary>
-    MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null! };
+    MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null!, MatchRule = MatchOptions.UsualRules };
     readonly int[] teamShirtIds = new int[2];
     /// <summary>Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks
     /// nobody.</summary>

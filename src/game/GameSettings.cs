@@ -69,14 +69,14 @@ public sealed partial class GameSettings
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
-        if (!Has("matchSetInited01")) BeginFirstTime();
+        if (!Has("matchSetInited01")) InitGameSetting();
         else Restore();
     }
 
-    void BeginFirstTime()
+    void InitGameSetting()
     {
         SetCameraMoveType((int)ECameraMove.TV);
-        SetAutoMode(true);
+        SetAutoMode(GameDefines.DefaultControls == 2);
         SetJoystickType(0);
         SetJoystickRadiusType(1);
         SetCursorMode(true);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Numerics;
+using Benchmarks;
 using Engine;
 using LuaFramework;
 using Simulation;
@@ -210,7 +211,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             // A coach stands beside his own side only.
             MatchSimulation match =
                 new(GameContent.Instance.Options(seed) with { UserSide = 0 }, data.GetTeamData(0), data.GetTeamData(1));
-            MatchRunner runner = new(match);
+            MatchRunner runner = new(match, new Hands(match, (int)seed, true));
             while (!match.IsGameOver())
             {
                 runner.Tick();

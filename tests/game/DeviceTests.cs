@@ -40,6 +40,7 @@ public sealed class DeviceTests : GameWithoutWindow
     [InlineData("key:D", ControlMode.OpponentKickOff, null)]
     [InlineData("key:W", ControlMode.Attack, e_ButtonFunction_LongPass)]
     [InlineData("key:W", ControlMode.Defence, e_ButtonFunction_KeeperRush)]
+    [InlineData("key:Two", ControlMode.Attack, e_ButtonFunction_Tech1)]
     [InlineData("key:C", ControlMode.Defence, null)]
     [InlineData("key:E", ControlMode.Defence, e_ButtonFunction_Sprint)]
     public void AKeyDoesWhatTheSituationAsksFor(string key, ControlMode mode, ButtonFunction? button)

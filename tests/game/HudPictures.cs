@@ -120,7 +120,7 @@ public sealed class HudPictures
         Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
-            ("touch", TouchLayer), ("timeout", TimeOut), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
+            ("touch", TouchLayer), ("timeout", TimeOut), ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
     }
 
@@ -268,6 +268,52 @@ public sealed class HudPictures
         Pass(1.2);
         Take("timeout");
         Press("key:Enter");
+        Pass(1);
+    }
+
+    /// <summary>He charges a cross on the wing; then the part of the pitch where he can.</summary>
+    static void Cross()
+    {
+        Hold();
+        Launch.Queue(match =>
+        {
+            MatchTeam own = match.GetLocalTeam();
+            int way = own.GetAttackDirection();
+            FixVector3 spot = new(way * 400000, 260000, 0);
+            MatchPlayer winger = own.GetPlayers()[7];
+            FixVector3[] places = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).Select((man, i) =>
+                man == winger ? spot - new FixVector3(way * 6000, 0, 0)
+                    : new FixVector3(way * (380000 + i % 4 * 30000), (i % 11 - 6) * 40000, 0))];
+            match.GetReferee().SetupRecordedSituation(spot, winger, match.GetMatchClock(), match.GetUserSide(), 0, places);
+        });
+        Pass(0.3);
+        Hold("Right", "A");
+        Pass(0.5);
+        Take("cross1");
+        Hold();
+        Pass(0.2);
+        DrawArea.Instance!.Hide();
+        long[] bounds = new long[4];
+        Match.Areas.GetMergedAreaBounds([1, 5, 6, 10, 11, 15], bounds);
+        DrawArea.Instance.AddLine(bounds, Steered);
+        Pass(0.4);
+        Take("cross2");
+        DrawArea.Instance.Hide();
+        Pass(3);
+    }
+
+    static void AskedReplay()
+    {
+        Panel.Pause();
+        Pass(0.4);
+        Take("again1");
+        Press("key:Down");
+        Press("key:Enter");
+        Pass(2);
+        Take("again2");
+        Press("key:Enter");
+        Pass(0.3);
+        Press("key:Escape");
         Pass(1);
     }
 

@@ -421,6 +421,38 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Play goes on from where it was, once he is ready for it.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void WhoeverAsksSeesTheLastMomentsAgain(bool fromPause)
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(300);
+        Widget Row() => App.Root.All<Widget>().Single(one => one.Node.Name == "Replay" && one.Node.Parent?.Name == "list");
+        if (fromPause)
+        {
+            Panel.Pause();
+            Ticks(30);
+            Click(Row());
+        }
+        else Click(Panel.Node.Need<Widget>("Main/match/Radar"));
+        Ticks(5);
+        Assert.True(Match.IsPlayback());
+        ulong clock = Match.GetMatchClock(), time = Match.GetMatchTimeMs();
+        Vela.FixVector3 ball = Match.GetBall().CurrentPos();
+        Ticks(30);
+        Press("key:Enter");
+        Ticks(5);
+        Assert.Equal((false, true), (Match.IsPlayback(), Panel.IsMenuOpen));
+        Assert.Equal((clock, time, ball), (Match.GetMatchClock(), Match.GetMatchTimeMs(), Match.GetBall().CurrentPos()));
+        Press("key:Escape");
+        Ticks(60);
+        Assert.InRange(Match.GetMatchTimeMs(), time + 500, time + 1500);
+        Assert.Empty(complaints);
+    }
+
     [Fact]
     public void WhoHasNoKeysTouchesTheirWordsInAReplay()
     {

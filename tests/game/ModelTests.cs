@@ -27,6 +27,34 @@ public sealed class ModelTests
         };
     }
 
+    /// <summary>Heads come with updates. One that is made for other models must not end a match.</summary>
+    [Theory]
+    [InlineData("neck", true)]
+    [InlineData("necx", false)]
+    public void AHeadWithAWrongBoneIsTakenOffAgain(string bone, bool fits)
+    {
+        App.Start(false);
+        SHumanoidInfo rig = new Node("player").Add<SHumanoidInfo>();
+        Node head = new("head", rig.Node);
+        head.Add<Model>().Mesh = new() { BindPoses = [Matrix4x4.Identity], BoneNames = [bone] };
+        Assert.Equal(fits, rig.TryBindHead(head, "7"));
+        App.Tick();
+        Assert.Equal(fits, head.IsAlive);
+        rig.Node.Destroy();
+    }
+
+    /// <summary>Two machines whose files differ would play different matches.</summary>
+    [Fact]
+    public void TheSumOfAllFilesTellsWhichHasChanged()
+    {
+        ulong Sum(string clip, string text) => GameContent.SumOf([new("tables", "1"), new(clip, text)]);
+        ulong sum = Sum("run", "1\n2\n");
+        Assert.Equal(sum, Sum("run", "1\r\n2\r\n"));
+        Assert.NotEqual(sum, Sum("run", "1\n3\n"));
+        Assert.NotEqual(sum, Sum("walk", "1\n2\n"));
+        Assert.NotEqual(0UL, GameContent.Instance.Options(1).ContentSum);
+    }
+
     [Fact]
     public void ALegReachesForItsTargetAsFarAsItCanAndKeepsTheFootTurned()
     {

@@ -169,8 +169,9 @@ public sealed class AttackTests : IAsyncLifetime
         Parallel.For(0, 10100, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
             using Guest many = new(server.Port);
+            // Some are cut off, some are told that nobody new may come.
             try { many.SignIn(); }
-            catch (IOException) { }
+            catch (Exception fault) when (fault is IOException or InvalidDataException) { }
         });
         using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
         other.SignIn();

@@ -48,6 +48,8 @@ end
 function Matches.CountTasks(own, other)
     local number, done = tostring(Matches.number), 0
     local tasks = { own >= other, own > other, other <= Stages[Matches.number].score[2] }
+    -- The match has watched them itself.
+    for i, task in ipairs(Matches.told and Matches.told.tasks or {}) do tasks[i] = task == 1 end
     for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
     now.tasks = now.tasks or {}
@@ -109,12 +111,13 @@ local scenes = {
     [2] = {
         StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13,
         FinishCondition = 3, FinishParameter = { 1, 0 }, BackCondition = 1, BackParameter = { 88, 3, 1, 1 },
-        SkipCondition = 2, SkipParameter = { 75 }, ReduceDifficulty = true, TeamStrategy = true,
+        SkipCondition = 2, SkipParameter = { 75 }, ReduceDifficulty = true, BecomeEasy = true, TeamStrategy = true,
     },
     [3] = {
         StartTime = { 70, 0, 1, 0 }, InitScore = { 1, 1 },
         PCGoalScorer = { 10 }, PCGoalTime = { 31 }, NPCGoalScorer = { 11 }, NPCGoalTime = { 52 },
-        Task_1 = 2, Task_2 = 13, Task_3 = 4, ReduceDifficulty = true, TeamStrategy = true,
+        Task_1 = 2, Task_2 = 13, Task_3 = 4, GoldTaskIcon = 1, UseFunctionSkipMatch = true,
+        ReduceDifficulty = true, TeamStrategy = true,
     },
 }
 
@@ -148,6 +151,17 @@ function Matches.Level(level, strength)
     local difference, season = math.max(-easier, math.min(harder, strength - LineUp.Strength())), Club.now.season
     if season.league == 1 then level = level + upper + each * math.min(tries, season.titles) end
     return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
+end
+
+-- So much harder than a match of the league each round of the cup is.
+local deeper = { 0, 8, 16 }
+-- Rule "Overtime": a level score at the end of the final leads into extra time. Still level, it is played again.
+local overtime = 512
+
+local function BeginCup(settings, level)
+    local round = Club.now.cup.round
+    settings:InitMatchBG { Difficult = level + deeper[round], TeamStrategy = true }
+    if round == #cups then settings:SetMatchRule(overtime) end
 end
 
 -- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
@@ -194,9 +208,15 @@ function Matches.Begin(kind, number)
     if kind == "league" and not Season.Fixture().home then settings.HostSide = 1 end
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
     if kind == "story" then settings:InitMatchBG(Scene(number)) end
+    -- Goals of both sides, mark and goals of the boy, and which of three tasks are done.
+    Matches.told = nil
+    settings:SetCallback(function(home, away, mark, goals, ...)
+        Matches.told = { boy = goals, tasks = { ... } }
+    end)
     -- The first match is won by whoever has listened.
     local level = kind == "first" and 60 or settings.AILevel
     if kind == "league" or kind == "cup" then level = Matches.Level(level, Season.Strength(other)) end
+    if kind == "cup" then BeginCup(settings, level) end
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
@@ -337,6 +357,14 @@ local function Shown(side, name, club)
     return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt }
 end
 
+-- Ball, shots, fouls, corners, free kicks and passes, of the own side and the other in turn.
+function Matches.Figures(side)
+    local figures = LuaHelper.GetMatchDataManager():GetMatchEndTeamStatistical()
+    local own = {}
+    for i = 1, #figures, 2 do own[i], own[i + 1] = figures[i + side], figures[i + 1 - side] end
+    return own
+end
+
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
@@ -360,8 +388,8 @@ function Matches.Ended(given, reason)
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
-        local boy = own.men[Club.Boy]
-        local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy ~= nil and (boy.goals or 0) > 0
+        local boy = Matches.told and Matches.told.boy or 0
+        local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy > 0
         Matches.after = { Matches.number, Evening.After(Matches.number, won) }
     end
     Club.Save()
@@ -370,10 +398,7 @@ function Matches.Ended(given, reason)
     local team = Matches.sides[2]
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
-        figures = {
-            own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%",
-            own.corners, other.corners,
-        },
+        figures = Matches.Figures(side),
         best = best and { man = best, rating = own.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home",

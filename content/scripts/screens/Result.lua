@@ -2,7 +2,7 @@
 local Result = {}
 
 -- Texts of the figures, in the order in which the report has them: own side, other side.
-local figures = { "Possession", "Shots", "PassPercent", "Corners" }
+local figures = { "Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent" }
 
 -- "12(5)" and "54%" begin with the number that counts.
 local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 end
@@ -57,7 +57,7 @@ end
 function Result:Row(i, title, own, other)
     local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(own), Number(other)
     row.Title = title
-    row:Find(Text, "left").Value, row:Find(Text, "right").Value = tostring(own):match("^%d+%%?"), tostring(other):match("^%d+%%?")
+    row:Find(Text, "left").Value, row:Find(Text, "right").Value = own:gsub("%(", " ("), other:gsub("%(", " (")
     local most = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
     for side, value in ipairs { a, b } do
         local bar = row:Find(Image, "bar" .. side)

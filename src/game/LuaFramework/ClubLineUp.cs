@@ -139,7 +139,7 @@ public static partial class ClubLineUp
     public static void Meet(TeamData home, TeamData away, int define)
     {
         // Chosen again it would forget what a story has said about it.
-        if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
+        if (GameSettings.Instance.MatchDefineID != GameSettings.RowOf(define)) GameSettings.Instance.SetMatchDefine(define);
         TellMoves(home, away);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
@@ -153,15 +153,11 @@ public static partial class ClubLineUp
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
-        int percent = statistics.GetTeamPossessionPercent(0);
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
-            ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side),
-            ["corners"] = statistics.GetCorners(side),
-            ["passes"] = statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side),
             ["men"] = team.playerData.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
             {
                 ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,

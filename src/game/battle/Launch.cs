@@ -171,6 +171,7 @@ public sealed partial class Launch : Component
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
             HelpsIdle = setup.HelpsIdle,
+            MatchRule = options.MatchRule | setup.Rules,
         };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);

@@ -14,6 +14,8 @@ sealed record MatchSetup
     [JsonIgnore] public TeamData[]? Teams { get; init; }
     /// <summary>The row of "MatchDefine": how long, how many a side.</summary>
     public int Define { get; init; } = 1;
+    /// <summary>On top of those of the row: a cup's final goes into extra time.</summary>
+    public MatchRuleFlags Rules { get; init; }
     /// <summary>The side of the person in front of the screen; -1: the computer plays both.</summary>
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;

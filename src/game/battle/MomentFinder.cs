@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -17,7 +17,7 @@ static class MomentFinder
     {
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
-        ulong seen = Find(setup, new Watcher(moment), moment, longest);
+        ulong seen = Find(setup, moment, longest);
         if (seen == 0) Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
         return seen;
     }
@@ -30,7 +30,7 @@ static class MomentFinder
         setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
         {
-            ulong seen = Find(setup, new Watcher(MatchMoment.None) { Skill = skill }, MatchMoment.None, longest);
+            ulong seen = Find(setup, MatchMoment.None, longest, skill);
             if (seen == 0) continue;
             Console.WriteLine($"{skill}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
             return seen;
@@ -39,9 +39,10 @@ static class MomentFinder
         return 0;
     }
 
-    static ulong Find(MatchSetup setup, Watcher watcher, MatchMoment moment, ulong longest)
+    static ulong Find(MatchSetup setup, MatchMoment moment, ulong longest, string skill = "")
     {
         MatchSimulation match = Launch.MakeMatch(setup);
+        var watcher = new Watcher(moment, match) { Skill = skill };
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
@@ -69,7 +70,7 @@ static class MomentFinder
         return false;
     }
 
-    sealed class Watcher(MatchMoment moment) : IMatchView
+    sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
         public ulong Seen;
         public string Skill = "";
@@ -85,7 +86,8 @@ static class MomentFinder
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
-                SetPieceType.KickOff => moment == MatchMoment.Kickoff,
+                SetPieceType.KickOff => moment == MatchMoment.Kickoff
+                    || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,

@@ -37,7 +37,7 @@ static class PlayCommand
 
     const string usage =
         "./play match [--seconds N] [--picture FILE.png] [--report] [--watch] "
-        + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
+        + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|extratime|end|SECONDS] "
         + "[--skill SkillBurst|TechShield|StrategyWings..] "
         + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
         + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
@@ -75,6 +75,8 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
+        if (wishes.Moment == MatchMoment.ExtraTime)
+            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime } };
         if (alone) return wishes.Setup with { UserSide = -1 };
         return wishes.Setup with
         {

@@ -6,8 +6,8 @@ static class HelpCommand
     static readonly (string Command, string Does)[] commands =
     [
         ("./play", "start the game"),
-        ("./play --server HOST", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
-        ("./play server", "serve friends from this computer, without a window"),
+        ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
+        ("./play server", "serve friends from this computer, without a window; who, out NAME and in CODE while it runs"),
         ("./play online --matches N",
         "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json;"),
         ("", "--burst MS: now and then nothing comes, then much of it twice; --cut SECONDS: the main line breaks"),
@@ -19,7 +19,7 @@ static class HelpCommand
         ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png",
-        "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
+        "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
         ("./play match --skill SkillBurst --picture FILE.png", "the first time that somebody uses this skill, with --series N"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
@@ -33,7 +33,7 @@ static class HelpCommand
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
-        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries"),
+        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
         ("F3 in a lesson", "records what you play, for a scene that begins with recorded hands"),

@@ -115,14 +115,12 @@ sealed class OnlineGame : IDisposable
         FrameInput hands = held[side];
         if (ticks[side]++ % ticksAnOrder == 0)
         {
-            int before = hands.joystickX != 0 ? hands.joystickX > 0 ? 0 : 8 : hands.joystickY > 0 ? 4 : 12,
-                now = (before + 4 * random.Next(1, 4)) % 16;
-            FixVector3 direction = GameplayTuning.SectorIndexToDirection(now);
+            // None comes again for ten seconds: on the worst line an answer must not be taken for that of the next question.
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection((int)(ticks[side] / ticksAnOrder * 5 % 16));
             hands.Reset();
             (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);
-            if (players[side].Match is { HasBegun: true } && players[side].Match!.Match is var match && match.IsClockRunning())
-                (wanted[side], orderedAt[side]) = (direction, Stopwatch.GetTimestamp());
-            else wanted[side] = default;
+            if (players[side].Match is not { HasBegun: true } online || !online.Match.IsClockRunning()) wanted[side] = default;
+            else if (wanted[side] == default) (wanted[side], orderedAt[side]) = (direction, Stopwatch.GetTimestamp());
         }
         hands.buttons = 0;
         if (ticks[side] % 60 > 45)

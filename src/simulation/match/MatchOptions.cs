@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>The rules a match is played by.</summary>
+/// <summary>The rules a match is played by. Without `Stamina` legs stay fresh, without `Tired` tired men play as well as ever,
+/// without `Hurt` nobody is injured, and without `PauseRule` there are no time-outs.</summary>
 [Flags]
 public enum MatchRuleFlags
 {
@@ -18,6 +19,8 @@ public sealed record MatchOptions
     public required Rig Rig { get; init; }
     /// <summary>The skill, technique and strategy files by name, without folder and ending.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
+    /// <summary>One number for all of it. Two machines that disagree on it would play different matches.</summary>
+    public ulong ContentSum { get; init; }
 
     public uint Seed { get; init; } = 1;
     /// <summary>The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same
@@ -51,7 +54,10 @@ public sealed record MatchOptions
     public bool IsSmallPitch => GroundType > 1;
 
     // Rules and time. Times in seconds.
-    public MatchRuleFlags MatchRule { get; init; } =
+    public MatchRuleFlags MatchRule { get; init; } = UsualRules | MatchRuleFlags.Hurt | MatchRuleFlags.Stamina
+        | MatchRuleFlags.Tired | MatchRuleFlags.PauseRule;
+    /// <summary>Of any match of football.</summary>
+    public const MatchRuleFlags UsualRules =
         MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
     public int TimeType { get; init; } = 1;
     public int MatchTime { get; init; } = 300;

@@ -29,7 +29,7 @@ public sealed partial class MatchSimulation
     }
 
     public void BindInputController(int side, int index) =>
-        teams[side].AddControlSlot(GetInputController(index), SlotColour.Blue);
+        teams[side].AddControlSlot(GetInputController(index), index == 2 ? SlotColour.Red : SlotColour.Blue);
 
     /// <summary>The computer plays this side from now on.</summary>
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);

@@ -6,7 +6,7 @@ public sealed partial class MatchSimulation
     /// <summary>Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
     {
-        if (runningTime >= Defines.kSecondHalfTime) return false;
+        if (runningTime >= Defines.kSecondHalfTime || !Options.HasRule(MatchRuleFlags.PauseRule)) return false;
         // Asking takes the request, so both are asked.
         int granted = GetLocalTeam().GetTeamData().GetPauseApplyCount() + GetOpponentTeam().GetTeamData().GetPauseApplyCount();
         if (granted < 1) return false;

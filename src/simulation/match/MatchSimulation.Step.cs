@@ -118,7 +118,8 @@ public sealed partial class MatchSimulation
             attackingSide = teams[0].IsAttacking() ? 0 : 1;
             return;
         }
-        if (!teams[1 - attackingSide].IsAttacking()) return;
+        // Of a high ball both sides think that it is theirs: then it stays with those who had it.
+        if (teams[attackingSide].IsAttacking() || !teams[1 - attackingSide].IsAttacking()) return;
         attackingSide = 1 - attackingSide;
         Events.Raise(MatchEventKind.BallOwnerTeamSwitch, teams[attackingSide].GetControlledPlayer());
     }
@@ -199,7 +200,8 @@ public sealed partial class MatchSimulation
         if (mark != 0) TellScripts(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
-    /// <summary>The goal is shown again; nothing moves until somebody closes the replay.</summary>
+    /// <summary>The goal is shown again, or whatever came last when somebody asks for it; nothing moves until somebody closes the
+    /// replay.</summary>
     public void EnterPlayback()
     {
         isPlayback = true;
@@ -217,6 +219,8 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
         TellScripts(MatchEventCode.ReplayEnds, 0, 0, 1);
+        // Somebody has only looked back: play goes on from where it was.
+        if (!goalScored) return;
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);
         referee.RunPauseWindow(true, false, ended, true);

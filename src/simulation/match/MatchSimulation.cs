@@ -103,6 +103,9 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
         userSide = options.UserSide;
+        // They may have played before.
+        home.Reset();
+        away.Reset();
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
         sideControllers = [new RemoteInputController(options.HelpsIdle[0]), new RemoteInputController(options.HelpsIdle[1])];

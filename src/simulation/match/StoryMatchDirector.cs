@@ -147,7 +147,8 @@ public sealed class StoryMatchDirector : IStoryDirector
     }
 
     public (string Key, int Value) SkipTip =>
-        config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault()) : ("", 0);
+        config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
+        : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);
 
     void Tell(string news, long value = 0) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: news));

@@ -124,6 +124,9 @@ public class MatchRunnerTests
             {
                 var team = match.GetTeam((int)(match.GetMatchTimeMs() / 40 % 2))!;
                 team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
+                // And it is theirs, until the others have it.
+                team.SetControlRatio(SFix.kOneAndHalf);
+                team.GetOpponent().SetControlRatio(SFix.kHalf);
             });
             match.Events.BallOwnerTeamSwitch.Add(_ =>
             {

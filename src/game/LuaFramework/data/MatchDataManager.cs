@@ -190,9 +190,10 @@ public sealed class MatchDataManager : Manager
     // For panels
 
     /// <summary>Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.</summary>
-    public List<string> GetMatchEndTeamStatistical()
+    public List<string> GetMatchEndTeamStatistical() => Figures(Launch.Instance?.Match?.GetStatistics() ?? Data);
+
+    internal static List<string> Figures(MatchStatistics match)
     {
-        MatchStatistics match = Launch.Instance?.Match?.GetStatistics() ?? Data;
         if (GameSettings.Instance.IsFirstMatch() && Tables.FirstMatchStatistics is [var home, var away, ..])
             return [.. new object[]
             {
@@ -221,7 +222,8 @@ public sealed class MatchDataManager : Manager
         return [first, 100 - first];
     }
 
-    public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchTimeMs() ?? 0);
+    /// <summary>How long the ball was in play.</summary>
+    public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
     /// <summary>A match that somebody left counts as played to the end.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"

@@ -204,7 +204,13 @@ public sealed partial class PlayerModelManager : Manager
             MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
             (model.skinColor, address) = (defaultHeadColor, "PlayerModel/Head/High/default/default");
         }
+        SHumanoidInfo? rig = model.humanoidInfo?.Node.Find<SHumanoidInfo>("rig");
         if (Assets.Make(address, model.rollGO) is not { } head) return;
+        if (rig?.TryBindHead(head, data.HeadMesh) == false)
+        {
+            if ((head = Assets.Make("PlayerModel/Head/High/default/default", model.rollGO)) == null) return;
+            rig.Bind(head);
+        }
         Animator animator = head.Find<Animator>() ?? head.Add<Animator>();
         (animator.Stands, animator.Controller) = (false, model.headAnimator?.Controller);
         if (model.headModel.Alive() is { } old)
@@ -212,11 +218,7 @@ public sealed partial class PlayerModelManager : Manager
             (head.Position, head.Rotation) = (old.Position, old.Rotation);
             old.Destroy();
         }
-        if (model.humanoidInfo?.Node.Find<SHumanoidInfo>("rig") is { } rig)
-        {
-            rig.Bind(head);
-            animator.Rig = rig;
-        }
+        if (rig != null) animator.Rig = rig;
         if (head.Find<Model>() is { } face) PlayerKit.Paint(face, data, model.skinColor);
         head.Name = ActorAnimatorController.Head;
         (model.headModel, model.headAnimator) = (head, animator);

@@ -214,7 +214,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public void Loaded(int mark)
     {
         JsonObject json = new() { ["mark"] = mark };
-        if (mark == 100) json["sum"] = Match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
+        // The match as it stands, and all clips, tables and skills that it will ask for.
+        if (mark == 100)
+            json["sum"] = string.Create(CultureInfo.InvariantCulture, $"{Match.Checksum():x16}{Match.Options.ContentSum:x16}");
         Send(MessageId.Loading, json);
     }
 

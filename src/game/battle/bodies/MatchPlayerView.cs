@@ -55,11 +55,46 @@ public sealed class MatchPlayerView : BodyView
         }
         // Who has been sent off stands before the referee until play goes on.
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        PutAim();
+        PutRivalsMark();
         if (!Rig.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
         Rig.Grip = Grip();
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
+    }
+
+    /// <summary>Only the person in front of the screen sees where his cross will go.</summary>
+    void PutAim()
+    {
+        const float stays = 1;
+        bool aims = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && Rig.Node.Active
+            && GameSettings.Instance.CursorMode;
+        if (!aims)
+        {
+            Rig.DelayHideCrossLine(stays);
+            return;
+        }
+        Rig.ShowCrossLine();
+        Rig.PutCrossLine(Player.AimPoint.ToSceneVector());
+    }
+
+    Mark? rivalsMark;
+
+    /// <summary>Of a friend's men one sees which he has in his hands.</summary>
+    void PutRivalsMark()
+    {
+        bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
+            && Rig.Node.Active && GameSettings.Instance.CursorMode;
+        if (shown && rivalsMark == null)
+            rivalsMark = new Node("RivalsMark", Rig.Node.Parent).Add<Mark>(mark =>
+                (mark.Shape, mark.Width, mark.Own, mark.Size) = (MarkShape.Ring, 0.07f, true, new(1.1f)));
+        if (rivalsMark == null) return;
+        rivalsMark.Node.Active = shown;
+        if (!shown) return;
+        FixVector3 colour = Player.MarkerColour;
+        rivalsMark.Color = new(colour.x / 255f, colour.y / 255f, colour.z / 255f, 1);
+        rivalsMark.Node.Position = Rig.Node.WorldPosition with { Y = 0.03f };
     }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;

@@ -102,9 +102,11 @@ static class PlayerKit
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
         string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
-        if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
-        if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return null;
-        model.Find<SHumanoidInfo>()?.Bind(made);
+        SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
+        Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, place) : null;
+        if (made != null && rig?.TryBindHead(made, wears) == false) made = null;
+        if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", place)) != null) rig?.Bind(made);
+        if (made?.Find<Model>() is not { } face) return null;
         Paint(face, data, Colour(data.Skincolor));
         return face.Material;
     }

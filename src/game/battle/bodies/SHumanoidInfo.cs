@@ -66,6 +66,22 @@ public sealed partial class SHumanoidInfo : Component
                 part.Bones = [.. mesh.BoneNames.Select((name, i) => SoftBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
+    /// <summary>A head that came with an update may hang on a bone that no model has: then it is taken off again.</summary>
+    internal bool TryBindHead(Node head, string name)
+    {
+        try
+        {
+            Bind(head);
+            return true;
+        }
+        catch (KeyNotFoundException)
+        {
+            Log.Error("头模骨骼层级错误" + name); // the bones of this head are not those of a model
+            head.Destroy();
+            return false;
+        }
+    }
+
     // Where things hang
 
     public void AddEffectRoot(Node node) => effectRoot = node;

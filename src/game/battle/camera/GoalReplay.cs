@@ -11,6 +11,8 @@ public sealed class GoalReplay
     /// <summary>ms of the match. The showing begins with the last pass, but so long before the shot at least and at
     /// most.</summary>
     const int shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
+    /// <summary>Without a goal: what a shot has led to, or simply the last seconds.</summary>
+    const int outcome = 1500, lookBack = 5000;
     /// <summary>Slow motion begins so long before the shot, the second showing too.</summary>
     const int beforeShot = 150, beforeSecond = 500;
     /// <summary>Of the match's pace.</summary>
@@ -156,13 +158,16 @@ public sealed class GoalReplay
     void ChooseMoments()
     {
         ulong end = netSamples.GetValue(FrameCount - 1).time;
+        bool isGoal = runner.Match.IsGoalScored();
+        if (!isGoal) goalTime = shotTime > netSamples.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
         wasShot = shotTime > 0 && shotTime + longestLead >= goalTime && shotTime <= goalTime;
         if (!wasShot)
             (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
-        First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
+        lead = isGoal || wasShot ? Math.Clamp(lead, shortestLead, longestLead) : lookBack;
+        First = PictureAt(shotTime - Math.Min(shotTime, lead));
         First = AfterLastJump(First, PictureAt(shotTime));
         Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
     }

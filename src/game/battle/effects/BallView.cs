@@ -21,7 +21,7 @@ public sealed class BallView : Component
     {
         BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.BallEffect, made,
-            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, signal.Time + (ulong)signal.A));
+            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, match.FrameClock + (ulong)signal.A));
         return made;
     }
 
@@ -35,7 +35,8 @@ public sealed class BallView : Component
     /// <summary>A picture may come after the exact moment. Whoever catches the ball has it without a kick.</summary>
     protected override void OnLateUpdate()
     {
-        ulong now = match.GetMatchTimeMs();
+        // A story that begins anew sets the match's own time back.
+        ulong now = match.FrameClock;
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
         for (int i = effects.Count - 1; i >= 0; i--)

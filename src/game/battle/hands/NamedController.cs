@@ -14,7 +14,7 @@ public abstract class NamedController : LocalController
         ("TeamPressure", e_ButtonFunction_TeamPressure), ("Skill", e_ButtonFunction_Skill), ("Dribble", e_ButtonFunction_Dribble),
     ];
 
-    readonly List<(string Part, ButtonFunction Button)> parts = [];
+    protected readonly List<(string Part, ButtonFunction Button)> parts = [];
 
     /// <summary>`device`: how its parts begin, "key:".</summary>
     protected NamedController(string device)
@@ -44,7 +44,18 @@ public abstract class NamedController : LocalController
     }
 }
 
-public sealed class KeyboardInputController() : NamedController("key:");
+public sealed class KeyboardInputController : NamedController
+{
+    static readonly string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
+
+    /// <summary>Buttons without a name have the key that they have always had: techniques lie on the digits.</summary>
+    public KeyboardInputController() : base("key:")
+    {
+        for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
+            if (GameDefines.kDefaultKeyIDs[(int)button] is >= '0' and <= '9' and var key)
+                parts.Add(("key:" + digits[key - '0'], button));
+    }
+}
 
 /// <summary>A gamepad.</summary>
 public sealed class DeviceInputController() : NamedController("pad:");

@@ -106,7 +106,8 @@ public sealed class MatchCaptions : MatchPart
         string key = period switch
         {
             MatchPeriod.FirstHalf => "HalfTime",
-            MatchPeriod.SecondHalf => "FullTime",
+            // A final that is still level goes on.
+            _ when match.GetReferee().IsOver => "FullTime",
             _ => "ExtraTime",
         };
         ShowBigBoard(LTLocalization.GetText(key), boardTime + 1.5f);

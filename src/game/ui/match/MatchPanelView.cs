@@ -38,6 +38,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
     internal RefereeWord Referee { get; private set; } = null!;
     internal TimeOuts TimeOuts { get; private set; } = null!;
     internal ReplayBar Replay { get; private set; } = null!;
+    internal AskedReplay AskedReplay { get; private set; } = null!;
     internal CutBand Cut { get; private set; } = null!;
 
     /// <summary>After the camera: names stand over the heads of this picture.</summary>
@@ -74,6 +75,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         Referee = Add<RefereeWord>();
         TimeOuts = Add<TimeOuts>();
         Replay = Add<ReplayBar>();
+        AskedReplay = Add<AskedReplay>();
         Cut = Add<CutBand>();
         Add<MatchResult>();
         MessageList = messageNames;

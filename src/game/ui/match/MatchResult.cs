@@ -1,3 +1,4 @@
+using System.Globalization;
 using Simulation;
 
 namespace Game;
@@ -30,32 +31,30 @@ public sealed class MatchResult : MatchPart
             panel.Need<Text>($"GoalList{side + 1}").Value =
                 MatchCaptions.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
-        int place = 0;
-        int possession = statistics.GetTeamPossessionPercent(0);
-        Row("Possession", side => side == 0 ? possession : 100 - possession, "%");
-        Row("Shots", statistics.GetShots);
-        Row("OnTarget", statistics.GetShotForGoal);
-        Row("PassPercent",
-            side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
-        Row("Corners", statistics.GetCorners);
-        Row("Fouls", statistics.GetFoul);
-        Row("Offsides", statistics.GetOffSide);
+        List<string> figures = LuaFramework.MatchDataManager.Figures(statistics);
+        for (int i = 0; i < titles.Length; i++) PutRow(panel.Need<Node>("rows"), i, figures[2 * i], figures[2 * i + 1]);
+    }
 
-        void Row(string title, Func<int, int> figure, string unit = "")
+    static readonly string[] titles = ["Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent"];
+
+    void PutRow(Node rows, int place, params string[] figures)
+    {
+        const float height = 54;
+        Widget row = Assets.Make("ui://Finish/Row", rows)!.Need<Widget>();
+        row.At = new(0, height * place);
+        row.Title = LTLocalization.GetText(titles[place]);
+        float sum = Math.Max(1, Number(figures[0]) + Number(figures[1]));
+        for (int side = 0; side < 2; side++)
         {
-            const float height = 46;
-            Widget row = Assets.Make("ui://Finish/Row", panel.Need<Node>("rows"))!.Need<Widget>();
-            row.At = new(0, height * place++);
-            row.Title = LTLocalization.GetText(title);
-            float sum = Math.Max(1, figure(0) + figure(1));
-            for (int side = 0; side < 2; side++)
-            {
-                row.Node.Need<Text>($"Value{side + 1}").Value = figure(side) + unit;
-                Image bar = row.Node.Need<Image>($"bar{side + 1}");
-                (bar.Color, bar.Fill) = (looks[side].Color, 0);
-                float share = figure(side) / sum;
-                Tween.Run(bar, 0.8f, t => bar.Fill = share * t, Ease.OutCubic).Delay(0.2f + 0.05f * place);
-            }
+            row.Node.Need<Text>($"Value{side + 1}").Value = figures[side].Replace("(", " (");
+            Image bar = row.Node.Need<Image>($"bar{side + 1}");
+            (bar.Color, bar.Fill) = (looks[side].Color, 0);
+            float share = Number(figures[side]) / sum;
+            Tween.Run(bar, 0.8f, t => bar.Fill = share * t, Ease.OutCubic).Delay(0.25f + 0.05f * place);
         }
     }
+
+    /// <summary>"12(5)" and "54%" begin with the number that counts.</summary>
+    static int Number(string figure) =>
+        int.Parse(figure.TakeWhile(char.IsAsciiDigit).ToArray(), CultureInfo.InvariantCulture);
 }

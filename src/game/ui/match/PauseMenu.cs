@@ -83,6 +83,7 @@ public sealed class PauseMenu : MatchPart
         // The scripts that show the settings are there behind the menus only, and only there a match counts.
         list.Need<Widget>("Settings").Visible = Launch.IsFromMenus;
         list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        hud.AskedReplay.Offer(list.Need<Widget>("Replay"));
         Widget rest = list.Need<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
         if (IsLesson) OfferLesson(list);

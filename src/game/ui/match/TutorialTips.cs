@@ -217,6 +217,16 @@ public sealed class TutorialTips : MatchPart
         activeLayers |= LayerOf(tip);
         curTutorialPlayer = PlayerHubMgr.Steered(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
+        if (tip == TutorialTip.Crossing) ShowCrossingArea(curTutorialPlayer);
+    }
+
+    /// <summary>From where a high ball is a cross.</summary>
+    void ShowCrossingArea(MatchPlayer player)
+    {
+        long[] bounds = new long[4];
+        Config.PlayfieldAreaDefineDefine areas = match.Tables.GetPlayfieldAreaDefineByID((int)PitchAreaGroup.CrossPass)!;
+        match.Areas.GetMergedAreaBounds([.. areas.Area], bounds);
+        DrawArea.Instance?.AddLine(bounds, player);
     }
 
     void DeactivateTip()
@@ -224,6 +234,7 @@ public sealed class TutorialTips : MatchPart
         if (curTutorialAction == TutorialTip.None) return;
         activeLayers &= ~LayerOf(curTutorialAction);
         timeInv = match.GetMatchClock();
+        if (curTutorialAction == TutorialTip.Crossing) DrawArea.Instance?.Hide();
         curTutorialAction = TutorialTip.None;
     }
 

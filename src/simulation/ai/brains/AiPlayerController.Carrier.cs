@@ -125,7 +125,7 @@ public sealed partial class AiPlayerController
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
         outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
         long range = ShotHabits.Of(match).Range;
-        if (shortPassCommanded || longPassCommanded) outlook.keepMargin = SFix.kZero;
+        if (shortPassCommanded || longPassCommanded || highPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
         else if (sprintHeld) outlook.keepMargin = SFix.kOne;
         outlook.keepMargin += Me.GetStat(PlayerProperty.SpecialDribbleBias) / 5 + shotBias / 5;

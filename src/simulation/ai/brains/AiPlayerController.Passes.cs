@@ -40,7 +40,7 @@ public sealed partial class AiPlayerController
             var (kind, safety) = ChoosePassKind(mate, cross, outlook.urge);
             SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
             bool isGoodEnough = safety > outlook.leastSafety && score > outlook.leastScore;
-            if (score <= bestScore || !isGoodEnough && !shortPassCommanded) continue;
+            if (score <= bestScore || !isGoodEnough && !shortPassCommanded && !highPassCommanded) continue;
             best = (mate, kind, safety);
             bestScore = score;
         }
@@ -55,7 +55,7 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(Me.GetPosition(), at);
         SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
         SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
-        SFix high = distance > shortest ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        SFix high = distance > shortest || highPassCommanded ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
         if (shortPassCommanded)
         {
             plain = 2 * plain + wish;
@@ -65,6 +65,11 @@ public sealed partial class AiPlayerController
         {
             through = 2 * through + wish;
             (cross, plain, high) = (cross / 2, plain / 2, high / 2);
+        }
+        else if (highPassCommanded)
+        {
+            high = 2 * high + wish;
+            (plain, through) = (plain / 2, through / 2);
         }
         else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
             && through != SFix.kZero)

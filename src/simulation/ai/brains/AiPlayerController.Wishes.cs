@@ -16,6 +16,7 @@ public sealed partial class AiPlayerController
     SwipeDirection userSwipeDirection;
     bool shortPassCommanded;
     bool longPassCommanded;
+    bool highPassCommanded;
     bool shotCommanded;
     bool sprintHeld;
     bool pressureHeld;
@@ -34,9 +35,16 @@ public sealed partial class AiPlayerController
             CancelUserCommand();
             return;
         }
+        // Whoever presses for another kick has thought better of the first.
+        if (userCommandMode == UserCommandMode.Ball && IsAnotherKickPressed()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
+
+    bool IsAnotherKickPressed() => IsOther(e_ButtonFunction_ShortPass) || IsOther(e_ButtonFunction_LongPass)
+        || IsOther(e_ButtonFunction_HighPass) || IsOther(e_ButtonFunction_ChipPass) || IsOther(e_ButtonFunction_Shot);
+
+    bool IsOther(ButtonFunction button) => button != userCommandButton && IsPressed(button);
 
     /// <summary>Whether buttons mean passes and shots or tackles: the race for the ball decides unless he has it, or the button
     /// tells.</summary>
@@ -98,8 +106,11 @@ public sealed partial class AiPlayerController
             slidingCommanded = true;
             ShowWish(kRedEffect);
         }
-        if (!stopped && IsPressed(e_ButtonFunction_TeamPressure))
-            BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
+        // A second man goes for the ball as long as somebody asks for him.
+        if (stopped || !IsDown(e_ButtonFunction_TeamPressure)) return;
+        BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
+        Team.GetPositioning().AssignPresser();
+        if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(kYellowEffect);
     }
 
     /// <summary>The last of several buttons pressed at once counts.</summary>
@@ -118,11 +129,22 @@ public sealed partial class AiPlayerController
             BeginKick(e_ButtonFunction_LongPass, kYellowEffect);
             longPassCommanded = true;
         }
-        if (mayPass && IsPressed(e_ButtonFunction_HighPass)) BeginCommand(UserCommandMode.Ball, e_ButtonFunction_HighPass);
+        if (mayPass && (IsPressed(e_ButtonFunction_HighPass) || IsPressed(e_ButtonFunction_ChipPass)))
+        {
+            BeginKick(IsPressed(e_ButtonFunction_ChipPass) ? e_ButtonFunction_ChipPass : e_ButtonFunction_HighPass, kYellowEffect);
+            highPassCommanded = true;
+        }
         if (mayShoot && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
         {
             BeginKick(e_ButtonFunction_Shot, kRedEffect);
             shotCommanded = true;
+        }
+
+        if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
+        {
+            // One press, one runner.
+            Team.GetPositioning().SetSpecialRolePlayer(null);
+            InputController!.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
 
         // Who holds sprint and presses a kick wants the kick.
@@ -152,7 +174,8 @@ public sealed partial class AiPlayerController
     }
 
     void ClearWishes() =>
-        shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = pressureHeld = slidingCommanded = false;
+        shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = pressureHeld
+            = slidingCommanded = false;
 
     /// <summary>The player lights up: he has understood.</summary>
     void ShowWish(string effect) =>

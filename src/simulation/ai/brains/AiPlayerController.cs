@@ -65,7 +65,7 @@ public sealed partial class AiPlayerController : PlayerController
         rival = null;
         // Who stands in for a keeper may be an outfield player again.
         goalkeeperBrain?.ForgetShot();
-        shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
+        shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = false;
     }
 
     void ForgetLastAction()

@@ -71,7 +71,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>A person's cross goes to where the runners are: the longer he presses, from the near post over the middle to the
     /// far post.</summary>
-    static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
+    internal static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 60000, furtherInMiddle = 40000, besideMiddle = 50000;
         SFix across = SFix.kOne - SFix.Clamp(charge, SFix.kZero, SFix.kOne) * 2;

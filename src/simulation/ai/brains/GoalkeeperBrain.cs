@@ -77,7 +77,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         long cap = GameDefines.kSprintVelocityL;
         FixVector3 target;
 
-        if (ball.x * side < 1)
+        bool isCalledOut = !shotOnGoal && team.IsHeld(ButtonFunction.e_ButtonFunction_KeeperRush);
+        if (ball.x * side < 1 && !isCalledOut)
         {
             SFix away = SFixMath.InverseLerpLong(-ball.x * side, 0, kBallAtOtherEnd);
             long ahead = kWaitingPoint + (long)((kFarthestPoint - kWaitingPoint) * away);
@@ -91,7 +92,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         else
         {
             target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
-                : team.IsHeld(ButtonFunction.e_ButtonFunction_KeeperRush) ? GetRushPoint(evaluator)
+                : isCalledOut ? GetRushPoint(evaluator)
                 : ComesForBall(evaluator, out FixVector3 meeting) ? meeting
                 : GetStandingPoint(evaluator, ball, ref cap);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));

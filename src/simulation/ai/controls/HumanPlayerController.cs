@@ -88,6 +88,7 @@ public sealed partial class HumanPlayerController : PlayerController
         userCommandMode = UserCommandMode.None;
         chargeMs = userCommandReleaseMs = 0;
         crossIntent = -1;
+        if (owner != null) owner.AimLineLength = 0;
         userSwipeDirection = SwipeDirection.None;
         passReceiver = null;
         kickAim = default;
@@ -285,6 +286,7 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         if (!IsDown(userCommandButton) || commandIssued)
         {
+            Me.AimLineLength = 0;
             userCommandReleaseMs += GameDefines.kLogicFrameTime;
             return;
         }
@@ -296,6 +298,8 @@ public sealed partial class HumanPlayerController : PlayerController
         // From the wing a high ball is a cross.
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
+        if (crossIntent == 1 && !IsStoppedFor(SetPieceType.Corner))
+            Me.AimAt(DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction())));
     }
 
     // What the view is told about passes and pressing. Only the person in front of it sees that, but both machines keep account.

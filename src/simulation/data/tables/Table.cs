@@ -46,6 +46,9 @@ public sealed partial class Table
 
     public readonly TableLogger TableLogger = new();
 
+    /// <summary>Of the file that they come from: two machines with the same one have the same rows.</summary>
+    public string Checksum { get; private init; } = "";
+
     readonly Dictionary<string, CDefine> constants = [];
     readonly Dictionary<string, TeamTacticValueDefine> tacticValues = [];
 
@@ -65,7 +68,7 @@ public sealed partial class Table
             _ => "its content does not match its checksum",
         };
         if (fault != null) throw new InvalidDataException($"The game's tables cannot be used: {fault}. Build the content again.");
-        var table = new Table();
+        var table = new Table { Checksum = reader.Checksum };
         Deserialize(table, reader);
         return table;
     }

@@ -39,6 +39,9 @@ public sealed class TableDataReader
         this.bound = bound;
     }
 
+    /// <summary>Of all that follows the header, once that has been read.</summary>
+    public string Checksum { get; private set; } = "";
+
     /// <summary>Leaves the reader at the first row. Any build will do when none is expected.</summary>
     public TableHeader ReadHeader(string? build)
     {
@@ -47,11 +50,11 @@ public sealed class TableDataReader
             if (ReadString() != Magic) return TableHeader.NoTable;
             if (ReadInt32() != Version) return TableHeader.OtherVersion;
             if (ReadString() != build && build != null) return TableHeader.OtherBuild;
-            string checksum = ReadString();
+            Checksum = ReadString();
             long body = file.Position;
             string actual = Convert.ToHexStringLower(MD5.HashData(file));
             file.Position = body;
-            return actual == checksum ? TableHeader.Accepted : TableHeader.Damaged;
+            return actual == Checksum ? TableHeader.Accepted : TableHeader.Damaged;
         }
         catch (InvalidDataException)
         {

@@ -80,6 +80,7 @@ public sealed partial class MatchPlayer
         if (match.Random.Random(default, SFix.kOne) > chance) return false;
         // Once decided how long he is out; it stays a part of the sequence of chances.
         match.Random.Random(default, 10);
+        if (!match.Options.HasRule(MatchRuleFlags.Hurt)) return false;
 
         playerData.SetInjuryState(1);
         injuryExitTime = match.GetMatchTimeMs() + 500;

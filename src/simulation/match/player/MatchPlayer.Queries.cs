@@ -48,4 +48,15 @@ public sealed partial class MatchPlayer
         ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
 
     public SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
+
+    /// <summary>Red, green and blue, up to 255, of the mark for whoever steers him.</summary>
+    public FixVector3 MarkerColour => GetSlotColour() switch
+    {
+        SlotColour.Blue => new(100, 140, 255),
+        SlotColour.Green => new(100, 255, 140),
+        SlotColour.Red => new(255, 110, 110),
+        SlotColour.Yellow => new(255, 255, 60),
+        SlotColour.Purple => new(200, 80, 200),
+        _ => new(200, 200, 200),
+    };
 }

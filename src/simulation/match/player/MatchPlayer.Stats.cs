@@ -26,6 +26,7 @@ public sealed partial class MatchPlayer
         var bands = match.Defines.FatigueBias;
         SFix stamina = playerData.FatigueFactorInv + fatigueOffset, most = playerData.FatigueFactorInvMax;
         if (most != SFix.kOne) stamina /= most;
+        if (!match.Options.HasRule(MatchRuleFlags.Tired)) stamina = SFix.kOne;
         if (stamina > bands.light.threshold)
         {
             if (IsGoalkeeper())
@@ -83,6 +84,7 @@ public sealed partial class MatchPlayer
     {
         SFix level = match.Difficulty.Level;
         if (team.IsUserTeam() && !team.HasHumanControl && team.GetControlledPlayer() == this) return level;
+        if (!match.Options.HasRule(MatchRuleFlags.Tired)) return level;
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
     }
 

@@ -31,6 +31,7 @@ public sealed class Stamina
     /// <summary>What was really added.</summary>
     public SFix Add(SFix change)
     {
+        if (!match.Options.HasRule(MatchRuleFlags.Stamina)) return SFix.kZero;
         SFix old = Left;
         data.FatigueFactorInv = SFix.Clamp(old + change, least, Max);
         return Left - old;

@@ -35,9 +35,17 @@ public sealed class MatchOfficialsCrew : Undoable
     public void TakePlaces(FixVector3 ball)
     {
         if (!officialsEnabled) return;
-        officials[0].PlaceAndFace(ball.FlattenZ() + new FixVector3(100000, -100000, 0), ball);
+        Referee.PlaceAndFace(GetRefereesPlace(ball), ball);
         officials[1].PlaceAndFace(new FixVector3(250000, -365000, 0), ball);
         officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), ball);
+    }
+
+    /// <summary>Between the ball and the middle, where he runs to anyway; in the middle beside the ball.</summary>
+    static FixVector3 GetRefereesPlace(FixVector3 ball)
+    {
+        const long inTheMiddle = 300000, aside = 100000;
+        FixVector3 place = ball.FlattenZ();
+        return place.Magnitude() < inTheMiddle ? place + new FixVector3(aside, -aside, 0) : place * 6 / 10;
     }
 
     public MatchOfficial Referee => officials[0];
@@ -58,14 +66,17 @@ public sealed class MatchOfficialsCrew : Undoable
     public void Step()
     {
         if (!officialsEnabled) return;
-        // When everybody is put in his place, so are the linesmen.
+        // When everybody is put in his place, so are they.
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.active && match.GetMatchTimeMs() == restart.startTime)
+        {
+            Referee.PlaceAndFace(GetRefereesPlace(restart.position), restart.position);
             foreach (var linesman in Linesmen)
             {
                 FixVector3 place = MatchOfficialController.GetLinesmansPlace(linesman);
                 linesman.PlaceAndFace(place, place.WithY(0));
             }
+        }
         foreach (var official in officials) official.Step(0, 0);
     }
 

@@ -126,29 +126,49 @@ public sealed partial class MatchReferee
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
-        int place = 0;
-        for (int team = 0; team < 2; team++)
-            foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
-                if (place < places.Length) player.PlaceAndFace(places[place++], ballPosition);
-
-        TeamPositioning positioning = match.GetTeam(side)!.GetPositioning();
-        if (holder != null) positioning.SetSetPieceTaker(holder);
+        PutBack(places, ballPosition);
         if (match.IsPlayStopped())
         {
-            SetPieceType kind = match.GetSetPieceType();
-            restart.kind = kind;
-            restart.taker = positioning.GetSetPieceTaker();
-            QueueSetPieceCamera(kind);
-            Arrange(kind, side);
+            BeginRecordedRestart(match.GetSetPieceType(), side, holder, ballPosition);
+            PutBack(places, ballPosition);
+            match.GetTeam(side)!.GetPositioning().ReplaceTaker(restart.taker!, ballPosition);
         }
         else
         {
+            if (holder != null) match.GetTeam(side)!.GetPositioning().SetSetPieceTaker(holder);
             Arrange(SetPieceType.Recording, side);
             Arrange(SetPieceType.None, -1);
             if (holder != null) match.GiveBall(holder);
         }
         if (controlSide >= 0) GiveControl(controlSide, controllerIndex);
         Show(MatchSignalKind.SituationBegins);
+    }
+
+    void PutBack(ReadOnlySpan<FixVector3> places, FixVector3 ball)
+    {
+        int place = 0;
+        for (int team = 0; team < 2; team++)
+            foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
+                if (place < places.Length) player.PlaceAndFace(places[place++], ball);
+    }
+
+    /// <summary>The whistle has just gone. Whoever has the ball takes it; at a kick-off he may be the one whom it is played
+    /// to.</summary>
+    void BeginRecordedRestart(SetPieceType kind, int side, MatchPlayer? holder, FixVector3 ball)
+    {
+        ulong now = match.GetMatchTimeMs();
+        SetTimes(kind, now, 0, 0);
+        restart.pauseCheckTime = 0;
+        restart.takeDeadline = now + kTakeTimeout;
+        restart.position = ball;
+        restart.takerSide = side;
+        restart.active = true;
+        restart.periodStart = restart.afterGoal = periodKickOffPending = false;
+        Arrange(kind, side);
+        restart.taker = match.GetTeam(side)!.GetPositioning().GetSetPieceTaker();
+        if (kind != SetPieceType.KickOff && holder != null) restart.taker = holder;
+        EnsureTaker();
+        QueueSetPieceCamera(kind);
     }
 
     /// <summary>Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.</summary>

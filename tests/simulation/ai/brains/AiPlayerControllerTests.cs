@@ -53,6 +53,61 @@ public class AiPlayerControllerTests
         Assert.False(controller.GetHidden<bool>("sprintHeld"));
     }
 
+    /// <summary>The computer plays for him, but he is still asked.</summary>
+    [Theory]
+    [InlineData(e_ButtonFunction_HighPass)]
+    [InlineData(e_ButtonFunction_ChipPass)]
+    public void AHighBallIsPlayedWhenSomebodyWantsIt(ButtonFunction button)
+    {
+        foreach (bool wanted in (bool[])[false, true])
+        {
+            var situation = new Situation();
+            var passer = situation.Place(0, 6, -10, 0);
+            situation.Place(0, 9, 10, 4);
+            situation.Place(1, 4, -7, -0.5);
+            situation.Place(1, 3, 30, 0);
+            situation.Place(1, 0, 52, 0);
+            situation.Settle();
+            var controller = OnBall(situation, passer);
+            if (wanted) Press(button);
+            else Press();
+            var kinds = Decide(controller).Select(command => command.actionType).ToList();
+            Assert.True(wanted == kinds.Contains(PlayerActionType.HighPass), string.Join(" ", kinds));
+        }
+    }
+
+    /// <summary>The first kick has not been played yet.</summary>
+    [Fact]
+    public void WhoThinksBetterOfItGetsTheLastKickHePressedFor()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 30, 0));
+        Press(e_ButtonFunction_HighPass);
+        controller.ProcessInput();
+        Press(e_ButtonFunction_Shot);
+        controller.ProcessInput();
+        Assert.True(controller.GetHidden<bool>("shotCommanded"));
+        Assert.False(controller.GetHidden<bool>("highPassCommanded"));
+    }
+
+    [Fact]
+    public void ASecondManPressesAndAnotherRunsWhenSomebodyWantsIt()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        situation.Place(0, 10, 10, 10);
+        Decide(controller);
+        Press(e_ButtonFunction_Switch);
+        Decide(controller);
+        Assert.NotNull(situation.Team(0).GetPositioning().GetHidden<MatchPlayer?>("specialRolePlayer"));
+
+        situation.Match.SetHidden("ballOwner", situation.Place(1, 9, 2, 0));
+        situation.Team(0).SetControlRatio(SFix.kHalf);
+        Press(e_ButtonFunction_TeamPressure);
+        Decide(controller);
+        Assert.NotNull(situation.Team(0).GetPositioning().GetPresser());
+    }
+
     [Fact]
     public void WhoWasToldToPressStopsOnceNobodySteersHim()
     {

@@ -39,7 +39,7 @@ public class GameDefinesTests
         MatchOptions usual = TestContent.Options().WithMatchDefine(1), small = usual.WithMatchDefine(3);
         Assert.Equal((1060000, 74139, 22399), (usual.PitchWidth, usual.GoalWidth, usual.GoalDepth));
         Assert.True(usual.HasRule(MatchRuleFlags.FoulCard) && usual.HasRule(MatchRuleFlags.ThrowIn)
-            && !usual.HasRule(MatchRuleFlags.Hurt));
+            && usual.HasRule(MatchRuleFlags.Hurt) && !usual.WithMatchDefine(2).HasRule(MatchRuleFlags.Hurt));
         Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
         Assert.Equal([1, 6, 9], small.MatchPlayer1);
         // A row that nobody has written leaves everything as it was.

@@ -466,8 +466,20 @@ public class MatchRefereeTests
     public void TheWallLeapsAtAShot()
     {
         StoryMatchConfig story = new() { StartMinute = 10, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 4] };
-        var game = new Game(options => options with { MatchBG = story });
-        game.StepUntil(() => game.match.IsPlayStopped(), 400);
+        // Not everybody shoots from there.
+        Game Begin(uint seed)
+        {
+            var begun = new Game(options => options with { MatchBG = story, Seed = seed });
+            begun.StepUntil(() => begun.match.IsPlayStopped(), 400);
+            return begun;
+        }
+        bool Shoots(uint seed)
+        {
+            Game tried = Begin(seed);
+            tried.StepUntil(tried.match.IsClockRunning);
+            return tried.match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
+        }
+        Game game = Begin(Enumerable.Range(1, 12).Select(seed => (uint)seed * 7919).First(Shoots));
         MatchPlayer[] wall = [.. game.match.GetTeam(1)!.GetPlayers().Where(game.match.GetTeam(1)!.GetPositioning().IsInWall)];
         Assert.InRange(wall.Length, 4, 6);
         game.StepUntil(game.match.IsClockRunning);

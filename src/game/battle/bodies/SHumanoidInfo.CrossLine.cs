@@ -1,0 +1,62 @@
+namespace Game;
+
+// Light on the grass for whoever aims a cross: the way it will go, and a ring where it comes down.
+public sealed partial class SHumanoidInfo
+{
+    /// <summary>Seconds that it is shown at most, and metres that stay free at his feet.</summary>
+    const float aimStays = 1.6f, atFeet = 1.2f, ringSize = 2.6f;
+
+    Mark line = null!, ring = null!;
+    bool crossLineHidePending;
+
+    /// <summary>None until he aims for the first time.</summary>
+    public Node? CrossLine { get; private set; }
+
+    public void ShowCrossLine()
+    {
+        CrossLine ??= MakeCrossLine();
+        if (CrossLine.Active) return;
+        CrossLine.Active = true;
+        After(aimStays, HideCrossLine);
+    }
+
+    public void DelayHideCrossLine(float seconds)
+    {
+        if (CrossLine is not { Active: true } || crossLineHidePending) return;
+        crossLineHidePending = true;
+        After(seconds, HideCrossLine);
+    }
+
+    void HideCrossLine()
+    {
+        crossLineHidePending = false;
+        if (CrossLine.Alive() is { } shown) shown.Active = false;
+    }
+
+    /// <summary>Beside the model: it must not turn with him.</summary>
+    Node MakeCrossLine()
+    {
+        Node made = new("CrossLine", Node.Parent) { Active = false };
+        line = new Node("line", made).Add<Mark>(mark =>
+            (mark.Shape, mark.Width, mark.Own, mark.Gaps, mark.Gap, mark.Turn) = (MarkShape.Line, 0.14f, true, 1.4f, 0.35f, 3));
+        ring = new Node("ring", made).Add<Mark>(mark =>
+            (mark.Shape, mark.Width, mark.Own, mark.Size) = (MarkShape.Ring, 0.14f, true, new(ringSize)));
+        return made;
+    }
+
+    /// <summary>From his feet to where the ball will come down.</summary>
+    internal void PutCrossLine(Vector3 to)
+    {
+        const float above = 0.04f;
+        Vector3 way = (to - Node.WorldPosition) with { Y = 0 };
+        float length = way.Length() - atFeet - ringSize / 2;
+        line.Node.Active = length > 0;
+        Vector3 along = Vector3.Normalize(way);
+        line.Size = new(MathF.Max(0.1f, length), 0);
+        line.Node.Position = (Node.WorldPosition with { Y = above }) + along * (atFeet + length / 2);
+        line.Node.Angles = new(0, -MathF.Atan2(way.Z, way.X) * 180 / MathF.PI, 0);
+        ring.Node.Position = to with { Y = above };
+    }
+
+    protected override void OnDestroy() => CrossLine.Alive()?.Destroy();
+}

@@ -1,0 +1,188 @@
+namespace Simulation.Tests;
+
+/// <summary>What the rows of a match allow, and what follows from it on the pitch.</summary>
+public sealed class MatchRulesTests
+{
+    const MatchRuleFlags tiring = MatchRuleFlags.Stamina | MatchRuleFlags.Tired;
+
+    static MatchSimulation Without(MatchRuleFlags rules) =>
+        TestMatch.New(options => options with { MatchRule = options.MatchRule & ~rules });
+
+    static SFix Freshest(MatchSimulation match) => match.GetTeam(0)!.GetPlayers().Select(player => player.Stamina.Share).Min();
+
+    [Fact]
+    public void NobodyTiresWhereStaminaDoesNotCount()
+    {
+        MatchSimulation drill = Without(tiring), match = Without(MatchRuleFlags.None);
+        drill.Step(4000);
+        match.Step(4000);
+        Assert.Equal(SFix.kOne, Freshest(drill));
+        Assert.True(Freshest(match) < new SFix(95, 100));
+    }
+
+    [Fact]
+    public void TiredLegsPlayAsWellAsEverWhereNobodyTires()
+    {
+        foreach (MatchRuleFlags rules in (MatchRuleFlags[])[MatchRuleFlags.None, MatchRuleFlags.Tired])
+        {
+            MatchPlayer player = Without(rules).GetTeam(0)!.GetPlayerAt(8);
+            SFix fresh = player.GetStat(PlayerProperty.PhyVelocity);
+            player.Stamina.Add(-player.Stamina.Max);
+            Assert.Equal(rules == MatchRuleFlags.Tired, player.GetStat(PlayerProperty.PhyVelocity) == fresh);
+        }
+    }
+
+    [Theory]
+    [InlineData(MatchRuleFlags.None)]
+    [InlineData(MatchRuleFlags.Hurt)]
+    public void OnlyWhereItIsAllowedSomebodyIsHurt(MatchRuleFlags rules)
+    {
+        MatchSimulation match = Without(rules);
+        MatchPlayer victim = match.GetTeam(0)!.GetPlayerAt(8);
+        match.Step(300);
+        bool isHurt = false;
+        for (int i = 0; i < 2000 && !isHurt; i++)
+        {
+            victim.GetHidden<LastContactTag>("lastCollision").Clear();
+            isHurt = victim.OnBodyCollision(FixVector3.UnitX, 2, match.GetTeam(1)!.GetPlayerAt(8));
+        }
+        Assert.Equal(rules == MatchRuleFlags.None, isHurt);
+        Assert.Equal(isHurt ? 1 : 0, victim.GetPlayerData().InjuryState);
+    }
+
+    [Fact]
+    public void TheBallChangesSidesOnceWhenItDoes()
+    {
+        MatchSimulation match = Without(MatchRuleFlags.None);
+        int changes = 0;
+        match.Events.BallOwnerTeamSwitch.Add(_ => changes++);
+        match.Step(6000);
+        Assert.InRange(changes, 2, 40);
+    }
+
+    /// <summary>The linesmen are gone from the picture then: he alone stands for the law.</summary>
+    [Theory]
+    [InlineData(3)]
+    [InlineData(4)]
+    [InlineData(1)]
+    public void TheRefereeIsThereWhenPlayGoesOn(int restart)
+    {
+        MatchSimulation match = TestMatch.New(options =>
+            options with { MatchBG = new() { StartMinute = 10, StartSide = 0, StartRestartType = restart } });
+        while (!match.IsPlayStopped()) match.Step(1);
+        long distance = FixVector3.Distance(match.GetOfficialsCrew().Referee.GetPosition(), match.GetBall().CurrentPos());
+        Assert.InRange(distance, 60000, 260000);
+    }
+
+    /// <summary>What somebody has recorded goes on as it did, and from where it did.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    [InlineData(4)]
+    [InlineData(5)]
+    [InlineData(6)]
+    public void ARecordedRestartIsTakenFromItsPlace(int restart)
+    {
+        MatchSimulation match = TestMatch.New(options =>
+            options with { MatchBG = new() { StartMinute = 10, StartSide = 1, StartRestartType = restart, FreeKickSpot = [30, 4] } });
+        while (!match.IsPlayStopped()) match.Step(1);
+        FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
+        FixVector3[] places = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Select(player => player.GetPosition())];
+        int holder = match.GetPossessionPlayer()!.GetPlayerIndex();
+        SetPieceType kind = match.GetSetPieceType();
+
+        MatchSimulation again = TestMatch.New();
+        again.SetBallInPlay();
+        again.EnableInput();
+        again.BeginSetPiece(kind);
+        again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, 0, places);
+        RestartState state = again.GetReferee().GetRestartState();
+        Assert.Equal((true, 1, ball), (state.active, state.takerSide, state.position));
+        for (int i = 0; i < 1200 && again.IsPlayStopped(); i++)
+        {
+            Assert.True(FixVector3.Distance(again.GetBall().CurrentPos().FlattenZ(), ball) < 30000);
+            again.Step(1);
+        }
+        Assert.True(again.IsClockRunning());
+        Assert.Equal(1, again.GetPossessionTeamIndex());
+    }
+
+    /// <summary>As the menus begin a cup match: the more `Difficult`, the better the others. Level after that, too, it ends.</summary>
+    [Theory]
+    [InlineData(1, 1, 5)]
+    [InlineData(2, 1, 3)]
+    public void AFinalThatIsLevelGoesIntoExtraTime(int own, int other, int ends)
+    {
+        MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(90) with
+        {
+            UserSide = 0, IsChallenge = true, AILevel = 100, MatchBG = new() { Difficult = 130 },
+            MatchRule = options.MatchRule | MatchRuleFlags.Overtime,
+        });
+        Assert.Equal(new SFix(130, 100), match.Difficulty.Level);
+        MatchRunner runner = new(match);
+        List<MatchPeriod> periods = [];
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < 400000)
+        {
+            match.GetStatistics().SetGoalCount(0, own);
+            match.GetStatistics().SetGoalCount(1, other);
+            if (periods.LastOrDefault() != match.GetPeriod() && match.AnnouncedEnd == MatchEndType.None)
+                periods.Add(match.GetPeriod());
+            runner.Tick();
+        }
+        Assert.True(match.IsGameOver());
+        Assert.Equal(ends, periods.Count);
+    }
+
+    sealed class Caller(bool calls) : IMatchInput
+    {
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            if (calls) side0.Press(ButtonFunction.e_ButtonFunction_KeeperRush);
+        }
+    }
+
+    /// <summary>Whether his person steers or lets the computer play.</summary>
+    [Fact]
+    public void AKeeperComesOutWhileSomebodyCallsHim()
+    {
+        double away = Distance(false), called = Distance(true);
+        Assert.True(called > away + 2, $"{called:0.0} m in place of {away:0.0} m");
+
+        // In the mean of a minute, while the ball is in his half.
+        static double Distance(bool calls)
+        {
+            MatchSimulation match = TestMatch.New(options => options with { UserSide = 0, Seed = 3 });
+            MatchRunner runner = new(match, new Caller(calls));
+            MatchTeam team = match.GetTeam(0)!;
+            List<long> seen = [];
+            while (match.GetMatchTimeMs() < 60000)
+            {
+                runner.Tick();
+                if (match.IsClockRunning() && match.GetBall().CurrentPos().x * team.GetDefendedSide() > 0)
+                    seen.Add(FixVector3.Distance(team.FindGoalkeeper()!.GetPosition(), team.OwnGoal));
+            }
+            return seen.Average() / 10000;
+        }
+    }
+
+    /// <summary>The same eleven come back from their last match as from a rest.</summary>
+    [Fact]
+    public void ALineUpThatHasPlayedBeginsAnew()
+    {
+        MatchOptions options = TestContent.Options();
+        TeamData home = TestContent.LineUp("redmoor"), away = TestContent.LineUp("bluehaven");
+        SFix[] Abilities(MatchSimulation match) =>
+            [.. match.GetTeam(0)!.GetPlayers().Select(player => player.GetPlayerData().GetStat(PlayerProperty.TechShortPass))];
+        MatchSimulation first = new(options, home, away);
+        SFix[] before = Abilities(first);
+        first.Step(5000);
+        first.GameOver(MatchEndType.MatchEnd);
+        MatchSimulation second = new(options, home, away);
+        Assert.Equal(before, Abilities(second));
+        Assert.All(home.playerData, player => Assert.Equal((0, 0UL), (player.Passs, player.Minutes)));
+    }
+}
