@@ -27,7 +27,7 @@ function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
 end
-function Game.GetStoryAssetList() return {} end
+function Game.GetStoryAssetList() return { "Story" .. Evening.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
 
 function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
@@ -40,7 +40,10 @@ function Game.EnterSceneMain()
     -- An evening goes on after its match.
     local after = Matches.after
     Matches.after = nil
-    if after then return Game.TellStory(after[1], after[2]) end
+    if after then
+        Evening.goals = after[3]
+        return Game.TellStory(after[1], after[2])
+    end
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
@@ -61,6 +64,17 @@ end
 -- The club has just been taken over.
 function Game.Founded()
     Game.TellStory(1)
+end
+
+-- From the menus it comes behind a picture of its own.
+function Game.LoadStory(evening)
+    local levels = LuaHelper.GetLevelManager()
+    if not alive(levels) then return Game.TellStory(evening) end
+    Game.coming = evening
+    levels:LoadStory(function()
+        Game.coming = nil
+        Game.TellStory(evening)
+    end)
 end
 
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end

@@ -115,6 +115,23 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    sealed class SequencerCommandNote : SequenceCommand
+    {
+        internal static readonly List<string> Heard = [];
+        protected override void Do() => Heard.Add(string.Join('|', Args));
+    }
+
+    /// <summary>The second one ran at once, and the first was an error.</summary>
+    [Fact]
+    public void ACommandMayHoldOthers()
+    {
+        SequencerCommandNote.Heard.Clear();
+        Dialogue talk = new Node("talk").Add<Dialogue>();
+        talk.Play("Note(A(x, y); B(z)); Note(1,,2); Note()");
+        Assert.Equal(["A(x, y); B(z)", "1||2", ""], SequencerCommandNote.Heard);
+        Assert.Empty(complaints);
+    }
+
     [Fact]
     public void ATalkThatIsMissingEndsAtOnce()
     {

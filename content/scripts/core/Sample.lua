@@ -148,6 +148,9 @@ function Sample.Show(club, screen)
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
     -- Without the film that comes before him.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
+    -- "Evening 3 Lights": what is said after its match.
+    local number, talk = tostring(thing):match("^(%d+) (%S+)$")
+    if talk then return Screen.Open(name, tonumber(number), talk) end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 

@@ -34,7 +34,7 @@ public sealed partial class Launch
         Controls.Read();
         if (Online != null) ExchangeOrders(Online);
         // With the first picture of play it can be seen.
-        if (Ticks > 0) Lesson?.Process(App.Delta);
+        if (Ticks > 0) Recorder?.Process(App.Delta);
         runner.BeginTick();
         // What is only caught up with is not shown.
         if (!runner.IsCatchingUp) Scene!.Present();
@@ -53,7 +53,7 @@ public sealed partial class Launch
     {
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
-        runner.StepsPerTick = Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
+        runner.StepsPerTick = Math.Min(ProcessNum, Recorder?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
         if (IsDebugged)
         {
             PlaySteps();

@@ -15,6 +15,7 @@ sealed class AnimationViewer : Component
     Text label = null!;
     Slider scrub = null!;
     string[] names = [];
+    SceneBattleResManager? texts;
     int place, currentFrame, ballFrame;
     bool paused, leavesTrail;
     AnimClip clip = null!;
@@ -37,6 +38,8 @@ sealed class AnimationViewer : Component
         if (!PlayCommand.OpenWindow((1280, 720))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
+        viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        viewer.texts.LoadAnimText();
         viewer.Show(place);
         if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))
         {
@@ -95,8 +98,8 @@ sealed class AnimationViewer : Component
         place = (next + names.Length) % names.Length;
         clip = new AnimClip(names[place]);
         clip.AddExtension("football", new AnimationExtensionTable(clip));
-        clip.ParseFromTextAsset(names[place],
-            File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        clip.ParseFromTextAsset(names[place], texts?.GetAnimTextAsset().GetValueOrDefault("Animations/" + names[place])
+            ?? File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
         ballFrame = -1;
         if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
         {

@@ -52,7 +52,9 @@ public static class MatchEffectSpawner
     {
         if (PlayerEffectManager.IsNoEffect(name)) return false;
         if (Pools.GetPool(name!) != null) return true;
-        if (!Assets.Has<Layout>(folder + name))
+        bool exists = SceneBattleResManager.inst is { } resources
+            ? resources.GetEffectObj(folder + name, name!) != null : Assets.Has<Layout>(folder + name);
+        if (!exists)
         {
             MatchDebugLog.Log("找不到特效资源{0}", name!); // there is no such effect
             return false;

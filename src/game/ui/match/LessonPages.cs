@@ -21,10 +21,19 @@ public sealed class LessonPages : MatchPart
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
+    /// <summary>What is counted down shows; 0: nothing is.</summary>
     int guideCDNum;
+    /// <summary>Seconds that are left of it.</summary>
+    float counts;
+    /// <summary>What the button at the bottom ends: a scene, or the whole lesson.</summary>
+    Action? skips;
     internal int guideBtnType;
 
-    internal override void Put(bool live) => UpdateGuide();
+    internal override void Put(bool live)
+    {
+        UpdateGuide();
+        CountDown();
+    }
 
     /// <summary>What the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
@@ -127,8 +136,10 @@ public sealed class LessonPages : MatchPart
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
+        // The match stands until he presses it, or clicks.
+        string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
+            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25);
         return interval;
     }
 
@@ -150,7 +161,9 @@ public sealed class LessonPages : MatchPart
     /// <summary>What it is about, what the stick does, and what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
-        ShowGuideTips(tip1);
+        bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
+        // Over his man there is room for one key: what the stick does stands below the sentence.
+        ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
         if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
         else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
     }
@@ -164,10 +177,9 @@ public sealed class LessonPages : MatchPart
     /// <summary>Counts down; then the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
-        guideCDNum = seconds;
+        (guideCDNum, counts) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
-        Every(1, CountDown, seconds);
     }
 
     void PutCountDown()
@@ -178,9 +190,14 @@ public sealed class LessonPages : MatchPart
         if (count.Visible) count.Node.Play("in");
     }
 
+    /// <summary>Rests with the match: a pause takes no second away.</summary>
     void CountDown()
     {
-        guideCDNum--;
+        if (guideCDNum <= 0) return;
+        counts -= App.Delta;
+        int left = (int)MathF.Ceiling(counts);
+        if (left == guideCDNum) return;
+        guideCDNum = left;
         PutCountDown();
         if (guideCDNum > 0) return;
         HideTips();
@@ -202,6 +219,7 @@ public sealed class LessonPages : MatchPart
     public void InitGuideChoice(XmlNodeList choices)
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
         List<string> info = [];
         for (int i = 0; i < 2; i++)
         {
@@ -225,6 +243,7 @@ public sealed class LessonPages : MatchPart
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
         list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
+        if (lastFinishIndex is 0 or 1) list.Need<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
         // What is left to do comes first.
         list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
@@ -240,6 +259,8 @@ public sealed class LessonPages : MatchPart
     public void ShowTeamChoice()
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
+        panel.Need<Text>("info").Value = "";
         for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
         ShowGuideChoice(0, -1);
         for (int i = 0; i < 2; i++)
@@ -253,12 +274,24 @@ public sealed class LessonPages : MatchPart
         }
     }
 
-    public void ShowSkip()
+    public void ShowSkip() => ShowSkip("SkipReplay", () => SkipRecord?.Invoke());
+
+    /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
+    public void ShowWayOut(Action leaves)
+    {
+        if (Guide.Need<Widget>("GuideSkip").Visible && skips == leaves) return;
+        HideSkip();
+        ShowGuideTips(LTLocalization.GetText("MouseOnly"));
+        ShowSkip("SkipLesson", leaves);
+    }
+
+    void ShowSkip(string text, Action leads)
     {
         Widget skip = Guide.Need<Widget>("GuideSkip");
         if (skip.Visible) return;
+        skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, "Backspace", "SkipReplay");
+        float width = keyGuide.PutKey(skip.Node, "Backspace", text);
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
             true, Skip);
     }
@@ -266,7 +299,8 @@ public sealed class LessonPages : MatchPart
     void Skip()
     {
         HideSkip();
-        SkipRecord?.Invoke();
+        HideGuideTips();
+        skips?.Invoke();
     }
 
     public void HideSkip()
@@ -318,7 +352,7 @@ public sealed class LessonPages : MatchPart
     /// <summary>Everything of a lesson goes.</summary>
     public void DeactiveGuideUI()
     {
-        Cancel(CountDown);
+        guideCDNum = 0;
         HideTargetArrow();
         guideKey = null;
         guideDesc?.Destroy();

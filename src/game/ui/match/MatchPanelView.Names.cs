@@ -73,6 +73,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void HideGuideChoice() => Lesson.HideGuideChoice();
     public void ShowTeamChoice() => Lesson.ShowTeamChoice();
     public void ShowSkip() => Lesson.ShowSkip();
+    public void ShowWayOut(Action leaves) => Lesson.ShowWayOut(leaves);
     public void HideSkip() => Lesson.HideSkip();
     public void UpdateGuideFinish(string title, string score, string reward) => Lesson.UpdateGuideFinish(title, score, reward);
     public void ShowGuideFinish(bool success, string performance) => Lesson.ShowGuideFinish(success, performance);
