@@ -288,8 +288,8 @@ public sealed class HudTests : GameWithoutWindow
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(2);
-        Node feet = PlayerHubMgr.Instance!.Node.Need<Node>("Root/SkillTipsRoot");
-        PlayerHubMgr.Instance.AddSkillUITips("Vision", 15, 600);
+        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.Steered(Match))!.Rig.GetTalentRoot()!;
+        PlayerHubMgr.Instance!.AddSkillUITips("Vision", 15, 600);
         PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
         Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);
         Ticks(30);

@@ -132,6 +132,18 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Whoever is told to do something that nobody can do stands there like a post.</summary>
+    [Fact]
+    public void PeopleKnowHowToDoWhatTheirTalksSay()
+    {
+        string[] told = [.. Assets.List("story").Where(Assets.Has<string>).Select(address => Assets.Load<string>(address)!)
+            .SelectMany(text => System.Text.RegularExpressions.Regex.Matches(text, @"PlayAction\([^,()]+, (\w+)\)|action=(\w+)"))
+            .Select(found => found.Groups[1].Value + found.Groups[2].Value).Distinct()];
+        Assert.True(told.Length > 5);
+        Assert.All(told, action =>
+            Assert.True(Assets.Has<string>($"UIAnimation/DialogAni/People/controller/People_body_{action}"), action));
+    }
+
     [Fact]
     public void ATalkThatIsMissingEndsAtOnce()
     {

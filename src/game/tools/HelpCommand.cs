@@ -28,7 +28,7 @@ static class HelpCommand
         ("./play simulate --skills random", "the same with skills thrown together by chance: none may stop a match"),
         ("./play simulate --start penalty --matches N",
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
-        ("./play clip NAME", "one movement of the body, from all sides"),
+        ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),

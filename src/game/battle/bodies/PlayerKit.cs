@@ -101,6 +101,8 @@ static class PlayerKit
         if (model.Find<Node>("Position") is not { } place) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
+        // There the combiner leaves it alone.
+        place = new("head_skin", place);
         string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
         Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, place) : null;

@@ -66,7 +66,6 @@ public sealed class PlayerHubMgr : Component
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
         placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
         distance = Node.Need<Text>("PlacekickArrow/distance");
-        skillTipsRoot = Node.Need<Node>("Root/SkillTipsRoot");
         (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
@@ -161,7 +160,6 @@ public sealed class PlayerHubMgr : Component
     const ulong skillTipFades = 500;
 
     readonly List<SkillTipMark> activeSkillTips = [];
-    Node skillTipsRoot = null!;
 
     /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
@@ -169,7 +167,8 @@ public sealed class PlayerHubMgr : Component
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
         if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, skillTipsRoot, view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark) return;
+            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark)
+            return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
@@ -194,8 +193,6 @@ public sealed class PlayerHubMgr : Component
             PlayerEffects.Release(one.Effect, one.Node);
             activeSkillTips.RemoveAt(i);
         }
-        if (player != null && scene.Find(player) is { } view)
-            skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
     }
 
     void ClearActiveSkillTips()
