@@ -63,6 +63,9 @@ sealed class GameContent
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
+    public static IEnumerable<string> SquadNames() =>
+        Directory.EnumerateFiles(Path.Combine(FindFolder(), "squads")).Select(Path.GetFileNameWithoutExtension).Order()!;
+
     /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {

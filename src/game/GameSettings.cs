@@ -56,6 +56,8 @@ public sealed partial class GameSettings
     public int ShadowMode { get; private set; }
     /// <summary>In matches, too: costs a good graphics card nothing and a machine without one a lot.</summary>
     public bool SmoothEdges { get; private set; }
+    /// <summary>0 as the window is; 1 and 2: the scene is drawn half as large again, and twice as large.</summary>
+    public int Sharpness { get; private set; }
 
     /// <summary>By JoystickRadiusType.</summary>
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
@@ -113,6 +115,7 @@ public sealed partial class GameSettings
         LargeWriting = Get("LargeWriting") == 1;
         SetShadowMode(Has("ShadowMode") ? Get("ShadowMode") : 2);
         SmoothEdges = Get("SmoothEdges") == 1;
+        if (Has("Sharpness")) SetSharpness(Get("Sharpness"));
     }
 
     public void SetCameraMoveType(int type)
@@ -134,6 +137,12 @@ public sealed partial class GameSettings
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
     public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
     public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
+
+    public void SetSharpness(int level)
+    {
+        Set("Sharpness", Sharpness = Math.Clamp(level, 0, 2));
+        Quality.Scale = 1 + Sharpness * 0.5f;
+    }
 
     public void SetShadowMode(int level)
     {
@@ -193,6 +202,19 @@ public sealed partial class GameSettings
         SetQualitySettings(QualitySettings + 1);
         return true;
     }
+
+    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the settings
+    /// everybody may choose again.</summary>
+    internal void AskForMore()
+    {
+        if (Has(triedMore)) return;
+        Set(triedMore, 1);
+        if (QualitySettings != normalGraphics) return;
+        SetQualitySettings(normalGraphics - 1);
+        SetSmoothEdges(true);
+    }
+
+    const string triedMore = "TriedMore";
 
     public void SetAntiAliasing(int mode) => Quality.Smoothing = 2 * (mode switch
     {

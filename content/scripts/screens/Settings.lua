@@ -40,6 +40,8 @@ local choices = {
                 get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
             { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",
                 get = function() return set.SmoothEdges and 2 or 1 end, set = function(i) set:SetSmoothEdges(i == 2) end },
+            { text = "SetSharpness", values = { "Sharpness1", "Sharpness2", "Sharpness3" }, about = "SetSharpnessAbout",
+                get = function() return set.Sharpness + 1 end, set = function(i) set:SetSharpness(i - 1) end },
             { text = "SetRate", before = true, values = { "Rate30", "Rate60" }, about = "SetRateAbout",
                 get = function() return set.FrameRate == 30 and 1 or 2 end, set = function(i) set:SetFrameRate(i * 30) end },
         }

@@ -117,7 +117,10 @@ public sealed class MatchRulesTests
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(90) with
         {
-            UserSide = 0, IsChallenge = true, AILevel = 100, MatchBG = new() { Difficult = 130 },
+            UserSide = 0,
+            IsChallenge = true,
+            AILevel = 100,
+            MatchBG = new() { Difficult = 130 },
             MatchRule = options.MatchRule | MatchRuleFlags.Overtime,
         });
         Assert.Equal(new SFix(130, 100), match.Difficulty.Level);
