@@ -35,6 +35,8 @@ public sealed partial class GameSettings
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
+    /// <summary>A finger has played on this machine.</summary>
+    public bool HasTouched { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
@@ -99,6 +101,7 @@ public sealed partial class GameSettings
     {
         CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
+        HasTouched = Get("HasTouched") == 1;
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;
         CursorMode = Get("CursorMode") != 0;
@@ -126,6 +129,11 @@ public sealed partial class GameSettings
 
     /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+
+    public void RememberTouch()
+    {
+        if (!HasTouched) Set("HasTouched", HasTouched = true);
+    }
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
