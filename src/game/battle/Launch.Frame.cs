@@ -100,7 +100,9 @@ public sealed partial class Launch
     public static bool WatchesFrameRate { get; set; } = true;
 
     const float patience = 10;
-    float slowFor;
+    float slowFor, quickFor;
+    /// <summary>Without a graphics card no picture of a match takes so few seconds.</summary>
+    const double quick = 0.004;
     /// <summary>Once a match is enough.</summary>
     bool simplified;
 
@@ -108,6 +110,9 @@ public sealed partial class Launch
     {
         float pictures = App.PicturesPerSecond;
         bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
+        bool hasTime = WatchesFrameRate && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1 && App.PictureTime < quick;
+        quickFor = hasTime ? quickFor + App.Delta : 0;
+        if (quickFor >= patience) GameSettings.Instance.AskForMore();
         // Behind other windows they may come as slowly as they like.
         if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)

@@ -1,9 +1,19 @@
 namespace Game;
 
-/// <summary>`./play help`: everything that the game and its tools can do.</summary>
+/// <summary>Everything that the game and its tools can do. Who misspells an option reads his command's part of it.</summary>
 static class HelpCommand
 {
-    static readonly (string Command, string Does)[] commands =
+    static readonly (string Name, Func<string[], int> Run)[] commands =
+    [
+        ("help", _ => Show(rows!)), ("start", StartCommand.Run),
+        ("server", words => words is [] ? ServerCommand.Run() : NotKnown("server " + words[0])), ("online", OnlineCommand.Run),
+        ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
+        ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
+        ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
+    ];
+
+    /// <summary>Rows without a command go on with the one above.</summary>
+    static readonly (string Command, string Does)[] rows =
     [
         ("./play", "start the game"),
         ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
@@ -22,15 +32,20 @@ static class HelpCommand
         ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
         ("./play match --at corner --picture FILE.png",
         "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
-        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
+        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head;"),
+        ("", "--after SECONDS --size WIDTHxHEIGHT --men 3|5|11 --level PERCENT --hold KEY,KEY --lesson NAME --watch --report"),
+        ("./play match --skill SkillBurst --picture FILE.png", "the first time that somebody uses this skill, with --series N"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
+        ("./play simulate --skills random", "the same with skills thrown together by chance: none may stop a match"),
         ("./play simulate --start penalty --matches N",
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
+        ("./play clip NAME", "one movement of the body, from all sides; --frame N --picture FILE for a picture"),
         ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle",
-        "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S: a pass of a match"),
-        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them"),
+        "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
+        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
+        ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
@@ -46,17 +61,42 @@ static class HelpCommand
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
+    internal static int Run(string[] arguments)
+    {
+        if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
+        if (arguments is ["--help" or "-h", ..]) return Show(rows);
+        // Whoever begins with an option means a match.
+        if (arguments[0].StartsWith('-')) return PlayCommand.Run(arguments);
+        string line = string.Join(' ', arguments) + " ";
+        foreach (var (name, run) in commands)
+            if (line.StartsWith(name + " ", StringComparison.Ordinal))
+            {
+                int code = run(arguments[name.Split(' ').Length..]);
+                // What the log complains of has not gone well.
+                return code == 0 && Log.Errors > 0 ? 1 : code;
+            }
+        return NotKnown(line.Trim());
+    }
 
-    public static int NotKnown(string command)
+    static int NotKnown(string command)
     {
         Console.Error.WriteLine($"There is no command \"{command}\"; ./play help lists them.");
         return 2;
     }
 
-    public static int Run()
+    /// <summary>Says what the command would understand.</summary>
+    internal static void Refuse(string command, string name, string value)
     {
-        foreach (var (command, does) in commands)
-            Console.WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
+        Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
+        bool its = false;
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")), Console.Error);
+        if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
+    }
+
+    static int Show(IEnumerable<(string Command, string Does)> shown, TextWriter? to = null)
+    {
+        foreach (var (command, does) in shown)
+            (to ?? Console.Out).WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
         return 0;
     }
 }

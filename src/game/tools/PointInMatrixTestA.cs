@@ -44,8 +44,7 @@ public sealed class PointInMatrixTestA : Component
             else if (name == "--seed" && uint.TryParse(value, out uint seed)) setup = setup with { Seed = seed };
             else if (name != "--at" || !double.TryParse(value, CultureInfo.InvariantCulture, out from) || from <= 0)
             {
-                Console.Error.WriteLine($"{name} {value} is not understood. "
-                    + "./play rectangle [--at SECONDS] [--seed S] [--picture FILE.png]");
+                HelpCommand.Refuse("rectangle", name, value);
                 return 2;
             }
         }

@@ -36,16 +36,28 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
             return 2;
         }
+        int frame = 0;
+        string picture = "";
+        foreach (var (name, value) in CommandLine.Options(arguments[1..]))
+            switch (name)
+            {
+                case "--frame" when int.TryParse(value, out frame): break;
+                case "--picture" when value != "": picture = value; break;
+                default:
+                    HelpCommand.Refuse("clip", name, value);
+                    return 2;
+            }
         if (!PlayCommand.OpenWindow((1280, 720))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
         viewer.texts.LoadAnimText();
         viewer.Show(place);
-        if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))
+        if (picture != "")
         {
+            viewer.currentFrame = frame;
             viewer.paused = true;
-            viewer.After(0.2f, () => App.SavePicture(file, _ => App.Quit()));
+            viewer.After(0.2f, () => App.SavePicture(picture, _ => App.Quit()));
         }
         App.Run();
         return 0;
