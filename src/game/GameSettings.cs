@@ -35,6 +35,8 @@ public sealed partial class GameSettings
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
+    /// <summary>A finger has played on this machine.</summary>
+    public bool HasTouched { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
@@ -99,6 +101,7 @@ public sealed partial class GameSettings
     {
         CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
+        HasTouched = Get("HasTouched") == 1;
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;
         CursorMode = Get("CursorMode") != 0;
@@ -126,6 +129,11 @@ public sealed partial class GameSettings
 
     /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+
+    public void RememberTouch()
+    {
+        if (!HasTouched) Set("HasTouched", HasTouched = true);
+    }
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
@@ -165,10 +173,31 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
+    const int loudest = 10;
+    /// <summary>What has a volume of its own, and the mixer's groups in it. Panels are as loud as the ball.</summary>
+    static readonly Dictionary<string, string[]> volumes = new()
+    {
+        ["Music"] = [], ["Crowd"] = ["crowd", "calm", "excited", "songs"], ["Match"] = ["effects", ""],
+    };
+
+    /// <summary>Of "Music", "Crowd" or "Match", from 0 to 10.</summary>
+    public int GetVolume(string of) => Has(of + "Volume") ? Math.Clamp(Get(of + "Volume"), 0, loudest) : loudest;
+
+    public void SetVolume(string of, int level)
+    {
+        if (!volumes.ContainsKey(of)) throw new ArgumentException($"Nothing called \"{of}\" has a volume.");
+        Set(of + "Volume", Math.Clamp(level, 0, loudest));
+        ApplyVolumes();
+    }
+
+    /// <summary>Half way up the slider sounds half as loud.</summary>
+    internal float Gain(string of) => MathF.Pow(GetVolume(of) / (float)loudest, 1.7f);
+
     void ApplyVolumes()
     {
-        Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
-        Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
+        foreach (var (of, groups) in volumes)
+            foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : Gain(of));
+        LuaHelper.GetSoundManager()?.SetVolume(BgMusicMode ? Gain("Music") : 0);
     }
 
     public void SetQualitySettings(int index)

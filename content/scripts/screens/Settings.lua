@@ -14,7 +14,7 @@ end
 local choices = {
     Match = function()
         local set = Set()
-        return {
+        local rows = {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
                 get = function() return math.max(1, math.min(4, set.CameraMoveType)) end,
                 set = function(i) set:SetCameraMoveType(i) end },
@@ -28,6 +28,15 @@ local choices = {
             Switch("SetStamina", function() return set.DamageNumShowMode end, function(on) set:SetDamageNumShow(on) end),
             Switch("SetHelp", function() return set.AutoMode end, function(on) set:SetAutoMode(on) end),
         }
+        -- Nobody else has a stick on his screen.
+        if set.HasTouched then
+            table.insert(rows, { text = "SetStick", values = { "Stick1", "Stick2" }, about = "SetStickAbout",
+                get = function() return set.JoystickType + 1 end, set = function(i) set:SetJoystickType(i - 1) end })
+            table.insert(rows, { text = "SetStickSize", values = { "StickSize3", "StickSize2", "StickSize1" },
+                about = "SetStickSizeAbout",
+                get = function() return 3 - set.JoystickRadiusType end, set = function(i) set:SetJoystickRadiusType(3 - i) end })
+        end
+        return rows
     end,
     Picture = function()
         local set = Set()
