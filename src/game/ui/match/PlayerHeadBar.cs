@@ -127,7 +127,7 @@ public sealed class PlayerHeadBar
     {
         ulong now = match.GetMatchTimeMs();
         ForgetOldTexts(now);
-        float legs = (float)player.Stamina.Points / Math.Max(1, (float)player.Stamina.MaxPoints);
+        float legs = (float)player.Stamina.GetStaminaPercent() / Math.Max(1, (float)player.Stamina.GetFatigueFactorInvMaxEx());
         slowValue = Math.Max(legs, slowValue - slow * App.Delta);
 
         bool holds = !ownSide && match.GetPossessionPlayer() == player;
