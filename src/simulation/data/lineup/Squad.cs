@@ -38,6 +38,15 @@ public sealed class Squad
         return squad;
     }
 
+    /// <summary>The same club with all abilities so many points higher.</summary>
+    public Squad Raised(int points)
+    {
+        var squad = new Squad { columns = columns };
+        foreach (var (name, value) in about) squad.about.Add(name, value);
+        squad.Players.AddRange(Players.Select(player => player.Raised(points)));
+        return squad;
+    }
+
     /// <summary>Gives every slot the first player who suits it best, and the match its eleven.</summary>
     public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
     {
@@ -157,6 +166,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     public int[] Techs => row["Techs"] == "-" ? [] : [.. row["Techs"].Split(',').Select(int.Parse)];
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
+
+    internal SquadPlayer Raised(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
+        ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture) : cell.Value));
 
     /// <summary>A number of the squad's text; "-" is 0.</summary>
     public int this[string column] =>
