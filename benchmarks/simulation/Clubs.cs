@@ -130,17 +130,18 @@ static class Clubs
         {
             for (int side = 0; side < 2; side++)
             {
-                if (report.Corners[side] != corners[side])
+                MatchStatistics statistics = match.GetStatistics();
+                if (statistics.GetCorners(side) != corners[side])
                 {
-                    corners[side] = report.Corners[side];
+                    corners[side] = statistics.GetCorners(side);
                     Interlocked.Increment(ref Corners);
                     CornerCauses.AddOrUpdate(match.GetBall().GetBallTouchType(), 1, (_, count) => count + 1);
                     cornerTaken[side] = now;
                 }
                 // Nobody counts the time until it is taken.
                 if (match.IsTaking(SetPieceType.Corner) && cornerTaken[side] > 0) cornerTaken[side] = now;
-                if (report.Score[side] == scored[side]) continue;
-                scored[side] = report.Score[side];
+                if (statistics.GetGoalCount(side) == scored[side]) continue;
+                scored[side] = statistics.GetGoalCount(side);
                 if (cornerTaken[side] > 0 && now < cornerTaken[side] + 15000) Interlocked.Increment(ref CornerGoals);
                 cornerTaken[side] = 0;
             }
