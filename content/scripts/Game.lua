@@ -27,7 +27,8 @@ function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
 end
-function Game.GetStoryAssetList() return {} end
+-- The people of the evening that waits, and what they say.
+function Game.GetStoryAssetList() return { "Story_" .. Evening.Story(Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
 
 function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
@@ -44,6 +45,7 @@ function Game.EnterSceneMain()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
+    Game.AskAboutProgram(false)
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
@@ -60,7 +62,9 @@ end
 
 -- The club has just been taken over.
 function Game.Founded()
-    Game.TellStory(1)
+    LuaHelper.GetGameSDKManager():OnCreateRole(Network.Role())
+    -- A few words on the way to the ground.
+    Screen.Make("Video/Intro", Screen.Panel().Node)
 end
 
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end
@@ -118,6 +122,15 @@ function Game.ShowVersionUpdateWindow()
     Screen.Ask(Words.Of("UpdateTips"), Words.Of("UpdateCt"), function() LuaHelper.GetMainManager():ReLogin() end)
 end
 
+-- A newer program can be had: he is asked once about each, or when he has looked for it himself.
+function Game.AskAboutProgram(again)
+    local manager = LuaHelper.GetMainManager().GameManager
+    local version = Club.now and manager:NewProgram(again)
+    if not version then return false end
+    Screen.Ask(Words.Of("NewProgram", version), Words.Of("NewProgramCt"), function() manager:DownLoadApk() end)
+    return true
+end
+
 -- Guides
 
 function Game.CloseGameGuide() Guide.End() end
@@ -125,7 +138,7 @@ function Game.guideCallBack(step) Guide.Step(step) end
 function Game.finishCallBack() Guide.Last() end
 function Game.nodeCallBack(_, step) Guide.Waits(step) end
 function Game.DestroyConversation() end
-function Game.PlayVideoFinish() end
+function Game.PlayVideoFinish() Game.TellStory(1) end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end

@@ -57,6 +57,9 @@ public sealed partial class GameSettings
     /// <summary>In matches, too: costs a good graphics card nothing and a machine without one a lot.</summary>
     public bool SmoothEdges { get; private set; }
 
+    /// <summary>So many percent of the window stay dark at each side, for televisions that cut off their edge.</summary>
+    public int ScreenEdge { get; private set; }
+
     /// <summary>By JoystickRadiusType.</summary>
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
     public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
@@ -69,6 +72,7 @@ public sealed partial class GameSettings
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
+        SetScreenEdge(Get("ScreenEdge"));
         if (!Has("matchSetInited01")) InitGameSetting();
         else Restore();
     }
@@ -133,6 +137,13 @@ public sealed partial class GameSettings
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
     public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
+    public void SetScreenEdge(int percent)
+    {
+        ScreenEdge = Math.Clamp(percent, 0, 10);
+        if (Get("ScreenEdge") != ScreenEdge) Set("ScreenEdge", ScreenEdge);
+        App.Edge = ScreenEdge / 100f;
+    }
+
     public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
 
     public void SetShadowMode(int level)
@@ -214,7 +225,7 @@ public sealed partial class GameSettings
     /// <summary>True once a day.</summary>
     public bool ChampionShipDayFinishShowed()
     {
-        int today = int.Parse(DateTime.Now.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
+        int today = int.Parse(ServerClock.Today.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
         if (Get("ChampionShipDayFinish") == today) return false;
         Set("ChampionShipDayFinish", today);
         return true;

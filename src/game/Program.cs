@@ -19,7 +19,7 @@ static class Program
         ["measure", "frames", ..] => FramesCommand.Run(arguments[2..]),
         ["measure", ..] => MeasureCommand.Run(arguments[1..]),
         ["evening", ..] => EveningCommand.Run(arguments[1..]),
-        ["server"] => ServerCommand.Run(),
+        ["server", ..] => ServerCommand.Run(arguments[1..]),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => AnimationViewer.Run(arguments[1..]),
         ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),

@@ -9,6 +9,8 @@ local places = { LineUp = Vector2(52, 548) }
 local deeds = { LineUp = { "swap" } }
 
 local name, panel, screen, page, buttons, waits, last, deed
+-- So many of its steps have been told.
+local told = 0
 -- The key that ended it is still down.
 local used = false
 -- Ticks that it has stood; who only passes by has not seen it.
@@ -23,7 +25,7 @@ function Guide.Begin(which, points)
     -- The one before may have led here.
     if Screen.Now() ~= screen then Guide.End() end
     if Club.now.seen[which] or name then return end
-    name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
+    name, buttons, screen, waits, last, deed, stood, told = which, points, Screen.Now(), false, false, nil, 0, 0
     page = screen.page
     if not Manager() or not Manager():StartTimeLineByName(which, 0) then name = nil end
 end
@@ -43,6 +45,9 @@ end
 function Guide.Step(step)
     -- He may be on his way into a match.
     if Screen.Now() ~= screen then return end
+    told = told + 1
+    local main = LuaHelper.GetMainManager()
+    if alive(main) then main:SendGuideLog(name, tostring(told)) end
     if step.GuideType == 4 then
         Guide.who = step.RoleName
         Say(step.RoleName, step.TalkText)

@@ -17,6 +17,8 @@ function Evening.Person(name)
     end
 end
 
+function Evening.Story(number) return evenings[number].story end
+
 -- What the talks may call.
 local function Told(evening)
     local script = {}
@@ -154,6 +156,8 @@ function Evening:Hide()
         image.Node.Name = place
     end
     self.images = nil
+    local main = LuaHelper.GetMainManager()
+    if alive(main) then main:EnterGloryUnLoadAtals() end
 end
 
 -- Seen before: then he may leave in the middle of it.

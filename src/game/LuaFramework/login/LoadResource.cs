@@ -39,6 +39,7 @@ public sealed class LoadResource : Component
     {
         if (show && App.Tagged("LoadingBg") is { } background) background.Active = false;
         Node.Active = show;
+        if (!show) Node.Need<Widget>().Touchable = false;
     }
 
     public void Hide() => Show(false);
@@ -64,6 +65,22 @@ public sealed class LoadResource : Component
         Util.SetProgressText(tip, bar.Value);
         percent.Value = $"{(int)(bar.Value * 100)}";
         ExtractResourceFinish |= bar.Value > 0.99f;
+    }
+
+    /// <summary>How much of a newer program is there, 0 to 1. It covers the menus meanwhile.</summary>
+    public void ShowLoadAKPPro(float fraction)
+    {
+        bool begins = !dialog.Active || fraction == 0;
+        dialog.Active = Node.Need<Widget>().Touchable = true;
+        if (begins) (progress, bar.Value) = (new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 }, 0);
+        title.Value = LTLocalization.GetText(fraction == 1 ? "BootPackageDone" : "BootPackage");
+        if (fraction == 1) bar.Value = 1;
+        else
+        {
+            percent.Value = $"{(int)(fraction * 100)}";
+            Util.SetProgressValue(bar, progress, fraction * 100);
+        }
+        Util.SetProgressText(tip, bar.Value);
     }
 
     public void OnUpdateFailed(string message)
