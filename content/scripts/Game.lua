@@ -27,8 +27,7 @@ function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
 end
--- The people of the evening that waits, and what they say.
-function Game.GetStoryAssetList() return { "Story_" .. Evening.Story(Story.Waiting()) } end
+function Game.GetStoryAssetList() return { "Story" .. Evening.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
 
 function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
@@ -41,7 +40,10 @@ function Game.EnterSceneMain()
     -- An evening goes on after its match.
     local after = Matches.after
     Matches.after = nil
-    if after then return Game.TellStory(after[1], after[2]) end
+    if after then
+        Evening.goals = after[3]
+        return Game.TellStory(after[1], after[2])
+    end
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
@@ -65,6 +67,17 @@ function Game.Founded()
     LuaHelper.GetGameSDKManager():OnCreateRole(Network.Role())
     -- A few words on the way to the ground.
     Screen.Make("Video/Intro", Screen.Panel().Node)
+end
+
+-- From the menus it comes behind a picture of its own.
+function Game.LoadStory(evening)
+    local levels = LuaHelper.GetLevelManager()
+    if not alive(levels) then return Game.TellStory(evening) end
+    Game.coming = evening
+    levels:LoadStory(function()
+        Game.coming = nil
+        Game.TellStory(evening)
+    end)
 end
 
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end

@@ -1,5 +1,7 @@
 // A face and its hair. The picture tells where brows, beard, lips and eyes are. The fourth part of "hair": he shouts for joy.
 each vec4 hair = vec4(0.16, 0.11, 0.08, 0);
+// More than usual, for who stands under floodlights.
+uniform float _Glossiness = 0;
 #use Figure
 #fragment
 vec4 Paint()
@@ -16,5 +18,5 @@ vec4 Paint()
     vec3 c = mix(skin, skin * vec3(0.95, 0.74, 0.71), lips);
     c = mix(c, hair.rgb, is.g * (1.0 - tint.b));
     c = mix(c, mix(vec3(1.0, 0.66, 0.45), vec3(0.93, 0.92, 0.9), smoothstep(0.3, 0.8, is.r)), eyeball) * is.r;
-    return vec4(Flesh(c, n, tint.r, 0.16 + eyeball * 0.5), 1);
+    return vec4(Flesh(c, n, tint.r, 0.16 + eyeball * 0.5 + _Glossiness), 1);
 }

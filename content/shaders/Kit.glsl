@@ -1,10 +1,12 @@
 // Shirt, shorts, socks and boots of a footballer. Everyone has boots of his own colour.
 each vec4 boots = vec4(0.92, 0.92, 0.94, 1);
+// More than usual, for who stands under floodlights.
+uniform float _Glossiness = 0;
 #use Figure
 #fragment
 vec4 Paint()
 {
     vec3 c = texture(picture, uv).rgb;
     if (tint.g > 0.75) c *= boots.rgb;
-    return vec4(Figure(c, normalize(normal), tint.r, tint.g * 0.25 + 0.03), 1);
+    return vec4(Figure(c, normalize(normal), tint.r, tint.g * 0.25 + 0.03 + _Glossiness), 1);
 }

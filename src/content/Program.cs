@@ -39,17 +39,35 @@ static class Program
         return 2;
     }
 
+    /// <summary>Behind each step the parts of the program that its files come from: whoever changes one makes just those
+    /// anew.</summary>
     static void Build(string content, string build)
     {
-        Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
-        Step.Run(build, "lessons", LessonBuild.Sources(content, build), () => LessonBuild.Run(content, build));
-        Step.Run(build, "scripts", ScriptBuild.Sources(content, build), () => ScriptBuild.Run(content, build));
-        Step.Run(build, "ui", UiBuild.Sources(content), () => UiBuild.Run(content, build));
-        Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));
-        Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
-        Step.Run(build, "web", WebBuild.Sources(content), () => WebBuild.Run(content, build));
+        Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
+        Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
+        Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
+        Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
+        Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/Figure.cs", mesh);
+        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", mesh);
+        Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/Figure.cs", mesh);
+        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.Layouts, "content/scene/SceneBuild.cs");
+        Run("sounds", SoundMaker.Sources(content), SoundMaker.Run, "content/sound");
+        Run("clips", ClipBuild.Sources(content), ClipBuild.Run, "content/motion", "simulation/animation/clips");
+        Run("web", WebBuild.Sources(content), WebBuild.Run, "content/release/WebBuild.cs");
         PackageList.Write(build, ReleaseCommand.OwnVersion);
+
+        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] tool) =>
+            Step.Run(build, name, sources.Concat(tool.SelectMany(Code)), () => work(content, build));
+
+        IEnumerable<string> Code(string place)
+        {
+            string path = Path.Combine(content, "..", "src", place);
+            return File.Exists(path) ? [path] : Directory.EnumerateFiles(path, "*.cs", SearchOption.AllDirectories);
+        }
     }
+
+    /// <summary>What a mesh file looks like.</summary>
+    const string mesh = "engine/drawing/Mesh.cs";
 
     /// <summary>The folder of the whole game, from wherever the tool was started.</summary>
     internal static string Root()

@@ -12,6 +12,11 @@ public static class Log
     static readonly ConcurrentQueue<LogEntry> waiting = new();
     static readonly ConcurrentDictionary<string, bool> missing = new();
 
+    static int errors;
+
+    /// <summary>How many this program has told of.</summary>
+    public static int Errors => errors;
+
     public static event Action<LogEntry>? Written;
 
     public static void Info(string text) => Write(LogKind.Info, text);
@@ -26,6 +31,7 @@ public static class Log
 
     static void Write(LogKind kind, string text)
     {
+        if (kind == LogKind.Error) Interlocked.Increment(ref errors);
         (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
         if (Written != null) waiting.Enqueue(new(kind, text, DateTime.Now));
     }

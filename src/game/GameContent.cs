@@ -63,11 +63,14 @@ sealed class GameContent
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
+    public static IEnumerable<string> SquadNames() =>
+        Directory.EnumerateFiles(Path.Combine(FindFolder(), "squads")).Select(Path.GetFileNameWithoutExtension).Order()!;
+
     /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed, UserSide = -1,
-        TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed,
+        UserSide = -1, TickRate = 30,
     }.WithMatchDefine(1);
 
     /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes

@@ -35,6 +35,8 @@ public sealed partial class GameSettings
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
+    /// <summary>A finger has played on this machine.</summary>
+    public bool HasTouched { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
@@ -56,6 +58,8 @@ public sealed partial class GameSettings
     public int ShadowMode { get; private set; }
     /// <summary>In matches, too: costs a good graphics card nothing and a machine without one a lot.</summary>
     public bool SmoothEdges { get; private set; }
+    /// <summary>0 as the window is; 1 and 2: the scene is drawn half as large again, and twice as large.</summary>
+    public int Sharpness { get; private set; }
 
     /// <summary>So many percent of the window stay dark at each side, for televisions that cut off their edge.</summary>
     public int ScreenEdge { get; private set; }
@@ -101,6 +105,7 @@ public sealed partial class GameSettings
     {
         CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
+        HasTouched = Get("HasTouched") == 1;
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;
         CursorMode = Get("CursorMode") != 0;
@@ -117,6 +122,7 @@ public sealed partial class GameSettings
         LargeWriting = Get("LargeWriting") == 1;
         SetShadowMode(Has("ShadowMode") ? Get("ShadowMode") : 2);
         SmoothEdges = Get("SmoothEdges") == 1;
+        if (Has("Sharpness")) SetSharpness(Get("Sharpness"));
     }
 
     public void SetCameraMoveType(int type)
@@ -127,6 +133,11 @@ public sealed partial class GameSettings
 
     /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+
+    public void RememberTouch()
+    {
+        if (!HasTouched) Set("HasTouched", HasTouched = true);
+    }
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
@@ -145,6 +156,12 @@ public sealed partial class GameSettings
     }
 
     public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
+
+    public void SetSharpness(int level)
+    {
+        Set("Sharpness", Sharpness = Math.Clamp(level, 0, 2));
+        Quality.Scale = 1 + Sharpness * 0.5f;
+    }
 
     public void SetShadowMode(int level)
     {
@@ -204,6 +221,19 @@ public sealed partial class GameSettings
         SetQualitySettings(QualitySettings + 1);
         return true;
     }
+
+    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the settings
+    /// everybody may choose again.</summary>
+    internal void AskForMore()
+    {
+        if (Has(triedMore)) return;
+        Set(triedMore, 1);
+        if (QualitySettings != normalGraphics) return;
+        SetQualitySettings(normalGraphics - 1);
+        SetSmoothEdges(true);
+    }
+
+    const string triedMore = "TriedMore";
 
     public void SetAntiAliasing(int mode) => Quality.Smoothing = 2 * (mode switch
     {

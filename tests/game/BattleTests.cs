@@ -26,6 +26,38 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
+    /// <summary>Notes what the match is like, or compares it with what it was like.</summary>
+    sealed class Guard : Component
+    {
+        public int Place;
+        public Guard? Before;
+        public ulong Sum;
+        public string? Fault;
+
+        public override int Order => Place;
+        protected override void OnUpdate() => Look("an update");
+        protected override void OnLateUpdate() => Look("a late update");
+
+        void Look(string where)
+        {
+            Sum = Launch.Instance?.Match?.Checksum() ?? 0;
+            if (Before != null && Before.Sum != Sum) Fault ??= $"After tick {Launch.Instance!.Ticks} {where} changed the match.";
+        }
+    }
+
+    /// <summary>Cameras, panels, sounds and effects look at a match and hand it their wishes: whoever writes into it himself makes
+    /// two machines differ.</summary>
+    [Fact]
+    public void NobodyWritesIntoAMatch()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        Guard first = new Node("first", App.Root).Add<Guard>(), last = new Node("last", App.Root).Add<Guard>();
+        (first.Place, last.Place, last.Before) = (int.MinValue, 999, first);
+        Ticks(900, () => last.Fault != null);
+        Assert.Null(last.Fault);
+        Assert.True(Launch.Instance!.Ticks > 800);
+    }
+
     /// <summary>Also while the ball is in play, and only until the next match.</summary>
     [Fact]
     public void AScriptStopsTheClock()

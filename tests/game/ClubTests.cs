@@ -330,6 +330,32 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
+    /// <summary>He stood behind the others while everybody read who he is.</summary>
+    [Fact]
+    public void WhoeverIsIntroducedComesForwardAndGoesBackToHisPlace()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Evening 1");
+        Ticks(10);
+        DialogueHelper stage = DialogueHelper.Current!;
+        Widget mika = stage.Node.Need<Widget>("ActorPlayer/Actor_Mika");
+        Vector2 at = mika.At, size = mika.Size;
+        stage.ShowActorInfo(3, "Mika", "pos1");
+        Ticks(60);
+        Assert.True(mika.Size.X > size.X + 200 && mika.Node.Parent!.Name != "ActorPlayer", $"{mika.Size}");
+        Assert.True(stage.Node.Need<Image>("blur").Visible);
+        Ticks(120);
+        stage.Node.All<PlayerInfoHelper>().Single().Close();
+        Ticks(60);
+        Assert.Equal(("ActorPlayer", at, size), (mika.Node.Parent!.Name, mika.At, mika.Size));
+        Assert.False(stage.Node.Need<Image>("blur").Visible);
+        // Whoever leaves while somebody is on the card leaves nobody behind.
+        stage.ShowActorInfo(4, "Juno", "pos2");
+        scripts.CallFunction("Screen.Close");
+        Ticks(30);
+        Assert.Empty(complaints);
+    }
+
     /// <summary>Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made
     /// of.</summary>
     [Fact]

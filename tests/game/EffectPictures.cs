@@ -53,7 +53,7 @@ public sealed class EffectPictures
             foreach (var (name, seconds) in new[]
             {
                 ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25),
-                ("Fx_body_shield_through", 0.35),
+                ("Fx_body_shield_through", 0.35), ("Fx_body_shell", 0.7), ("Target_Ring", 0.6), ("Fx_body_strike3", 0.2),
                 ("Fx_Tactics_Blue", 0.6), ("Fx_title", 0.6), ("MotionTrailEffect", 0.8), ("Fx_wings", 0.8),
             })
             {

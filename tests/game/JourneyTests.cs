@@ -290,7 +290,12 @@ public sealed class JourneyTests : FreshPlayer
         foreach (int evening in (int[])[2, 3])
         {
             if (evening == 2) WinTheFifthMatch();
-            else Util.CallMethod("Game", "TellStory", evening);
+            else
+            {
+                // From the menus it comes behind a picture of its own.
+                Util.CallMethod("Game", "LoadStory", evening);
+                Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "Nothing shows that it is loaded.");
+            }
             Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
             Enter("MacthReady");
             Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
@@ -322,6 +327,35 @@ public sealed class JourneyTests : FreshPlayer
         Track film = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
         new Node("film").Add<Director>(one => one.Timeline = film).Play();
         Until(() => Screen == "Home", "The film does not lead back home.");
+        Assert.True(errors.Count == 0, string.Join('\n', errors));
+    }
+
+    /// <summary>A moment of the cup, and a friendly whose side he chooses: their lessons speak, and then it is a match.</summary>
+    [Fact]
+    public async Task AMatchThatIsOnlyLedInRunsAsAnyOther()
+    {
+        await FoundClub();
+        foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("practice", 8, 1) })
+        {
+            Util.CallMethod("Matches", "Begin", kind, number);
+            Enter("MacthReady");
+            Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"Nobody leads into the {kind}.");
+            Launch launch = Launch.Instance!;
+            Until(() => launch.Lesson!.RecorderState == MatchRecorderState.Guide, $"Nobody says anything before the {kind}.");
+            if (side == 1) Press("Down");
+            for (int i = 0; i < 30 && launch.Lesson!.Enable; i++)
+            {
+                Press("Enter");
+                Ticks(30);
+            }
+            Assert.False(launch.Lesson!.Enable);
+            MatchSimulation match = launch.Match!;
+            Assert.Equal((side, side == 0 ? 1 : 0), (match.GetUserSide(), match.GetTeamStat(1)));
+            ulong clock = match.GetMatchClock();
+            Until(() => match.GetMatchClock() > clock + 1000, $"The {kind} stands still.");
+            Util.CallMethod("Matches", "Leave", "Academy");
+            Until(() => Screen == "Academy", $"The {kind} does not lead back.");
+        }
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 

@@ -5,7 +5,7 @@ using Vela;
 namespace Game.Tests;
 
 /// <summary>All lessons, with hands that do as they are told, with some that never do, and with damaged files.</summary>
-public sealed class LessonTests
+public sealed partial class LessonTests
 {
     /// <summary>Hears what a lesson says and presses what he makes of it.</summary>
     abstract class Pupil(int seed) : IHands, ILessonPanel, IMatchView
@@ -25,8 +25,14 @@ public sealed class LessonTests
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
         public SwipeDirection Swipe { get; protected set; }
+        public bool IsClicking { get; protected set; }
+        /// <summary>Reads what somebody says, and goes on.</summary>
+        public virtual bool IsConfirming => IsTalkedTo;
+        protected bool IsTalkedTo;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
         public bool Left, Learnt, SeesTips;
+        /// <summary>What the panel has shown him, one after the other.</summary>
+        public readonly List<string> Seen = [];
 
         public int Ready => 1;
 
@@ -44,18 +50,36 @@ public sealed class LessonTests
 
         public void Show(in MatchSignal signal) => Lesson.Show(signal);
 
-        void ILessonPanel.Say(string text, ButtonFunction? key, int gesture) => (Words, Key, Since) = (text, key, 0);
+        void ILessonPanel.Say(string text, ButtonFunction? key, int gesture)
+        {
+            (Words, Key, Since) = (text, key, 0);
+            Seen.Add(text);
+        }
         void ILessonPanel.SayNothing() => (Words, Key, Target) = ("", null, null);
         void ILessonPanel.ShowTargetArrow(float x, float y, float z) => Target = new((long)(x * 10000), (long)(z * 10000), 0);
         void ILessonPanel.HideTargetArrow() => Target = null;
-        float ILessonPanel.ShowGuideDialog(int id, float interval) => interval;
-        void ILessonPanel.HideGuideDialog() { }
-        void ILessonPanel.ShowPlayerInfo(int id) => Introduced = id;
+        float ILessonPanel.ShowGuideDialog(int id, float interval)
+        {
+            IsTalkedTo = true;
+            Seen.Add($"says {id}");
+            return interval;
+        }
+        void ILessonPanel.HideGuideDialog() => IsTalkedTo = false;
+        void ILessonPanel.ShowPlayerInfo(int id)
+        {
+            Introduced = id;
+            Seen.Add($"man {id}");
+        }
         void ILessonPanel.HidePlayerInfo() => Introductions++;
-        void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex) => SeesTips = true;
+        void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
+        {
+            SeesTips = true;
+            Seen.Add("tip " + tip1);
+        }
         void ILessonPanel.HideTips() => SeesTips = false;
-        void ILessonPanel.ShowGuideCD(int seconds, string text) { }
-        void ILessonPanel.ShowSkip() { }
+        void ILessonPanel.ShowGuideCD(int seconds, string text) => Seen.Add($"{seconds} {text}");
+        void ILessonPanel.ShowSkip() => Seen.Add("skip");
+        void ILessonPanel.ShowWayOut(Action leaves) => Seen.Add("way out");
         void ILessonPanel.HideSkip() { }
         void ILessonPanel.ShowTeamChoice() => OnChoiceTeam!(1);
         void ILessonPanel.InitGuideChoice(XmlNodeList choices) { }
@@ -89,7 +113,7 @@ public sealed class LessonTests
     }
 
     /// <summary>Reads for about half a second, then does it.</summary>
-    sealed class Obedient(int seed) : Pupil(seed)
+    class Obedient(int seed) : Pupil(seed)
     {
         readonly double holds = seed % 2 == 0 ? 0.1 : 0.6;
         double reads = 0.5;
@@ -106,7 +130,7 @@ public sealed class LessonTests
             switch (Key)
             {
                 case ButtonFunction.e_ButtonFunction_Up or ButtonFunction.e_ButtonFunction_Sprint:
-                    Go(Target!.Value - at);
+                    Go(Target is { } there ? there - at : FixVector3.UnitX);
                     if (Key == ButtonFunction.e_ButtonFunction_Sprint) Press(Key.Value);
                     break;
                 case ButtonFunction.e_ButtonFunction_Pressure:
@@ -126,7 +150,7 @@ public sealed class LessonTests
                     MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers()
                         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
                         .MinBy(man => FixVector3.Distance(man.GetPosition(), at));
-                    if ((Target ?? mate?.GetPosition()) is { } there) Go(there - at);
+                    if ((Target ?? mate?.GetPosition()) is { } to) Go(to - at);
                     Tap(pass);
                     break;
                 case null:
@@ -159,6 +183,7 @@ public sealed class LessonTests
 
     sealed class Idle() : Pupil(1)
     {
+        public override bool IsConfirming => false;
         protected override void Act() { }
     }
 
@@ -455,6 +480,8 @@ public sealed class LessonTests
         MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);
         runner.RunUntil(9000);
+        // He runs from the first moment on.
+        pupil.Tick(0.01);
         Assert.True(recorder.StartRecord(match));
         ulong from = match.GetMatchTimeMs();
         runner.RunUntil(12000);

@@ -115,6 +115,35 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    sealed class SequencerCommandNote : SequenceCommand
+    {
+        internal static readonly List<string> Heard = [];
+        protected override void Do() => Heard.Add(string.Join('|', Args));
+    }
+
+    /// <summary>The second one ran at once, and the first was an error.</summary>
+    [Fact]
+    public void ACommandMayHoldOthers()
+    {
+        SequencerCommandNote.Heard.Clear();
+        Dialogue talk = new Node("talk").Add<Dialogue>();
+        talk.Play("Note(A(x, y); B(z)); Note(1,,2); Note()");
+        Assert.Equal(["A(x, y); B(z)", "1||2", ""], SequencerCommandNote.Heard);
+        Assert.Empty(complaints);
+    }
+
+    /// <summary>Whoever is told to do something that nobody can do stands there like a post.</summary>
+    [Fact]
+    public void PeopleKnowHowToDoWhatTheirTalksSay()
+    {
+        string[] told = [.. Assets.List("story").Where(Assets.Has<string>).Select(address => Assets.Load<string>(address)!)
+            .SelectMany(text => System.Text.RegularExpressions.Regex.Matches(text, @"PlayAction\([^,()]+, (\w+)\)|action=(\w+)"))
+            .Select(found => found.Groups[1].Value + found.Groups[2].Value).Distinct()];
+        Assert.True(told.Length > 5);
+        Assert.All(told, action =>
+            Assert.True(Assets.Has<string>($"UIAnimation/DialogAni/People/controller/People_body_{action}"), action));
+    }
+
     [Fact]
     public void ATalkThatIsMissingEndsAtOnce()
     {

@@ -27,7 +27,7 @@ public sealed class ToolTests : GameWithoutWindow
         TextWriter usual = Console.Error;
         using StringWriter told = new();
         Console.SetError(told);
-        try { Assert.Equal(2, Program.Run(words.Split(' '))); }
+        try { Assert.Equal(2, HelpCommand.Run(words.Split(' '))); }
         finally { Console.SetError(usual); }
         Assert.Contains(wrong, told.ToString());
     }

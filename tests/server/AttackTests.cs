@@ -40,6 +40,7 @@ public sealed class AttackTests : IAsyncLifetime
     static void KickOff(Guest one, Guest other)
     {
         ServerTests.Match(one, other);
+        foreach (Guest each in new[] { one, other }) each.Wait(MessageId.Match);
         Load(one, other);
     }
 
@@ -76,6 +77,7 @@ public sealed class AttackTests : IAsyncLifetime
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         Assert.True(eve.IsCutOff());
         eve.SignIn();
+        eve.Wait(MessageId.Match);
         Load(eve, ben);
         // Also later it is his word against that of somebody who still plays.
         Play(matchLasts, eve, ben);
@@ -115,8 +117,15 @@ public sealed class AttackTests : IAsyncLifetime
             KickOff(eve, rival);
             for (int time = 0; time < 2; time++)
             {
-                if (time > 0) Load(eve, rival);
+                if (time > 0)
+                {
+                    foreach (Guest one in new[] { eve, rival }) one.Wait(MessageId.Match);
+                    Load(eve, rival);
+                }
+                // Play has begun anew when a piece comes.
+                foreach (Guest one in new[] { eve, rival }) one.Forget(MessageId.Inputs);
                 Play(0.5, eve, rival);
+                rival.WaitFor(MessageId.Inputs);
                 byte[] sums = new byte[6 + 4 * ServerMessage.SumsInReport];
                 sums[0] = (byte)MessageId.Verify;
                 rival.Send(sums);

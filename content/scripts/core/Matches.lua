@@ -90,7 +90,7 @@ function Matches.MomentOpponent(number)
 end
 
 -- Rows of "MatchDefine" by kind; the cup grows from three a side to eleven.
-local defines = { league = 1, moment = 1, practice = 2, friend = 1, story = 1, first = 5 }
+local defines = { league = 1, moment = 7, practice = 2, friend = 1, story = 1, first = 5 }
 local cups = { 3, 4, 1 }
 
 -- How a moment begins: who has scored before it and when, so that the board tells a story.
@@ -220,9 +220,12 @@ function Matches.Begin(kind, number)
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
+function Matches.IsFriendly() return MatchModule.Kind == "practice" and (Matches.number or 0) > 0 end
+
 function Matches.Define()
     local kind = MatchModule.Kind
-    if kind == "drill" then return Matches.number end
+    -- A friendly of the academy is practice with a row of its own.
+    if kind == "drill" or Matches.IsFriendly() then return Matches.number end
     -- Whoever has just begun is helped.
     if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
     return kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
@@ -280,7 +283,7 @@ function Matches.Ready()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
         -- Who tries something out for the first time is shown all kicks.
-        if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then
+        if MatchModule.Kind == "practice" and not Matches.IsFriendly() and not Club.now.seen.Kicks then
             LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
         end
     end)
@@ -373,7 +376,8 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Who has tried his line-up for long enough has lost nothing.
-    if kind == "practice" and given then return Matches.Leave(backs.practice) end
+    local back = Matches.IsFriendly() and "Academy" or backs[kind] or "Home"
+    if kind == "practice" and given then return Matches.Leave(back) end
     local left = false
     if kind == "friend" then Friendly.Given(own, other)
     elseif given then
@@ -401,13 +405,24 @@ function Matches.Ended(given, reason)
         figures = Matches.Figures(side),
         best = best and { man = best, rating = own.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
-        scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home",
+        scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 
+-- After an evening's match a film leads back, and says by how many goals it was won.
+local function Film()
+    local settings = LuaHelper.GetMatchSetting()
+    settings:SetCallback(function(difference)
+        settings:SetCallback(nil)
+        if Matches.after then Matches.after[3] = difference end
+    end)
+    return LuaHelper.GetGuideManager():StartTimeLineByName("Leaving", 0)
+end
+
 -- Back to the menus, to one of their screens.
 function Matches.Leave(screen)
+    if Matches.after and Film() then return Screen.Close() end
     Game.next = screen ~= "Home" and screen or nil
     LuaHelper.GetMainManager():BackToSceneMain()
 end

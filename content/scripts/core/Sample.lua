@@ -128,7 +128,8 @@ local function Report(kind)
     return {
         own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
         news = Matches.News(kind, news), scouted = news.scouted ~= nil, back = "Home",
-        figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" }, best = { man = Club.Man(now.eleven.men[11]), rating = 8.4 },
+        figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" },
+        best = { man = Club.Man(now.eleven.men[11]), rating = 8.4 },
     }
 end
 
@@ -148,6 +149,9 @@ function Sample.Show(club, screen)
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
     -- Without the film that comes before him.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
+    -- "Evening 3 Lights": what is said after its match.
+    local number, talk = tostring(thing):match("^(%d+) (%S+)$")
+    if talk then return Screen.Open(name, tonumber(number), talk) end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 

@@ -87,6 +87,9 @@ end
 -- The drills for each ability, by their rows of "MatchDefine". Keepers train by themselves.
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
+-- The first eleven against the reserves: he chooses whom he leads.
+Academy.Friendly = 8
+
 -- Played, a session brings more.
 function Academy:Drill(ability)
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
@@ -150,6 +153,7 @@ function Academy:Hints()
         { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
+        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("practice", Academy.Friendly) end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
             Club.now.seen = {}
             Screen.Open("Home")

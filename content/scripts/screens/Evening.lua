@@ -2,14 +2,21 @@
 local Evening = { view = "Evening" }
 
 -- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
+-- `led`: its film leads from line to line. `shine`: floodlights on skin and cloth. `hurry`: seconds until somebody else decides.
 local evenings = {
-    { story = "TheKey", people = { "Halvard", "Mika", "Juno" } },
-    { story = "SixtyMinutes", people = { "Boy", "Orla" }, after = { won = "Heard", lost = "NotYet" } },
-    { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" } },
+    { story = "TheKey", people = { "Halvard", "Mika", "Juno" }, dark = true },
+    { story = "SixtyMinutes", people = { "Boy", "Orla" }, after = { won = "Heard", lost = "NotYet" }, led = true, shine = 0.12,
+        hurry = 60 },
+    { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" }, shine = 0.12 },
 }
 local places = { "front", "left", "right" }
 -- Seconds of the first evening until the camera stands still.
 local arrived = 5
+-- Seconds that the name of an evening stands there.
+local named = 3.4
+local lamps = { "one", "two", "three", "four" }
+-- What each of the two is known for, by the rows of "PlayerTalentList".
+local talents = { Mika = 1, Juno = 2 }
 
 function Evening.Person(name)
     for _, row in ipairs(RPNPC) do
@@ -17,16 +24,17 @@ function Evening.Person(name)
     end
 end
 
-function Evening.Story(number) return evenings[number].story end
-
 -- What the talks may call.
 local function Told(evening)
     local script = {}
-    for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "CheckClose" } do
+    for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "Bind", "SkipToNextNode", "CheckClose" } do
         script[name] = function(_, ...) return evening[name](evening, ...) end
     end
     return script
 end
+
+-- Where its words and films lie.
+function Evening.Story(number) return evenings[math.max(1, number)].story end
 
 function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 
@@ -51,7 +59,11 @@ function Evening:Show(ui, number, talk)
     stage:Init(Told(self))
     stage:InitVariable(Club.now.name)
     stage:SetVariable("Boy", self.Boy())
+    -- How proud they are after their match.
+    stage:SetVariable("Goals", tostring(math.max(1, self.goals or 1)))
+    stage:SetVariable("Talent", tostring(talents[self.Boy()] or 1))
     ui:Find(Image, "talk/bar").Color = Club.Colour()
+    self.actors = {}
     for i, place in ipairs(places) do
         local image, name = ui:Find(Image, "ActorPlayer/" .. place) or self.images[place], evening.people[i]
         self.images = self.images or {}
@@ -63,16 +75,52 @@ function Evening:Show(ui, number, talk)
             local model = Stage.Show(image, man, nil, man.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
+            table.insert(self.actors, { node = image.Node, model = model })
         end
     end
-    local told = stage:Load(evening.story)
-    if told and self.number == 1 and not talk then
-        stage:InitTimeLine(evening.story, evening.story, 0)
-        stage:PlayTimeline()
+    for _, lamp in ipairs(lamps) do
+        ui:Find(Image, "lamps/" .. lamp).Color = Color(0.02, 0.03, 0.055, evening.dark and lamp == "four" and not talk and 1 or 0)
     end
+    local told = stage:Load(evening.story)
+    local film = told and not talk
+    if film then
+        stage:BindTrack(0, ui:Find(Widget, "screen").Node)
+        stage:InitTimeLine(evening.story, evening.story, 0)
+        self:Bind()
+        stage:PlayTimeline()
+        self:Name()
+    end
+    stage:SetContinueMode(not (film and evening.led))
+    stage:SetTimeOut(evening.hurry or 0)
+    self.choosing = false
     -- Without its words the evening is over at once, and the match goes on.
     if told then stage:StartConversation(talk or evening.story) else self:CheckClose() end
 end
+
+-- The tracks of a new film are about those who stand there, in their order.
+function Evening:Bind()
+    local shine = evenings[self.number].shine or 0
+    for _, actor in ipairs(self.actors) do
+        local body = actor.model.humanoidInfo
+        self.stage:BindingActor(actor.node, actor.model.headModel, body and body.Node, shine, shine, shine)
+    end
+end
+
+-- What this evening is called, before it begins.
+function Evening:Name()
+    local title = Screen.Make("ui/Evening/Title", self.ui.Node)
+    title:Find(Text, "which").Value = Words.Of("Evening" .. self.number)
+    title:Find(Text, "name").Value = Words.Of("EveningName" .. self.number)
+    title:Play("in")
+    self.title = title
+    self.stage:After(named, function() self.stage:DestroyStage(title) end)
+end
+
+-- The film has come to a line; 0: to its end.
+Event.On("StoryLine", function(line)
+    if Screen.Now() == Evening and alive(Evening.stage) then Evening.stage:SayNext(tonumber(line)) end
+end)
+Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffect(name) end)
 
 -- One of the two was chosen on his card; the talk goes on with him.
 function Evening:UpdateStoryByID(entry, person)
@@ -101,8 +149,16 @@ function Evening:Chosen() self.used = true end
 function Evening:Update()
     local pressed = Screen.Pressed("key:Enter", "pad:A", "mouse:Left")
     if not alive(self.stage) or Screen.Now() ~= self or self.over or LuaHelper.GetPanelManager().IsCovered then return end
-    if pressed and not self.used and not self.stage.IsAsking then self.stage:Next() end
+    if pressed and not self.used and not self.stage.IsAsking then
+        if self.stage.IsWaiting then self.stage:PlayClickSound() end
+        self.stage:Next()
+    end
     self.used = false
+    -- The last word may have led into the match. Esc means something else while he is asked.
+    if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
+        self.choosing = self.stage.IsChoosing
+        Screen.Hints()
+    end
 end
 
 -- Where he plays tonight: "wide", out on the left, or "front", before everybody.
@@ -151,6 +207,9 @@ end
 function Evening:Hide()
     MenuStage.Fill(false)
     self.stage:StopConversation()
+    if alive(self.title) then self.title:Destroy() end
+    -- On the way into its match nothing is to play.
+    if not MatchModule.Kind then Game.Music() end
     for place, image in pairs(self.images) do
         Stage.Clear(image)
         image.Node.Name = place
@@ -168,15 +227,20 @@ function Evening:Back()
     if self:IsOld() then
         Return()
         Screen.Open("Story")
-    else self.stage:Skip() end
+    elseif not self.stage:Return() then self.stage:SkipToNextNode() end
     return true
 end
 
+function Evening:SkipToNextNode() self.stage:Skip() end
+
 function Evening:Hints()
-    return {
-        { key = "Enter", pad = "A", text = "HintGoOn" },
-        { key = "Esc", pad = "B", text = self:IsOld() and "HintBack" or "HintSkip", call = function() self:Back() end },
-    }
+    local asks = alive(self.stage) and self.stage.IsChoosing
+    local hints, back = { { key = "Enter", pad = "A", text = asks and "HintChoose" or "HintGoOn" } }
+    if self:IsOld() then back = "HintBack"
+    elseif not asks then back = "HintSkip"
+    elseif self.stage.CanReturn then back = "HintAgain" end
+    if back then table.insert(hints, { key = "Esc", pad = "B", text = back, call = function() self:Back() end }) end
+    return hints
 end
 
 return Evening

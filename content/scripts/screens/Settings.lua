@@ -17,7 +17,7 @@ local edges = { 0, 2, 4, 6, 8, 10 }
 local choices = {
     Match = function()
         local set = Set()
-        return {
+        local rows = {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
                 get = function() return math.max(1, math.min(4, set.CameraMoveType)) end,
                 set = function(i) set:SetCameraMoveType(i) end },
@@ -31,6 +31,15 @@ local choices = {
             Switch("SetStamina", function() return set.DamageNumShowMode end, function(on) set:SetDamageNumShow(on) end),
             Switch("SetHelp", function() return set.AutoMode end, function(on) set:SetAutoMode(on) end),
         }
+        -- Nobody else has a stick on his screen.
+        if set.HasTouched then
+            table.insert(rows, { text = "SetStick", values = { "Stick1", "Stick2" }, about = "SetStickAbout",
+                get = function() return set.JoystickType + 1 end, set = function(i) set:SetJoystickType(i - 1) end })
+            table.insert(rows, { text = "SetStickSize", values = { "StickSize3", "StickSize2", "StickSize1" },
+                about = "SetStickSizeAbout",
+                get = function() return 3 - set.JoystickRadiusType end, set = function(i) set:SetJoystickRadiusType(3 - i) end })
+        end
+        return rows
     end,
     Picture = function()
         local set = Set()
@@ -46,6 +55,8 @@ local choices = {
             { text = "SetScreenEdge", values = edges, about = "SetScreenEdgeAbout", say = function(i) return edges[i] .. " %" end,
                 get = function() return math.floor(set.ScreenEdge / 2) + 1 end,
                 set = function(i) set:SetScreenEdge(edges[i]) end },
+            { text = "SetSharpness", values = { "Sharpness1", "Sharpness2", "Sharpness3" }, about = "SetSharpnessAbout",
+                get = function() return set.Sharpness + 1 end, set = function(i) set:SetSharpness(i - 1) end },
             { text = "SetRate", before = true, values = { "Rate30", "Rate60" }, about = "SetRateAbout",
                 get = function() return set.FrameRate == 30 and 1 or 2 end, set = function(i) set:SetFrameRate(i * 30) end },
         }

@@ -81,7 +81,11 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
-    Guide.Begin("LineUp", { false, shape, ui:Find(Widget, "move") })
+    Guide.Begin("LineUp", { false, shape, ui:Find(Widget, "move") }, function(place)
+        local man = LineUp.Men()[tonumber(place)] or LineUp.Bench()[tonumber(place) - 11]
+        local known = man and self.shirts[man.id]
+        return known and known.shirt
+    end)
 end
 
 -- Left and right change it, Enter takes the next. `about`: a sentence about what is chosen now.

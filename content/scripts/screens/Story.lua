@@ -43,8 +43,10 @@ function Story:Show(ui)
         row:Find(Text, "when").Value = when
     end
     list.Chosen = function()
+        -- Who is being shown around hears the first one from the guide.
+        if list.Selected == 0 and Guide.Awaits("watch") then return Guide.Did("watch") end
         local open, when = When(list.Selected + 1)
-        if open then Game.TellStory(list.Selected + 1) else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
+        if open then Game.LoadStory(list.Selected + 1) else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
     end
     list.Changed = function()
         self:Meet(list.Selected + 1)
@@ -55,6 +57,8 @@ function Story:Show(ui)
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true
     self:Meet(first)
+    -- An evening that waits is told by itself. Who comes without one is shown what the first was.
+    if Story.Waiting() == 0 then Guide.Begin("Evenings", {}) end
 end
 
 function Story:Hide() Stage.Clear(self.ui:Find(Image, "man")) end

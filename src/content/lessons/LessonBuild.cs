@@ -6,7 +6,9 @@ namespace Content;
 
 /// <summary>Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names
 /// only who matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person
-/// attacks. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its `Place`.</summary>
+/// attacks. `SetPiece`: it begins with that restart. Without a `Clock` nobody is put anywhere: the scene begins as the match
+/// does, and the person leads `Side`. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its
+/// `Place`.</summary>
 static class LessonBuild
 {
     /// <summary>Where the bundle of lessons lies.</summary>
@@ -53,16 +55,21 @@ static class LessonBuild
                         $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
                     string output = Path.Combine(target, scene + ".txt");
                     faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
+                    // Both are found by their names alone, however they are written.
+                    faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
+                        $"lessons/{name}.xml: a scene must not be called as its lesson.");
                     using FileStream to = File.Create(output);
                     string played = Path.Combine(content, "lessons", scene + ".txt");
-                    InputRecord begins = File.Exists(played) ? Played(played, match) : Moment(
-                        record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match);
+                    XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
+                    InputRecord begins = File.Exists(played) ? Played(played, match)
+                        : place.Attribute("Clock") == null ? new() { Side = (int?)place.Attribute("Side") ?? 0 }
+                        : Moment(place, scene, shape, match);
                     begins.Write(to);
                 }
                 File.Copy(path, Path.Combine(target, name + ".xml"));
             }
-            catch (Exception fault) when (fault is FormatException or System.Xml.XmlException or KeyNotFoundException
-                or InvalidDataException)
+            catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException
+                or KeyNotFoundException or InvalidDataException)
             {
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }
@@ -118,6 +125,7 @@ static class LessonBuild
             AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
             Ball = new((long)(ball.X * Metre), (long)(ball.Y * Metre), 0),
             Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
+            SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
             // What happens every so often needs a time that a step meets.
             Clock = (ulong)(shown * 1000L / speed / 10 * 10), Places = [.. places],
         };

@@ -3,25 +3,31 @@ namespace Content;
 /// <summary>Everything that is seen and heard in a match, made from the texts of a few folders.</summary>
 static class SceneBuild
 {
-    /// <summary>The engine's form of a mesh file, kept in this program: who changes it changes the program, and with it all that the
-    /// program has made.</summary>
-    public const uint MeshForm = Engine.Mesh.Mark;
+    static IEnumerable<string> Files(string content, string folder) =>
+        Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories);
+    static IEnumerable<string> Named(string content, params string[] files) => files.Select(file => Path.Combine(content, file));
 
-    static readonly string[] folders = ["scene", "shaders", "kits", "sounds", "squads"];
+    /// <summary>Bodies and heads take longest of all.</summary>
+    public static IEnumerable<string> PeopleSources(string content) => Named(content, "rig.txt", "scene/heads.txt");
 
-    public static IEnumerable<string> Sources(string content) =>
-        folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
-            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
-            .Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
+    public static void People(string content, string build) =>
+        Faults.RunAll([.. Bodies(content, Path.Combine(build, "PlayerModel"))]);
 
-    public static void Run(string content, string build)
+    public static IEnumerable<string> ClothesSources(string content) =>
+        [.. Files(content, "kits"), .. Files(content, "squads"), .. Named(content, "scene/letters.txt", "tables/TeamShirt.txt")];
+
+    public static void Clothes(string content, string build) =>
+        Faults.RunAll([.. Clothes(content, build, Path.Combine(build, "PlayerModel"), ReadLetters(content))]);
+
+    public static IEnumerable<string> GroundSources(string content) =>
+        [.. Directory.EnumerateFiles(Path.Combine(content, "scene"), "*.txt"), .. Named(content, "rig.txt")];
+
+    public static void Ground(string content, string build)
     {
-        Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
-        string models = Path.Combine(build, "PlayerModel"), effects = Path.Combine(build, "Effect"),
-            scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
-        List<Action> work =
+        Letters letters = ReadLetters(content);
+        string effects = Path.Combine(build, "Effect"), scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
+        Faults.RunAll(
         [
-            .. Bodies(content, models), .. Clothes(content, build, models, letters),
             () => Flame.Soft(Path.Combine(effects, "soft")), () => Flame.Write(Path.Combine(effects, "flame")),
             () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
             () => MapPicture.Write(Path.Combine(build, "ui", "League")),
@@ -29,8 +35,15 @@ static class SceneBuild
             () => FlatPeople.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
             Read("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
             Read("scene/adverts.txt", () => Field.Write(scene, letters, content)),
-            .. SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build),
-        ];
+        ]);
+    }
+
+    public static IEnumerable<string> LayoutSources(string content) =>
+        [.. Files(content, "shaders"), .. Files(content, "scene/layouts"), .. Named(content, "scene/moods.txt")];
+
+    public static void Layouts(string content, string build)
+    {
+        string models = Path.Combine(build, "PlayerModel");
         Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
@@ -41,8 +54,9 @@ static class SceneBuild
         })
             foreach (string ending in endings.Split(' '))
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
-        Faults.RunAll(work);
     }
+
+    static Letters ReadLetters(string content) => new(Path.Combine(content, "scene", "letters.txt"));
 
     /// <summary>Work that reads what people write: a fault names the place, not the tool's own lines.</summary>
     internal static Action Read(string place, Action work) => () =>

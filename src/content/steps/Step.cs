@@ -3,13 +3,14 @@ using System.Text;
 
 namespace Content;
 
-/// <summary>One step of the build: does its work only when its sources or the tool itself have changed.</summary>
+/// <summary>One step of the build: does its work only when its sources have changed. The part of the tool that does the work is one
+/// of them.</summary>
 static class Step
 {
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)
     {
         string stamp = Path.Combine(build, "stamps", name);
-        string now = Fingerprint(build, [.. sources, typeof(Step).Assembly.Location]);
+        string now = Fingerprint(build, sources);
         if (File.Exists(stamp) && File.ReadAllText(stamp) == now) return false;
         if (File.Exists(stamp)) File.Delete(stamp);
         work();

@@ -13,8 +13,8 @@ static unsafe class GroundShadow
     static int across, up, width, height;
     static uint program, array, buffer;
     static int window, planeAt, stepAt, leftAt, partsAt, lamps;
-    /// <summary>What one of several lamps gives to a place.</summary>
-    const float lampPart = 0.23f;
+    /// <summary>What one of several lamps gives to a place, at most.</summary>
+    const float lampPart = 0.3f;
 
     const string Vertex = """
         #version 330 core

@@ -49,8 +49,7 @@ public sealed class Mesh
         bounds = null;
     }
 
-    /// <summary>Another one for each new form of the file: what was made before is then made anew.</summary>
-    public const uint Mark = 0x3148534d;
+    const uint Mark = 0x3148534d;
 
     /// <summary>The file of a mesh: what the content tool writes and Assets.Load reads.</summary>
     public void Write(Stream stream)

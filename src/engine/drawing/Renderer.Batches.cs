@@ -148,6 +148,8 @@ static unsafe partial class Renderer
         Put3(program.Shade, sun?.Shade ?? new(0, 0, -1));
         Vector4 from = lamp;
         Gl.Uniform4(program.Lamp, 1, &from.X);
+        Vector4 fading = sun?.Fading ?? new(0, 1, 1, 0);
+        Gl.Uniform4(program.Fading, 1, &fading.X);
         Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
         Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)) + further);
         Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));

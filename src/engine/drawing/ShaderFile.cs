@@ -134,6 +134,7 @@ sealed partial class ShaderFile
             out vec4 tint;
 
             """);
+        if (use.HasFlag(Use.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
         text.Append(many ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
         foreach (Value one in Values)
             if (one.Each) text.Append($"{(many ? "flat out" : "uniform")} {one.Type} {one.Name};\n");
@@ -142,8 +143,12 @@ sealed partial class ShaderFile
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
+        // What is high up throws a paler shadow, and of several lamps a man takes less than the ball, which must be found.
         if (use.HasFlag(Use.Shadow))
-            text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
+            text.Append("    float high = max(world.y - ground - fading.x, 0.0);\n"
+                + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
+                + (use.HasFlag(Use.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
+                + "    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
                 + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
@@ -187,8 +192,8 @@ sealed partial class ShaderFile
     string Fragment(Use use)
     {
         if (use.HasFlag(Use.Shadow))
-            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\n"
-                + "void main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
+            return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nout vec4 result;\n"
+                + "void main() { result = vec4(dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""
@@ -227,7 +232,7 @@ sealed partial class ShaderFile
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
-    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp;
+    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp, Fading;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// <summary>The camera's view for which its common values were set last.</summary>
     internal long View;
@@ -240,7 +245,7 @@ sealed unsafe class ShaderProgram
         (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
         (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"),
             At("ground_color"));
-        (Ground, Shade, Lamp) = (At("ground"), At("shade"), At("lamp"));
+        (Ground, Shade, Lamp, Fading) = (At("ground"), At("shade"), At("lamp"), At("fading"));
         Gl.UseProgram(id);
         Gl.Uniform1I(At("picture"), 0);
         Gl.Uniform1I(At("table"), 1);

@@ -38,7 +38,11 @@ public sealed class Dialogue : Component
     /// <summary>Something lies over it that wants an answer first: neither a key nor skipping leads past it.</summary>
     public Func<bool>? Covered { get; set; }
 
+    /// <summary>The number of the line that is said now; 0: nobody speaks.</summary>
+    public int Line => entry?.ID ?? 0;
     public bool IsTyping => entry != null && typed < Words.Length;
+    /// <summary>The sentence stands there whole, and a key leads on.</summary>
+    public bool IsWaiting => entry != null && !IsTyping && !asked && CanContinue && !IsCovered;
     public bool IsAsking => asked;
     string Words => entry == null ? "" : Fill(Say(entry.Says));
 
@@ -186,7 +190,7 @@ public sealed class Dialogue : Component
     /// <summary>"PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)"</summary>
     public void Play(string commands)
     {
-        foreach (string one in Fill(commands).Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+        foreach (string one in Parts(Fill(commands), ';'))
         {
             int open = one.IndexOf('('), close = one.LastIndexOf(')');
             if (open < 1 || close < open)
@@ -195,10 +199,27 @@ public sealed class Dialogue : Component
                 continue;
             }
             float.TryParse(one[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture, out float after);
-            string[] args = [.. one[(open + 1)..close].Split(',', StringSplitOptions.TrimEntries)];
-            if (args is [""]) args = [];
+            string[] args = [.. Parts(one[(open + 1)..close], ',')];
             if (after > 0) sequence.Add((after, one[..open], args));
             else Command(one[..open], args);
+        }
+    }
+
+    /// <summary>What stands in brackets belongs together: a command may have others inside.</summary>
+    static IEnumerable<string> Parts(string text, char between)
+    {
+        int begin = 0, depth = 0;
+        for (int i = 0; i <= text.Length; i++)
+        {
+            if (i < text.Length)
+            {
+                depth += text[i] switch { '(' => 1, ')' => -1, _ => 0 };
+                if (text[i] != between || depth > 0) continue;
+            }
+            string part = text[begin..i].Trim();
+            begin = i + 1;
+            // An empty word keeps its place, an empty command is none.
+            if (part != "" || between == ',' && text.Trim() != "") yield return part;
         }
     }
 

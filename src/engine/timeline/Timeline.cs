@@ -7,7 +7,7 @@ namespace Engine;
 ///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0</summary>
 public sealed class Track
 {
-    public string Name { get; init; } = "";
+    public string Name { get; set; } = "";
     public List<Track> Tracks { get; } = [];
     public List<ClipAsset> Clips { get; } = [];
 

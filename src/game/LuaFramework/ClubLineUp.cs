@@ -56,7 +56,10 @@ public static partial class ClubLineUp
         int place = 0;
         foreach (string ability in SquadPlayer.Abilities)
             row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
-        return new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
+        PlayerData made = new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
+        // Some scenes are led in by other words when the boy of the story plays.
+        if (id == StoryMatchDirector.OwnPlayerId) made.PlayerGroup = 2;
+        return made;
     }
 
     public static TeamData Team(ScriptTable side, int index)

@@ -34,7 +34,7 @@ public sealed partial class Launch
         Controls.Read();
         if (Online != null) ExchangeOrders(Online);
         // With the first picture of play it can be seen.
-        if (Ticks > 0) Lesson?.Process(App.Delta);
+        if (Ticks > 0) Recorder?.Process(App.Delta);
         runner.BeginTick();
         // What is only caught up with is not shown.
         if (!runner.IsCatchingUp) Scene!.Present();
@@ -53,7 +53,7 @@ public sealed partial class Launch
     {
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
-        runner.StepsPerTick = Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
+        runner.StepsPerTick = Math.Min(ProcessNum, Recorder?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
         if (IsDebugged)
         {
             PlaySteps();
@@ -100,7 +100,9 @@ public sealed partial class Launch
     public static bool WatchesFrameRate { get; set; } = true;
 
     const float patience = 10;
-    float slowFor;
+    float slowFor, quickFor;
+    /// <summary>Without a graphics card no picture of a match takes so few seconds.</summary>
+    const double quick = 0.004;
     /// <summary>Once a match is enough.</summary>
     bool simplified;
 
@@ -108,6 +110,9 @@ public sealed partial class Launch
     {
         float pictures = App.PicturesPerSecond;
         bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
+        bool hasTime = WatchesFrameRate && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1 && App.PictureTime < quick;
+        quickFor = hasTime ? quickFor + App.Delta : 0;
+        if (quickFor >= patience) GameSettings.Instance.AskForMore();
         // Behind other windows they may come as slowly as they like.
         if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)

@@ -43,6 +43,9 @@ public sealed partial class Launch : Component
     /// <summary>Leads through this match, if it is a lesson.</summary>
     internal MatchRecorder? Lesson { get; private set; }
 
+    /// <summary>Can record the person's hands, in a lesson or in any other match that is played here alone.</summary>
+    internal MatchRecorder? Recorder { get; private set; }
+
     /// <summary>Something that has to happen to the match between two steps.</summary>
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
@@ -120,6 +123,8 @@ public sealed partial class Launch : Component
     {
         if (match.Options.RecorderEnable && setup.UserSide >= 0 && LessonPanel != null)
             input = MakeLesson(match, input, LessonPanel);
+        if (Lesson == null && setup.UserSide >= 0 && setup.Line == null && LessonPanel != null)
+            input = Recorder = new(input, Controls, LessonPanel, Queue);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
         PlayerEffects.Make(match, scene, Signals);
@@ -135,7 +140,7 @@ public sealed partial class Launch : Component
         if (!lesson.Init(match)) return input;
         Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
         Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));
-        return Lesson = lesson;
+        return Lesson = Recorder = lesson;
     }
 
     /// <summary>The hands of whoever plays, and a record of what they do.</summary>

@@ -69,13 +69,28 @@ public sealed class MatchScene
             if ((BallObstacle)signal.B == BallObstacle.GoalFrame) Nets?.Knock(signal.Time, signal.A / 100f);
         });
         signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Forget());
-        signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
+        signals.On(MatchSignalKind.ReplayBegins, owner, _ =>
+        {
+            Replay.Begin();
+            ShowLiveEffects(false);
+        });
         signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
         {
             Replay.End();
+            ShowLiveEffects(true);
             ballState.Apply(default, FixQuaternion.identity);
             BallAverage.Ins?.Reset();
         });
+    }
+
+    /// <summary>A replay shows what they wore at the time, and not what they wear now.</summary>
+    void ShowLiveEffects(bool show)
+    {
+        foreach (MatchPlayerView player in players)
+        {
+            player.Rig.ShowEffectAndTalenRoot(show);
+            player.Rig.ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
+        }
     }
 
     /// <summary>Of a side's lines and light on the grass.</summary>

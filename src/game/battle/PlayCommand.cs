@@ -33,20 +33,9 @@ static class PlayCommand
         public string[] Keys { get; init; } = [];
     }
 
-    const string usage =
-        "./play match [--seconds N] [--picture FILE.png] [--report] [--watch] "
-        + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|extratime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
-        + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
-        + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
-
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes)
-        {
-            Console.Error.WriteLine(usage);
-            return 2;
-        }
+        if (Read(arguments) is not { } wishes) return 2;
         bool alone = wishes.Watch
             ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
         // Pictures and measurements look the same whatever somebody has chosen.
@@ -283,7 +272,7 @@ static class PlayCommand
                     wishes = wishes with { Size = (width, height) };
                     break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood.");
+                    HelpCommand.Refuse("match", name, value);
                     return null;
             }
         }

@@ -25,8 +25,8 @@ sealed class DeveloperKeys : Component
 
     protected override void OnUpdate()
     {
-        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Lesson: { } lesson, Match: { } played })
-            RecordHands(lesson, played);
+        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Recorder: { } hands, Match: { } played })
+            RecordHands(hands, played);
         if (Input.Pressed("key:F4"))
         {
             if (notes.Alive() is { } shown) shown.Node.Destroy();
@@ -52,14 +52,26 @@ sealed class DeveloperKeys : Component
         }
     }
 
-    /// <summary>What is played in a lesson from here on, until the key is pressed again.</summary>
-    static void RecordHands(MatchRecorder lesson, Simulation.MatchSimulation match)
+    /// <summary>Of the files in this session.</summary>
+    static int recordIndex;
+
+    /// <summary>What is played from here on, until the key is pressed again.</summary>
+    static void RecordHands(MatchRecorder hands, Simulation.MatchSimulation match)
     {
-        string file = Path.Combine(Path.GetTempPath(), "record0.txt");
-        if (lesson.IsRecording) lesson.StopRecord(file);
-        else lesson.StartRecord(match);
-        Log.Info(lesson.IsRecording ? "Your hands are recorded; F3 ends it."
-            : $"What you did stands in {file}. As content/lessons/{lesson.Scene}.txt it leads into this scene.");
+        string file = Path.Combine(Path.GetTempPath(), $"record{recordIndex}.txt");
+        if (!hands.IsRecording)
+        {
+            if (hands.StartRecord(match)) Log.Info("Run, and your hands are recorded; F3 ends it.");
+            return;
+        }
+        if (!hands.StopRecord(file))
+        {
+            Log.Info("Nothing was played, so nothing was written.");
+            return;
+        }
+        recordIndex++;
+        Log.Info($"What you did stands in {file}. As content/lessons/{(hands.Scene == "" ? "SCENE" : hands.Scene)}.txt it leads "
+            + "into that scene.");
     }
 
     /// <summary>They stay when the scene changes.</summary>

@@ -48,7 +48,8 @@ sealed partial class Evening
 
     void LearnUntilTheSecondEvening()
     {
-        Found();
+        // The same computer may know him already.
+        if (guest.Find("Found", "list") != null) Found();
         PlayLeagueMatch(1);
         TakeScoutsMan();
         // News may have come meanwhile.

@@ -52,7 +52,7 @@ sealed partial class Evening(Guest guest, string? meet)
         // An evening at the ground, then a match that is led.
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
         // A lesson waits for keys. Who has none leaves it out.
-        if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
+        if (guest.UsesMouse) guest.Until(() => Launch.Instance?.Lesson?.Enable != true, "The end of the lesson", guest.Obey);
         guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
         guest.LetGo();
         Guest.Wait(60);

@@ -37,8 +37,7 @@ static class EveningCommand
                     break;
                 case "--pictures" when value != "": wishes = wishes with { Pictures = value }; break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood. ./play evening [--hands keys|mouse] "
-                        + "[--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]");
+                    HelpCommand.Refuse("evening", name, value);
                     return null;
             }
         }

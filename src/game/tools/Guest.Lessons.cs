@@ -27,10 +27,17 @@ sealed partial class Guest
     public void Obey()
     {
         if (pictures != null) Read();
-        if (Named("GuideChoice") != null || Named("GuideFinish") != null)
+        if (Named("GuideChoice") != null || Named("GuideFinish") != null
+            || Launch.Instance?.Lesson?.RecorderState == MatchRecorderState.Guide)
         {
             foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
             GoOn();
+            return;
+        }
+        // Who has no keys leaves it out, as soon as he is shown how.
+        if (usesMouse && App.Ticked % 60 == 0 && Named("GuideSkip") is { } way)
+        {
+            Click(Middle(way));
             return;
         }
         if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true }

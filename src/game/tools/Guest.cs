@@ -143,20 +143,6 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         for (int i = 0; i < ticks; i++) Tick();
     }
 
-    /// <summary>Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.</summary>
-    public bool Skips(string sign, string row)
-    {
-        if (Named(row) is { } last)
-        {
-            Wait(20);
-            Click(Middle(last));
-            return true;
-        }
-        if (Named(sign) is { } first) Click(Middle(first));
-        else Input.Point(new(600 + App.Ticked % 100, 400), false);
-        return false;
-    }
-
     static Widget? Named(string name) =>
         App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
 
@@ -168,6 +154,8 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         if (!usesMouse) Press("Enter");
         else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
         else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
+        // What is left to do has the focus.
+        else if (Named("GuideChoice") != null && Focus.Now is { } left) Click(Middle(left));
         else Click(new(640, 400));
     }
 

@@ -1,9 +1,18 @@
 namespace Game;
 
-/// <summary>`./play help`: everything that the game and its tools can do.</summary>
+/// <summary>Everything that the game and its tools can do. Who misspells an option reads his command's part of it.</summary>
 static class HelpCommand
 {
-    static readonly (string Command, string Does)[] commands =
+    static readonly (string Name, Func<string[], int> Run)[] commands =
+    [
+        ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
+        ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
+        ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
+        ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
+    ];
+
+    /// <summary>Rows without a command go on with the one above.</summary>
+    static readonly (string Command, string Does)[] rows =
     [
         ("./play", "start the game"),
         ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
@@ -19,16 +28,20 @@ static class HelpCommand
         "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
         ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
+        ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
         ("./play match --at corner --picture FILE.png",
         "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
-        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
+        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head;"),
+        ("", "--after SECONDS --size WIDTHxHEIGHT --men 3|5|11 --level PERCENT --hold KEY,KEY --lesson NAME --watch --report"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
         ("./play simulate --start penalty --matches N",
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
-        ("./play clip NAME", "one movement of the body, from all sides"),
+        ("./play clip NAME", "one movement of the body, from all sides; --frame N --picture FILE for a picture"),
+        ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
-        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them"),
+        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
+        ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
@@ -36,7 +49,7 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
-        ("F3 in a lesson", "records what you play, for a scene that begins with recorded hands"),
+        ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
         ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
@@ -45,17 +58,42 @@ static class HelpCommand
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
+    internal static int Run(string[] arguments)
+    {
+        if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
+        if (arguments is ["--help" or "-h", ..]) return Show(rows);
+        // Whoever begins with an option means a match.
+        if (arguments[0].StartsWith('-')) return PlayCommand.Run(arguments);
+        string line = string.Join(' ', arguments) + " ";
+        foreach (var (name, run) in commands)
+            if (line.StartsWith(name + " ", StringComparison.Ordinal))
+            {
+                int code = run(arguments[name.Split(' ').Length..]);
+                // What the log complains of has not gone well.
+                return code == 0 && Log.Errors > 0 ? 1 : code;
+            }
+        return NotKnown(line.Trim());
+    }
 
-    public static int NotKnown(string command)
+    static int NotKnown(string command)
     {
         Console.Error.WriteLine($"There is no command \"{command}\"; ./play help lists them.");
         return 2;
     }
 
-    public static int Run()
+    /// <summary>Says what the command would understand.</summary>
+    internal static void Refuse(string command, string name, string value)
     {
-        foreach (var (command, does) in commands)
-            Console.WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
+        Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
+        bool its = false;
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")), Console.Error);
+        if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
+    }
+
+    static int Show(IEnumerable<(string Command, string Does)> shown, TextWriter? to = null)
+    {
+        foreach (var (command, does) in shown)
+            (to ?? Console.Out).WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
         return 0;
     }
 }

@@ -100,9 +100,7 @@ static class OnlineCommand
                 case "--kind" when isNumber: wishes = wishes with { Define = (int)number }; break;
                 case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
                 default:
-                    Console.Error.WriteLine(
-                        $"{name} {value} is not understood. ./play online [--matches N] [--seed S] [--delay PING_MS] "
-                        + "[--jitter MS] [--loss PERCENT] [--burst MS] [--cut SECONDS] [--kind ROW] [--seconds N] [--json]");
+                    HelpCommand.Refuse("online", name, value);
                     return null;
             }
         }

@@ -24,12 +24,7 @@ static class ScreenCommand
 
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes)
-        {
-            Console.Error.WriteLine("./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] "
-                + "[--size WIDTHxHEIGHT] [--pages PAGES=NAME] [--language chinese] [--report]");
-            return 2;
-        }
+        if (Read(arguments) is not { } wishes) return 2;
         string name = wishes.Words[0];
         if (!PlayCommand.OpenWindow(wishes.Size)) return 1;
         if (name == everything) return TakeAll(wishes.Picture, wishes.After);
@@ -79,11 +74,13 @@ static class ScreenCommand
                     wishes = wishes with { Size = (width, height) };
                     break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood.");
+                    HelpCommand.Refuse("screen", name, value);
                     return null;
             }
         }
-        return wishes is { Words: [everything, ..], Picture: "" } or { Words: [] } ? null : wishes;
+        if (wishes is not ({ Words: [everything, ..], Picture: "" } or { Words: [] })) return wishes;
+        HelpCommand.Refuse("screen", string.Join(' ', arguments), "");
+        return null;
     }
 
     static void TakePicture(string file)

@@ -20,7 +20,7 @@ static class ServerCommand
             if (name == "--records" && value != "") records = Path.GetFullPath(value);
             else
             {
-                Console.Error.WriteLine($"{name} {value} is not understood. ./play server [--records FILE]");
+                HelpCommand.Refuse("server", name, value);
                 return 2;
             }
         }

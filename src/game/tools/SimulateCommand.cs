@@ -138,9 +138,7 @@ static class SimulateCommand
                 case "--home" when value != "": wishes = wishes with { Home = value }; break;
                 case "--away" when value != "": wishes = wishes with { Away = value }; break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood. "
-                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] "
-                        + "[--start penalty|corner|freekick|throwin|goalkick] [--kind MATCHDEFINE] [--json]");
+                    HelpCommand.Refuse("simulate", name, value);
                     return null;
             }
         }

@@ -68,6 +68,40 @@ public sealed class MenuStage : Component
         return stage.camera;
     }
 
+    Camera? softener;
+    readonly Blur softBlur = new(rounds: 1);
+
+    /// <summary>What the stage shows, out of focus, for a picture in front of it; off: nobody wants it any more.</summary>
+    public static Texture? Soften(bool on)
+    {
+        if (instance.Alive() is not { } stage) return null;
+        if (stage.softener.Alive() is { } before)
+        {
+            before.Target?.Release();
+            before.Node.Destroy();
+        }
+        stage.softener = null;
+        if (!on) return null;
+        Texture picture = new(softWidth, softHeight) { Repeats = false, Samples = 4 };
+        stage.softBlur.Fit(picture, 1);
+        stage.softener = new Node("softener", stage.Node).Add<Camera>(x =>
+        {
+            Camera seen = stage.camera;
+            (x.Only, x.Sky, x.Background) = (seen.Only, seen.Sky, seen.Background);
+            (x.Near, x.Far, x.Layers) = (seen.Near, seen.Far, seen.Layers);
+            (x.Target, x.Effects) = (picture, stage.softBlur.Effects);
+        });
+        stage.FollowSoftly();
+        return picture;
+    }
+
+    /// <summary>The camera may be moving.</summary>
+    void FollowSoftly()
+    {
+        if (softener.Alive() is not { } soft) return;
+        (soft.Node.Position, soft.Node.Angles, soft.Fov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
+    }
+
     /// <summary>The view's photograph was taken from somewhere else.</summary>
     void Moved()
     {
@@ -144,6 +178,7 @@ public sealed class MenuStage : Component
         if (lent && Vector3.Distance(camera.Node.Position, place) > nearby) Moved();
         Move();
         Picture();
+        FollowSoftly();
     }
 
     void Move()

@@ -25,6 +25,7 @@ public static class MatchDebugLog
     [Conditional("MATCH_TRACE")]
     public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "An assertion of the match does not hold.");
 
+#pragma warning disable RS0030 // The log's own clock.
     public static void LogErrorWithTime(string format, params object?[] arguments) =>
         LogError(ErrorLine(DateTime.Now, format, arguments));
 
@@ -35,6 +36,7 @@ public static class MatchDebugLog
         string time = now.ToString("M-d HH:mm:ss.fff", CultureInfo.InvariantCulture);
         return $" [ {time} ]{string.Format(CultureInfo.InvariantCulture, format, arguments)}";
     }
+#pragma warning restore RS0030
 
     static void Write(string format, object?[] arguments) =>
         Trace.WriteLine(arguments.Length == 0 ? format : string.Format(CultureInfo.InvariantCulture, format, arguments));

@@ -72,7 +72,8 @@ public enum MatchSignalKind
     // Players
     PassRoute,
     PassRouteHidden,
-    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled
+    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled,
+                        // Record: EffectLook
     PlayerChain,        // from the player to the other, Text: name of the effect, A: 1 appears, 0 goes
     BallEffect,         // Text: name of the effect, A: duration in ms
     HeadBarText,        // A: kind of text

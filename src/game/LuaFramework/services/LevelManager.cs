@@ -108,6 +108,23 @@ public sealed partial class LevelManager : Manager
         }
     }
 
+    /// <summary>An evening that is told again from the menus: a picture stands over them while what it needs is read.</summary>
+    public void LoadStory(Action opens) => Run(ShowStoryLoading(opens));
+
+    IEnumerator<Wait> ShowStoryLoading(Action opens)
+    {
+        LoadingPanelView? panel = UIManager?.Creat<LoadingPanelView>(PanelId.Loading);
+        panel?.Show();
+        yield return Wait.Frame;
+        facade.SendMessageCommand(NotiConst.LOAD_STORYASSET);
+        yield return Wait.Until(() => GameManager is not { IsLoadingStory: true });
+        panel?.ChangeProgressValue(100);
+        // The film begins when it can be seen.
+        yield return Wait.Until(() => panel.Alive() is not { progressValue: < 100 });
+        opens();
+        facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
+    }
+
     void EnterSceneMain(bool story)
     {
         facade.SendMessageCommand(NotiConst.Login_Close);

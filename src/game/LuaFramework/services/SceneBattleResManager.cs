@@ -1,3 +1,5 @@
+using Simulation;
+
 namespace LuaFramework;
 
 /// <summary>Reads what a match needs beside its scene before the scene opens, so that nothing comes late; hands it out by name,
@@ -32,15 +34,23 @@ public sealed class SceneBattleResManager : Manager
 
     IEnumerator<Wait> OnLoadRes(int start, int end)
     {
-        LevelManager.inst?.ExLoadResourceValue(start);
+        // The scene, what a lesson needs, and a tick in which all of it is known.
+        int steps = GameSettings.Instance.RecorderEnable ? 3 : 2, done = 0;
+        void Report() => LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (float)done++ / steps);
+        Report();
         yield return Run(LoadBundle(SceneBattlePath));
         if (!Assetbundles.ContainsKey(SceneBattlePath))
         {
             Failed = true;
             yield break;
         }
+        Report();
         // Without its lesson it is a match like any other.
-        if (GameSettings.Instance.RecorderEnable) yield return Run(LoadBundle(SceneFirstMatchPath));
+        if (GameSettings.Instance.RecorderEnable)
+        {
+            yield return Run(LoadBundle(SceneFirstMatchPath));
+            Report();
+        }
         LevelManager.inst?.ExLoadResourceValue(end);
         yield return Wait.Frame;
         ResLoaded = true;
@@ -68,9 +78,37 @@ public sealed class SceneBattleResManager : Manager
     /// <summary>The script of a lesson.</summary>
     public string? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<string>(name);
 
+    /// <summary>The moment that one of its scenes begins with, and the hands that were recorded for it.</summary>
+    public byte[]? GetRecord(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
+
     /// <summary>What stands at the path, else what the match has by that name.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
         ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
+
+    readonly Dictionary<string, string> AnimTextAssets = [];
+
+    public bool AnimAssetLoaded { get; private set; }
+
+    /// <summary>The movements as texts, by "Animations/" and their name.</summary>
+    public IReadOnlyDictionary<string, string> GetAnimTextAsset() => AnimTextAssets;
+
+    /// <summary>For whoever looks through all movements: some in each tick, so that none has to be waited for.</summary>
+    public void LoadAnimText() => Run(OnLoadAnimText());
+
+    IEnumerator<Wait> OnLoadAnimText()
+    {
+        const int aTick = 40;
+        AnimAssetLoaded = false;
+        MatchDebugLog.Log("开始加载动画文件{0}", DateTime.Now); // the movements are being loaded
+        int loaded = 0;
+        foreach (string address in Assets.List("Animations"))
+        {
+            if (Assets.Load<string>(address) is { } text) AnimTextAssets[address] = text;
+            if (++loaded % aTick == 0) yield return Wait.Frame;
+        }
+        MatchDebugLog.Log("动画文件加载完毕{0}", DateTime.Now); // all are there
+        AnimAssetLoaded = true;
+    }
 
     public void Clear()
     {

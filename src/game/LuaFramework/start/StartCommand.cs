@@ -41,8 +41,7 @@ static class StartCommand
                     break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood. ./play [--server HOST], or: "
-                        + "./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]");
+                    HelpCommand.Refuse("start", name, value);
                     return null;
             }
         }

@@ -9,9 +9,14 @@ partial class GameManager
     static readonly List<string> storyAssetList = [];
     int storyResLoadededCount, storyResLoadedProgress, storyProgressPer;
 
+    Routine? storyLoads;
+
+    /// <summary>Somebody waits for an evening.</summary>
+    public bool IsLoadingStory => storyLoads is { Done: false };
+
     /// <summary>Percent of the loading bar.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
-        Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
+        storyLoads = Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 
     IEnumerator<Wait> OnLoadStoryAsset(int start, int end, bool notice)
     {

@@ -2,9 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and
-/// the arrows go through its frames, the other two arrows to the next clip; R walks round him, and so does the mouse with its
-/// right button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.</summary>
+/// <summary>`./play clip NAME`, or its number in the library: one clip again and again, with the ball where the clip wants it.
+/// Space stops it, the slider and the arrows go through its frames, the other two arrows to the next clip; R walks round him, and
+/// so does the mouse with its right button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.</summary>
 sealed class AnimationViewer : Component
 {
     SHumanoidInfo rig = null!;
@@ -15,6 +15,7 @@ sealed class AnimationViewer : Component
     Text label = null!;
     Slider scrub = null!;
     string[] names = [];
+    SceneBattleResManager? texts;
     int place, currentFrame, ballFrame;
     bool paused, leavesTrail;
     AnimClip clip = null!;
@@ -28,21 +29,54 @@ sealed class AnimationViewer : Component
         string wanted = arguments.FirstOrDefault("");
         int place = Array.FindIndex(names, name => name == wanted);
         if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number);
         if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0 || wanted == "")
         {
             Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
             return 2;
         }
+        int frame = 0;
+        string picture = "";
+        foreach (var (name, value) in CommandLine.Options(arguments[1..]))
+            switch (name)
+            {
+                case "--frame" when int.TryParse(value, out frame): break;
+                case "--picture" when value != "": picture = value; break;
+                default:
+                    HelpCommand.Refuse("clip", name, value);
+                    return 2;
+            }
         if (!PlayCommand.OpenWindow((1280, 720))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
+        viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        viewer.texts.LoadAnimText();
         viewer.Show(place);
-        if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))
+        if (picture != "")
         {
+            viewer.currentFrame = frame;
             viewer.paused = true;
-            viewer.After(0.2f, () => App.SavePicture(file, _ => App.Quit()));
+            viewer.After(0.2f, () => App.SavePicture(picture, _ => App.Quit()));
         }
+        App.Run();
+        return 0;
+    }
+
+    /// <summary>The clip that a match calls by this number, as tables and logs do.</summary>
+    static int Loop(int number)
+    {
+        AnimationLibrary library = GameContent.Instance.Animations;
+        if (number < 0 || number >= library.GetClips().Count)
+        {
+            Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
+            return 2;
+        }
+        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
+        viewer.scrub.Visible = false;
+        viewer.label.Value = $"{number}   {library.GetClip(number).GetName()}";
+        viewer.Node.Add<AnimatorStart>(start => (start.hi, start.library, start.clip) = (viewer.rig, library, number));
         App.Run();
         return 0;
     }
@@ -75,12 +109,21 @@ sealed class AnimationViewer : Component
         (label.At, label.Size) = (new(40, 30), new(1000, 40));
         scrub = new Node("frames", canvas).Add<Slider>();
         (scrub.At, scrub.Size, scrub.Max) = (new(40, 660), new(1200, 24), 1);
+        Piece("rail", new(0, 10), new(1200, 4), 0.3f);
+        Piece("bar", new(0, 10), new(1200, 4), 1);
+        Piece("grip", new(0, 4), new(16, 16), 1);
         scrub.Changed = () =>
         {
             if (!scrub.Selected) return;
             paused = true;
             currentFrame = (int)(clip.GetFrameCount() * scrub.Value);
         };
+    }
+
+    void Piece(string name, Vector2 at, Vector2 size, float alpha)
+    {
+        Image piece = new Node(name, scrub.Node).Add<Image>();
+        (piece.At, piece.Size, piece.Corner, piece.Touchable, piece.Color) = (at, size, size.Y / 2, false, Color.One with { W = alpha });
     }
 
     static Node Thing(string name, string mesh, Material material)
@@ -95,8 +138,8 @@ sealed class AnimationViewer : Component
         place = (next + names.Length) % names.Length;
         clip = new AnimClip(names[place]);
         clip.AddExtension("football", new AnimationExtensionTable(clip));
-        clip.ParseFromTextAsset(names[place],
-            File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        clip.ParseFromTextAsset(names[place], texts?.GetAnimTextAsset().GetValueOrDefault("Animations/" + names[place])
+            ?? File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
         ballFrame = -1;
         if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
         {
@@ -135,9 +178,30 @@ sealed class AnimationViewer : Component
         middle.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
-        if (paused) return;
         scrub.Value = currentFrame / (float)frames;
+        if (paused) return;
         currentFrame += 3;
         if (currentFrame > frames) currentFrame = 0;
+    }
+}
+
+/// <summary>Loops one clip of the library, one frame in each picture: so slow that every mistake can be seen.</summary>
+sealed class AnimatorStart : Component
+{
+    public SHumanoidInfo hi = null!;
+    public AnimationLibrary library = null!;
+    /// <summary>Its number in the library.</summary>
+    public int clip = 914;
+
+    readonly BodyPose pose = new();
+    int currentFrame;
+
+    protected override void OnStart() => pose.Attach(hi);
+
+    protected override void OnUpdate()
+    {
+        AnimClip shown = library.GetClip(clip);
+        pose.Apply(new(shown, currentFrame * 10, default));
+        if (++currentFrame > shown.GetFrameCount()) currentFrame = 0;
     }
 }

@@ -35,8 +35,8 @@ public sealed class MatchPlayerView : BodyView
         outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
         Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
+        Rig.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
         Rig.ReplayEffectRoot.Scale = ownSize;
-        Rig.ReplayEffectRoot.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
 
         face = PlayerKit.Dress(model, Player, isKeeper);
@@ -268,5 +268,34 @@ public sealed class EffectPosHold : Component
         }
         Vector3 at = parent.WorldPosition;
         Node.WorldPosition = at with { Y = holdOffset.Y };
+    }
+}
+
+/// <summary>The same for what a replay shows again; meanwhile it also turns with his body, whatever the clip does to the rest of
+/// him.</summary>
+public sealed class ReplayEffectPosRotHold : Component
+{
+    const float quarter = 90;
+
+    Vector3 holdOffset;
+    bool isActive = true;
+    Node? bodyTransform;
+
+    public override int Order => 40;
+
+    public void Init(Vector3 offset) => holdOffset = offset;
+
+    public void Show(bool on)
+    {
+        isActive = on;
+        if (on) bodyTransform ??= Node.Parent?.Find("body");
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (!isActive) return;
+        if (Node.Parent is { } parent) Node.WorldPosition = parent.WorldPosition with { Y = holdOffset.Y };
+        else Node.Position = default;
+        if (bodyTransform.Alive() is { } body) Node.Angles = new(0, body.WorldAngles.Y + quarter, 0);
     }
 }

@@ -101,6 +101,8 @@ static class PlayerKit
         if (model.Find<Node>("Position") is not { } place) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
+        // There the combiner leaves it alone.
+        place = new("head_skin", place);
         string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
         Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, place) : null;
@@ -129,7 +131,7 @@ static class PlayerKit
     }
 
     /// <summary>Fair hair goes with fair skin.</summary>
-    static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
+    internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
     internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
 
     /// <summary>Always the same for one player, in menus and on either side of a match.</summary>

@@ -19,7 +19,7 @@ public sealed partial class SHumanoidInfo : Component
     /// <summary>In the order of `HumanoidNode`; the first is the model itself.</summary>
     internal Node[] Bones { get; private set; } = [];
 
-    Node? effectRoot, wingsRoot;
+    CachedTransform? effectRootRef, talentRootRef, wingsRootRef;
     HeadLookController? headLook;
 
     public int DataBaseID { get; set; }
@@ -47,6 +47,7 @@ public sealed partial class SHumanoidInfo : Component
             look.effect = 0;
         });
         ReplayEffectRoot = new("ReplayRoot", Node);
+        ReplayEffectRoot.Add<ReplayEffectPosRotHold>().Init(new(0, 0.05f, 0));
     }
 
     /// <summary>Models bring their bones along or leave them to the rig.</summary>
@@ -84,13 +85,25 @@ public sealed partial class SHumanoidInfo : Component
 
     // Where things hang
 
-    public void AddEffectRoot(Node node) => effectRoot = node;
-    public void AddWingsRoot(Node node) => wingsRoot = node;
+    public void AddEffectRoot(Node node) => effectRootRef = new(node);
+    public void AddTalentRoot(Node node) => talentRootRef = new(node);
+    public void AddWingsRoot(Node node) => wingsRootRef = new(node);
+
+    /// <summary>On the grass below him: what shows that his skill is at work.</summary>
+    public Node? GetTalentRoot() => talentRootRef?.GetTransform();
+
+    /// <summary>What runs there runs on meanwhile.</summary>
+    public void ShowEffectAndTalenRoot(bool show)
+    {
+        foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRootRef, talentRootRef, wingsRootRef])
+            if (show) root?.Show();
+            else root?.Hide();
+    }
 
     public Node? GetNode(HumanoidNode node) => node switch
     {
-        HumanoidNode.root => effectRoot,
-        HumanoidNode.wings_root => wingsRoot,
+        HumanoidNode.root => effectRootRef?.GetTransform(),
+        HumanoidNode.wings_root => wingsRootRef?.GetTransform(),
         _ => (int)node is > 0 and < BoneCount ? Bones[(int)node] : null,
     };
 

@@ -8,11 +8,13 @@ public sealed class SkinnedMeshCombiner : Component
     static long meshes;
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> numbers = new();
 
-    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own.</summary>
+    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own, and so does what is not drawn
+    /// from afar.</summary>
     public void CombineMeshes(Node root, bool keepLeader = false)
     {
         Model[] parts =
-            [.. root.All<Model>().Where(part => part.Bones.Length > 0 && part.Mesh != null && IsPart(part.Node, keepLeader))];
+            [.. root.All<Model>().Where(part => part.Bones.Length > 0 && part.Mesh != null && part.Least == 0
+                && IsPart(part.Node, keepLeader))];
         CombineRenderers(root, parts);
     }
 
@@ -43,13 +45,30 @@ public sealed class SkinnedMeshCombiner : Component
         if (combined.TryGetValue(key, out var known) && known.TryGetTarget(out Mesh? mesh)) return mesh;
         mesh = Merge([.. parts.Select(part => part.Mesh!)]);
         if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)]);
-        if (parts.All(part => part.Mesh!.Shadow != null)) mesh.Shadow = Merge([.. parts.Select(part => part.Mesh!.Shadow!)]);
+        // One of them throws the shadow of all.
+        if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { } whole) mesh.Shadow = ShadowOf(whole, parts, mesh);
         // Those of earlier matches are gone.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
         combined[key] = new(mesh);
         return mesh;
     }
+
+    /// <summary>The simple body that one part brings, on that part's bones among those of all.</summary>
+    static Mesh ShadowOf(Model part, Model[] parts, Mesh all)
+    {
+        Mesh body = part.Mesh!.Shadow!;
+        int first = parts.TakeWhile(one => one != part).Sum(one => one.Mesh!.BindPoses.Length);
+        return new()
+        {
+            Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
+            Bones = [.. body.Bones.Select(one => Moved(one, first))], Weights = body.Weights,
+            BindPoses = all.BindPoses, BoneNames = all.BoneNames,
+        };
+    }
+
+    static (byte, byte, byte, byte) Moved((byte A, byte B, byte C, byte D) bones, int by) =>
+        ((byte)(bones.A + by), (byte)(bones.B + by), (byte)(bones.C + by), (byte)(bones.D + by));
 
     /// <summary>Each part brings its own block of bones.</summary>
     internal static Mesh Merge(Mesh[] parts)
@@ -73,9 +92,7 @@ public sealed class SkinnedMeshCombiner : Component
             uvs.AddRange(Filled(part.Uvs, part.Points.Length));
             tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
-            bones.AddRange(
-                part.Bones.Select(
-                    one => ((byte)(one.A + bone), (byte)(one.B + bone), (byte)(one.C + bone), (byte)(one.D + bone))));
+            bones.AddRange(part.Bones.Select(one => Moved(one, bone)));
             weights.AddRange(part.Weights);
             bindPoses.AddRange(part.BindPoses);
             boneNames.AddRange(part.BoneNames);

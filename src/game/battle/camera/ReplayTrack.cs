@@ -11,13 +11,14 @@ public sealed class PlayerTagItem : ResettableItem
     public EffectAction action;
     /// <summary>0 as it is, 1 times the value, 2 as wide as a tenth of it.</summary>
     public int scaleMode, scaleValue;
+    public EffectLook look = EffectLook.Usual;
     /// <summary>Made when a replay shows it.</summary>
     public Node? sceneObject;
 
     public void CopyFrom(PlayerTagItem source)
     {
         (playerKey, effectName, action) = (source.playerKey, source.effectName, source.action);
-        (scaleMode, scaleValue) = (source.scaleMode, source.scaleValue);
+        (scaleMode, scaleValue, look) = (source.scaleMode, source.scaleValue, source.look);
     }
 
     public override void Reset()
@@ -27,6 +28,7 @@ public sealed class PlayerTagItem : ResettableItem
         sceneObject = null;
         playerKey = effectName = "";
         scaleMode = 0;
+        look = EffectLook.Usual;
     }
 }
 
@@ -84,7 +86,8 @@ public sealed class ReplayTrack(Node target, int capacity)
             if (activeTags.Exists(one => one.effectName == tag.effectName)) return;
             PlayerTagItem fresh = lend();
             fresh.CopyFrom(tag);
-            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, player.ReplayEffectRoot, player, colour);
+            Node? place = tag.look.bodyPart == HumanoidNode.root ? null : player.GetEffectRoot(tag.look.bodyPart);
+            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, place ?? player.ReplayEffectRoot, player, colour, tag.look);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             activeTags.Add(fresh);
         }

@@ -52,7 +52,9 @@ public static class MatchEffectSpawner
     {
         if (PlayerEffectManager.IsNoEffect(name)) return false;
         if (Pools.GetPool(name!) != null) return true;
-        if (!Assets.Has<Layout>(folder + name))
+        bool exists = SceneBattleResManager.inst is { } resources
+            ? resources.GetEffectObj(folder + name, name!) != null : Assets.Has<Layout>(folder + name);
+        if (!exists)
         {
             MatchDebugLog.Log("找不到特效资源{0}", name!); // there is no such effect
             return false;
@@ -108,6 +110,7 @@ public static class MatchEffectSpawner
     {
         if (effect is not { IsAlive: true }) return;
         if (effect.Find<Node>("Finish") is { } finish) finish.Active = true;
+        effect.Find<MotionTrialEx>()?.StopTrail(TrailMode.Shell);
         if (effect.Find<Node>("Loop") is not { } loop) return;
         foreach (Particles one in loop.All<Particles>()) one.Stop();
         foreach (Mark mark in loop.All<Mark>()) mark.Stop();

@@ -16,6 +16,18 @@ public sealed class MotionTrailRenderer : Component
 
     Model model = null!;
     bool stopRequested;
+    Wait stepWait = Wait.Frame;
+
+    /// <summary>One that is told to be a trail fades with pauses, however many ticks there are a second.</summary>
+    public TrailMode Mode
+    {
+        get => field;
+        set
+        {
+            field = value;
+            stepWait = value == TrailMode.Trail ? valueTimeDelay : Wait.Frame;
+        }
+    }
 
     /// <summary>Whose pose is copied.</summary>
     public Model? skinMesh { get; set; }
@@ -23,6 +35,8 @@ public sealed class MotionTrailRenderer : Component
     public string valueName { get; set; } = "";
     public string size { get; set; } = "";
     public float valueDetail { get; set; }
+    /// <summary>Seconds from one step of fading to the next, for whoever sets `Mode` afterwards.</summary>
+    public float valueTimeDelay { get; set; }
 
     protected override void OnCreate() => model = Node.Find<Model>() ?? Node.Add<Model>();
 
@@ -60,7 +74,7 @@ public sealed class MotionTrailRenderer : Component
         for (float t = 0; t < gone; t += valueDetail)
         {
             model.Material.Set(valueName, t);
-            yield return Wait.Frame;
+            yield return stepWait;
         }
         Node.Active = false;
     }
@@ -79,7 +93,7 @@ public sealed class MotionTrailRenderer : Component
         for (float t = 0; t < gone; t += valueDetail * 0.5f)
         {
             model.Material.Set(valueName, t);
-            yield return Wait.Frame;
+            yield return stepWait;
         }
         Node.Active = false;
     }
@@ -91,6 +105,9 @@ public class MotionTrialEx : Component
     Node? target;
     MotionTrailRenderer? shellCopy;
 
+    /// <summary>What it leaves as an effect on a player.</summary>
+    public TrailMode Mode { get; set; }
+
     /// <summary>Seconds between two copies.</summary>
     public float exportSpeedDelay { get; set; } = 0.1f;
     public bool useLifeTime { get; set; }
@@ -99,6 +116,8 @@ public class MotionTrialEx : Component
     public string size { get; set; } = "size";
     /// <summary>How much a copy fades in each sixtieth of a second.</summary>
     public float valueDetail { get; set; } = 0.1f;
+    /// <summary>Above 0 a copy fades by so much only every so many seconds.</summary>
+    public float valueTimeDelay { get; set; }
 
     public void SetTarget(Node? model) => target = model;
 
@@ -120,7 +139,8 @@ public class MotionTrialEx : Component
         }
         target = null;
         StopAll();
-        foreach (Node copy in Node.Children) copy.Active = false;
+        foreach (Node copy in Node.Children)
+            if (copy.Find<MotionTrailRenderer>() != null) copy.Active = false;
     }
 
     protected override void OnDestroy() => target = null;
@@ -150,7 +170,8 @@ public class MotionTrialEx : Component
             if (child.Active || child.Find<MotionTrailRenderer>() is not { } copy) continue;
             (copy.skinMesh, copy.valueName, copy.size) = (skin, valueName, size);
             // The same time at 30 ticks a second.
-            copy.valueDetail = valueDetail * 60 / App.Rate;
+            (copy.valueDetail, copy.valueTimeDelay) = (valueTimeDelay > 0 ? valueDetail : valueDetail * 60 / App.Rate, valueTimeDelay);
+            if (valueTimeDelay > 0) copy.Mode = TrailMode.Trail;
             child.Active = true;
             return copy;
         }

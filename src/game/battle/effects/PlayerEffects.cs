@@ -13,6 +13,7 @@ public sealed class PlayerEffects : Component
         public required Node Effect;
         public bool InReplays;
         public int ScaleMode, ScaleValue;
+        public required EffectLook Look;
     }
 
     sealed class Chain
@@ -79,10 +80,8 @@ public sealed class PlayerEffects : Component
     {
         if (scene.Find(player)?.Rig is not { } rig) return null;
         string name = signal.Text;
-        bool wings = name == player.GetTeamData().Wings;
-        Node? made =
-            Spawn(name, wings ? rig.GetEffectRoot(HumanoidNode.wings_root) : rig.GetEffectRoot(), rig,
-                scene.ColourOf(signal.Side));
+        EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
+        Node? made = Spawn(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {
             MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added
@@ -92,23 +91,26 @@ public sealed class PlayerEffects : Component
         Worn fresh = new()
         {
             Player = player, Name = name, Effect = made, InReplays = signal.B == 0,
-            ScaleMode = (int)signal.C, ScaleValue = (int)signal.D,
+            ScaleMode = (int)signal.C, ScaleValue = (int)signal.D, Look = look,
         };
         worn.Add(fresh);
         return fresh;
     }
 
     /// <summary>Also for replays. What turns with him does so by itself; copies of him stay where he was.</summary>
-    internal static Node? Spawn(string name, Node? parent, SHumanoidInfo rig, Color colour)
+    internal static Node? Spawn(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
+        look ??= EffectLook.Usual;
+        if (look.tint.a > 0) colour = PlayerKit.Colour(look.tint);
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
+        made.Find<WingTrails>()?.Paint(colour);
         if (made.Find<MotionTrialEx>() is { } trail)
         {
-            made.Move(App.Scene);
+            if (trail.Mode == TrailMode.Trail) made.Move(App.Scene);
             trail.SetTarget(rig.Node);
-            trail.StartTrail(TrailMode.Trail);
+            trail.StartTrail(trail.Mode);
         }
-        else if (made.Find<FacesRun>() == null) made.Add<FacesRun>();
+        else (made.Find<FacesRun>() ?? made.Add<FacesRun>()).Enabled = look.followFacing && look.bodyPart == HumanoidNode.root;
         return made;
     }
 
@@ -125,7 +127,7 @@ public sealed class PlayerEffects : Component
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
         PlayerData data = one.Player.GetPlayerData();
         (item.playerKey, item.effectName, item.action) = ($"{data.DatabaseID}{one.Player.GetTeamIndex()}", one.Name, action);
-        (item.scaleMode, item.scaleValue) = (one.ScaleMode, one.ScaleValue);
+        (item.scaleMode, item.scaleValue, item.look) = (one.ScaleMode, one.ScaleValue, one.Look);
         AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
         scene.Replay?.RegisterReplayTag(item);
     }

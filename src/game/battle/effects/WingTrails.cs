@@ -1,6 +1,7 @@
 namespace Game;
 
-/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks.</summary>
+/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks. Or one behind the joint on
+/// which it hangs.</summary>
 public sealed class WingTrails : Component
 {
     const float seconds = 0.4f, width = 0.05f;
@@ -8,6 +9,14 @@ public sealed class WingTrails : Component
     readonly List<(Vector3 Left, Vector3 Right, double Time)> way = [];
     Band[] trails = [];
     SHumanoidInfo? rig;
+
+    /// <summary>Of this joint alone, and in the colour of the effect.</summary>
+    public bool Joint { get; set; }
+
+    internal void Paint(Color color)
+    {
+        if (Joint) trails[1].Color = color;
+    }
 
     public override int Order => 42;
 
@@ -40,11 +49,11 @@ public sealed class WingTrails : Component
     protected override void OnLateUpdate()
     {
         if (rig.Alive() is not { } body) return;
-        way.Add((body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition,
-            body.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
+        Vector3 right = Joint ? Node.WorldPosition : body.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition;
+        way.Add((Joint ? right : body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, right, App.Now));
         way.RemoveAll(one => App.Now - one.Time > seconds);
         trails[0].Points = [.. way.Select(one => one.Left)];
         trails[1].Points = [.. way.Select(one => one.Right)];
-        foreach (Band trail in trails) trail.Visible = way.Count > 1;
+        foreach (Band trail in trails) trail.Visible = way.Count > 1 && !(Joint && trail == trails[0]);
     }
 }

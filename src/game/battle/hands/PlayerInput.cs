@@ -58,6 +58,8 @@ public sealed class PlayerInput : IHands
     public int Buttons => now.buttons;
     public bool IsSteering => (now.joystickX, now.joystickY) != (0, 0);
     public SwipeDirection Swipe { get; private set; }
+    public bool IsConfirming => Input.Pressed("key:Enter") | Input.Pressed("key:Space") | Input.Pressed("pad:A") | IsClicking;
+    public bool IsClicking => Input.Pressed("mouse:Left");
     public InputContext Context { get; private set; }
 
     /// <summary>A recording or a lesson steers in place of the devices.</summary>

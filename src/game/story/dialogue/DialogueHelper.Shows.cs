@@ -1,3 +1,4 @@
+using System.Globalization;
 using Simulation;
 
 namespace LuaFramework;
@@ -7,9 +8,15 @@ namespace LuaFramework;
 partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
-    const float tipShown = 2.4f, aboveHead = 40;
+    /// <summary>Seconds that a tip stands, and how far below the top of his picture, as a part of it: who is pleased has it
+    /// higher.</summary>
+    const float tipShown = 2.4f, proud = 0.14f, sorry = 0.18f;
     /// <summary>The quality of talents that have a star.</summary>
     const int best = 2;
+    /// <summary>Where somebody stands who is introduced, and where when the card shows himself in place of a picture.</summary>
+    const string shownPlace = "pos5", cardPlace = "pos7";
+    /// <summary>Seconds for a step from one place to another.</summary>
+    internal const float step = 0.4f;
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
@@ -21,13 +28,36 @@ partial class DialogueHelper
     /// <summary>Somebody stands on the stage under this name.</summary>
     public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
 
-    Node? Actor(string? name) =>
-        name == null ? null : Node.Find($"{actorPlayer}/{actorPrefix}{name}") ?? Node.Find($"{actorPlayer}/{name}");
+    Node? Actor(string? name) => name == null ? null
+        : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}")
+            ?? Node.Find($"{actorPlayer}/{name}");
+
+    /// <summary>To a place of the stage, by its name: a widget without a picture that is as large as he will be there.</summary>
+    public void MoveTo(string? place, string? actor, float seconds = step)
+    {
+        if (place == null || Actor(actor)?.Find<Widget>() is not { } person) return;
+        if (Node.Find<Widget>($"{actorPlayer}/{place}") is not { } there || person.Node.Parent?.Find<Widget>() is not { } ground)
+        {
+            Log.Error($"{actor} is to go to \"{place}\", which the stage does not have.");
+            return;
+        }
+        // Whoever has gone onto a card counts from its corner.
+        Vector2 from = person.At, size = person.Size, to = ground.ToLocal(there.ToScreen(default)), larger = there.Size;
+        Tween.StopAll(person);
+        Tween.Run(person, seconds, part => (person.At, person.Size) =
+            (Vector2.Lerp(from, to, part), Vector2.Lerp(size, larger, part)), Ease.InOutQuad);
+    }
 
     public void PlayAction(string? name, string? state)
     {
         if (name != null && state != null && models.TryGetValue(name, out PlayerModelInfo? model))
             LuaHelper.GetPlayerModelManager()?.PlayAction(model, state);
+    }
+
+    internal void PlayAction(Node? actor, string state)
+    {
+        if (actor?.Name.StartsWith(actorPrefix, StringComparison.Ordinal) == true)
+            PlayAction(actor.Name[actorPrefix.Length..], state);
     }
 
     /// <summary>He steps into the light, or out of it.</summary>
@@ -41,45 +71,63 @@ partial class DialogueHelper
     /// <summary>"Trust" with one to three arrows, up or down, over his head.</summary>
     public void ShowTips(string? actor, string? title, string? description, int value)
     {
-        if (Actor(actor) is not { } person || Node.Find<Text>("tips") is not { } tips) return;
-        string arrows = new(value < 0 ? '↓' : '↑', Math.Min(3, Math.Abs(value)));
-        ShowTip(tips, person, $"{LTLocalization.Say(title ?? "")}  {LTLocalization.Say(description ?? "")} {arrows}",
-            Color.One);
+        if (Actor(actor) is not { } person || Node.Find<Widget>("tips") is not { } tip) return;
+        Put(tip, "title", LTLocalization.Say(title ?? ""));
+        Put(tip, "description", LTLocalization.Say(description ?? ""));
+        if (tip.Node.Find<UGUISelector>("card/arrows") is { } look) look.index = value < 0 ? 1 : 0;
+        Put(tip, "arrows", new(value < 0 ? '↓' : '↑', Math.Min(3, Math.Abs(value))));
+        ShowTip(tip, person, value < 1 ? sorry : proud);
+        if (Node.Motions?.Names is { } known && (value < 1 ? "TipsDown" : "TipsUp") is var motion && known.Contains(motion))
+            Node.Play(motion);
     }
 
     public void ShowSkillTips(string? actor, int talent)
     {
-        if (Actor(actor) is not { } person || Node.Find<Text>("tips") is not { } tips) return;
+        if (Actor(actor) is not { } person || Node.Find<Widget>("skillTips") is not { } tip) return;
         if (GameContent.Instance.Tables.GetPlayerTalentListByID(talent) is not { } row)
         {
             Log.Error($"A story shows the talent {talent}, which there is not.");
             return;
         }
-        string name = LTLocalization.Say(row.Name);
-        ShowTip(tips, person, row.Quality == best ? $"★ {name}" : name, PlayerKit.Colour(ColorConst.GetColor(row.Color)));
+        if (tip.Node.Find<Image>("card/color") is { } mark) mark.Color = PlayerKit.Colour(ColorConst.GetColor(row.Color));
+        if (tip.Node.Find<Widget>("card/best") is { } star) star.Visible = row.Quality == best;
+        Put(tip, "name", LTLocalization.Say(row.Name));
+        ShowTip(tip, person, proud);
     }
 
-    void ShowTip(Text tips, Node person, string words, Color color)
+    static void Put(Widget tip, string name, string words)
     {
-        (tips.Value, tips.Color) = (words, color);
-        if (person.Find<Widget>() is { } place)
-            tips.At = new(place.At.X + place.Size.X / 2 - tips.Size.X / 2, place.At.Y + aboveHead);
-        tips.Visible = true;
-        Tween.StopAll(tips);
-        Tween.Run(tips, tipShown, part => tips.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended =
-            () => tips.Visible = false;
+        if (tip.Node.Find<Text>("card/" + name) is { } text) text.Value = words;
     }
 
-    /// <summary>Darkens what is behind.</summary>
+    static void ShowTip(Widget tip, Node person, float above)
+    {
+        if (person.Find<Widget>() is { } place && tip.Node.Parent?.Find<Widget>() is { } stage)
+        {
+            Vector2 head = stage.ToLocal(place.ToScreen(new(place.Size.X / 2, 0)));
+            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, Math.Max(0, stage.Size.X - tip.Size.X)), head.Y + above * place.Size.Y);
+        }
+        tip.Visible = true;
+        Tween.StopAll(tip);
+        Tween.Run(tip, tipShown, part => tip.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended =
+            () => tip.Visible = false;
+    }
+
+    /// <summary>The ground behind them goes out of focus, or comes back.</summary>
     public void ShowBlurPanel(bool show, float time, float delay)
     {
-        if (Node.Find<Widget>("blur") is not { } panel) return;
+        if (Node.Find<Image>("blur") is not { } panel) return;
         // One that still goes would hide what comes now.
         Tween.StopAll(panel);
         float from = show ? 0 : panel.Alpha;
-        if (show) (panel.Alpha, panel.Visible) = (0, true);
-        Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended =
-            () => panel.Visible = show;
+        if (show) (panel.Alpha, panel.Visible, panel.Texture) = (0, true, MenuStage.Soften(true));
+        Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended = () =>
+        {
+            panel.Visible = show;
+            if (show) return;
+            panel.Texture = null;
+            MenuStage.Soften(false);
+        };
     }
 
     public void SetTextCentered(bool centred)
@@ -97,7 +145,8 @@ partial class DialogueHelper
         Tween.Run(panel, 1, part => panel.Alpha = from * (1 - part)).Ended = () => stage.Alive()?.Destroy();
     }
 
-    /// <summary>A card about him; while it lies there the talk waits.</summary>
+    /// <summary>A card about him; while it lies there the talk waits. He comes forward, and goes to his place afterwards, or to
+    /// where he stood.</summary>
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
         if (skips) return;
@@ -106,24 +155,72 @@ partial class DialogueHelper
         if (MakeCard(prefab) is not { } made) return;
         PlayerInfoHelper info = made.Find<PlayerInfoHelper>() ?? made.Add<PlayerInfoHelper>();
         bool live = info.Init(npc, storyFolder);
-        if (live && actor != null && models.GetValueOrDefault(actor)?.image is { } picture
-            && made.Find<Image>("Role") is { } role)
-            (role.Texture, role.Visible) = (picture, true);
+        Node? person = Actor(actor);
+        if (person?.Find<Widget>() is { } before)
+            introduced = new(person, actor!, before.At, before.Size, person.Index, returnTo);
+        ShowBlurPanel(true, step, 0);
+        foreach (string other in models.Keys.Where(other => other != actor)) SwitchLight(other, false);
+        dialogue.Play($"MoveTo({shownPlace}, {actor});");
+        if (live && person != null && made.Find("Role") is { } place)
+        {
+            // The card has no picture of him: he stands there himself.
+            person.Move(made, true);
+            person.Index = place.Index;
+            dialogue.Play($"MoveTo({cardPlace}, {actor}, {step.ToString(CultureInfo.InvariantCulture)});");
+        }
         if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
         {
             cardClosed = App.Ticked;
-            made.Destroy();
+            CloseCard();
             SkipToNextClips();
             if (normalContinue) dialogue.Next();
         });
         LuaHelper.GetSoundManager()?.PlaySoundEffect("Audio/UI/key_player_show");
     }
 
+    /// <summary>Who is on the card, and where he came from.</summary>
+    sealed record Introduced(Node Person, string Name, Vector2 At, Vector2 Size, int Index, string? ReturnTo);
+
+    Introduced? introduced;
+
+    /// <summary>Whoever was on it goes back among the others.</summary>
+    void CloseCard()
+    {
+        if (introduced is { } shown && shown.Person.Alive() is { } person && Node.Find(actorPlayer) is { } stage)
+        {
+            if (person.Parent != stage) person.Move(stage, true);
+            person.Index = shown.Index;
+            if (shown.ReturnTo != null) dialogue.Play($"MoveTo({shown.ReturnTo}, {shown.Name});");
+            else if (person.Find<Widget>() is { } widget)
+            {
+                Tween.StopAll(widget);
+                (Vector2 from, Vector2 size) = (widget.At, widget.Size);
+                Tween.Run(widget, step, part => (widget.At, widget.Size) =
+                    (Vector2.Lerp(from, shown.At, part), Vector2.Lerp(size, shown.Size, part)), Ease.InOutQuad);
+            }
+            foreach (string other in models.Keys) SwitchLight(other, true);
+            ShowBlurPanel(false, step, 0);
+        }
+        introduced = null;
+        card.Alive()?.Destroy();
+        card = null;
+    }
+
     public void ShowChoiceCard(string? path)
     {
         if (MakeCard(path) is { } made) (made.Find<ChoiceCardHelper>() ?? made.Add<ChoiceCardHelper>()).dialogueHelper = this;
     }
+
+    /// <summary>A choice that can be left for a moment; false: there is none.</summary>
+    public bool Return()
+    {
+        if (!CanReturn) return false;
+        card!.Find<ChoiceCardHelper>()!.Return();
+        return true;
+    }
+
+    public bool CanReturn => card.Alive()?.Find<ChoiceCardHelper>() is { again: > 0 };
 
     Node? MakeCard(string? path)
     {
@@ -132,7 +229,7 @@ partial class DialogueHelper
             Log.Error($"A story wants the card \"{path}\", which there is not.");
             return null;
         }
-        card.Alive()?.Destroy();
+        CloseCard();
         // It may be darker than the stage: what is said stays in front.
         if (Node.Find<Node>("talk") is { } talk) made.Index = talk.Index;
         if (made.Motions?.Names.Contains("in") == true) made.Play("in");
@@ -147,6 +244,8 @@ public sealed class ChoiceCardHelper : Component
     public DialogueHelper? dialogueHelper;
     /// <summary>The place of the talk that each leads to, and who it is.</summary>
     public int[] storyID = [], playerID = [];
+    /// <summary>Where the talk goes on when he wants to hear them once more; 0: nowhere.</summary>
+    public int again;
 
     /// <summary>Seconds: the key that led here chooses nothing.</summary>
     const double least = 0.3;
@@ -169,6 +268,21 @@ public sealed class ChoiceCardHelper : Component
                 about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
         }
         if (choices is [var first, ..]) first.Focused = true;
+        if (title != null && again > 0) title.Clicked = Again;
+    }
+
+    /// <summary>They say it once more, and then he is asked again.</summary>
+    void Again()
+    {
+        if (App.Now - since < least || dialogueHelper.Alive() is not { } stage) return;
+        Light();
+        Node.Destroy();
+        stage.SayAgain(again);
+    }
+
+    void Light()
+    {
+        for (int i = 0; i < choices.Length && i < playerID.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), true);
     }
 
     string Name(int choice) => PlayerInfoHelper.Line(playerID[choice], "RPNPC")?["ShowName"]?.ToString() ?? "";
@@ -177,13 +291,14 @@ public sealed class ChoiceCardHelper : Component
     {
         if (Focus.Now == lit || !choices.Contains(Focus.Now)) return;
         lit = Focus.Now;
-        for (int i = 0; i < choices.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), choices[i] == lit);
+        for (int i = 0; i < choices.Length && i < playerID.Length; i++)
+            dialogueHelper.Alive()?.SwitchLight(Name(i), choices[i] == lit);
     }
 
     public void Select(int choice)
     {
         if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length || App.Now - since < least) return;
-        for (int i = 0; i < choices.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), true);
+        Light();
         dialogueHelper.Alive()?.CallFunction("UpdateStoryByID", storyID[choice], playerID[choice]);
         Node.Destroy();
     }

@@ -8,6 +8,12 @@ public sealed partial class DialogueHelper : Component
     public const string Tag = "DialogueRoot";
     const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
 
+    /// <summary>The arrow behind a sentence nods by so much, once in so many seconds.</summary>
+    const float nods = 3, nodTime = 0.3f;
+
+    readonly record struct TimeLineBindings(int ID, Node? Target);
+
+    readonly List<TimeLineBindings> timelineBindings = [];
     readonly List<Track> dialogTracks = [], actorTracks = [];
     ScriptTable? L_table;
     Action? L_Update, L_LateUpdate, L_OnDestroy;
@@ -18,6 +24,8 @@ public sealed partial class DialogueHelper : Component
 
     /// <summary>So many of the next presses only let the timeline go on.</summary>
     public int notSkip { get; set; }
+    /// <summary>A conversation that begins by itself with the stage.</summary>
+    public string startConversation { get; set; } = "";
 
     /// <summary>Makes a panel the stage of an evening.</summary>
     public static DialogueHelper On(Widget panel)
@@ -38,6 +46,20 @@ public sealed partial class DialogueHelper : Component
             Node.Find<ListView>("talk/answers"));
         dialogue.Chosen = answer => CallFunction("Chosen", answer);
         dialogue.Covered = () => card.Alive() != null;
+    }
+
+    protected override void OnStart()
+    {
+        if (startConversation != "") StartConversation(startConversation);
+        if (Node.Find<Widget>("talk/arrow") is not { } arrow) return;
+        Vector2 rest = arrow.At;
+        Tween.Run(arrow, nodTime, part => arrow.At = rest + new Vector2(0, nods * part), Ease.InOutQuad).Loop(-1, true);
+    }
+
+    /// <summary>The arrow says that a key leads on. It stands behind the last word.</summary>
+    void ShowArrow()
+    {
+        if (Node.Find<Widget>("talk/arrow") is { } arrow) arrow.Visible = dialogue.IsWaiting;
     }
 
     // The script
@@ -65,10 +87,14 @@ public sealed partial class DialogueHelper : Component
     public void ConversationEnd() => CallFunction("CheckClose");
     public void InitVariable(string userName) => SetVariable("UserName", userName);
     public void SetVariable(string name, string value) => dialogue.Variables[name] = value;
-    public void PlayClickSound() => LuaHelper.GetSoundManager()?.PlaySoundEffect("Audio/UI/click");
     public void test() { }
 
-    protected override void OnUpdate() => L_Update?.Invoke();
+    protected override void OnUpdate()
+    {
+        ShowArrow();
+        L_Update?.Invoke();
+    }
+
     protected override void OnLateUpdate() => L_LateUpdate?.Invoke();
 
     protected override void OnDestroy()
@@ -108,6 +134,14 @@ public sealed partial class DialogueHelper : Component
     {
         dialogue.Ended = null;
         dialogue.End();
+        CloseCard();
+        ShowBlurPanel(false, 0, 0);
+        SetTimeOut(0);
+        SetContinueMode(true);
+        SetContinueBlock(true);
+        SetTextCentered(false);
+        playableDirector.Stop();
+        MenuStage.Lend(false);
     }
 
     /// <summary>A key or a click: the sentence is finished, or the next one comes.</summary>
@@ -120,20 +154,45 @@ public sealed partial class DialogueHelper : Component
     /// <summary>To the next choice, or to the end. Whoever is in a hurry is introduced to nobody.</summary>
     public void Skip()
     {
-        if (card.Alive()?.Find<PlayerInfoHelper>() != null) card!.Destroy();
+        if (card.Alive()?.Find<PlayerInfoHelper>() != null) CloseCard();
         skips = true;
         dialogue.Skip();
         skips = false;
     }
 
+    /// <summary>A sentence stands there whole, and a key leads on.</summary>
+    public bool IsWaiting => dialogue.IsWaiting;
+    /// <summary>There is something to choose from.</summary>
+    public bool IsChoosing => dialogue.IsAsking || card.Alive()?.Find<ChoiceCardHelper>() != null;
     public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
     /// <summary>False: a press lets the timeline go on in place of the talk.</summary>
     public void SetContinueMode(bool normal)
     {
         normalContinue = normal;
-        dialogue.Continue = normal ? null : SkipToNextClips;
+        dialogue.Continue = normal ? null : GoOnWithTimeline;
     }
+
+    void GoOnWithTimeline()
+    {
+        if (playableDirector.Playing) SkipToNextClips();
+        else
+        {
+            // It is over, or there was none: nothing but the talk leads on.
+            SetContinueMode(true);
+            dialogue.Next();
+        }
+    }
+
+    /// <summary>The timeline has come to this line; 0: everything is said. Whoever has read ahead is not called back.</summary>
+    public void SayNext(int line)
+    {
+        if (line == 0 || line > dialogue.Line) dialogue.GoTo(line);
+    }
+
+    public void SayAgain(int line) => dialogue.GoTo(line);
+
+    public void PlayClickSound() => LuaHelper.GetSoundManager()?.PlaySoundEffect("Audio/UI/click");
 
     public void SetSequenceCode(string? sequence) => SequenceCode = sequence ?? "";
     public void SetTimeOut(int seconds) => dialogue.TimeOut = seconds;
@@ -171,22 +230,45 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
+    /// <summary>Whatever timeline plays: this track of its talk is about that part of the stage.</summary>
+    public void BindTrack(int id, Node target)
+    {
+        timelineBindings.RemoveAll(one => one.ID == id);
+        timelineBindings.Add(new(id, target));
+    }
+
     public void InitTracks(Director director)
     {
         dialogTracks.Clear();
         actorTracks.Clear();
         if (director.Timeline is not { } timeline) return;
-        if (timeline.Tracks is [{ Name: dialogueTracks } talk, ..]) dialogTracks.AddRange(talk.Tracks);
+        if (timeline.Tracks is [{ Name: dialogueTracks } talk, ..])
+        {
+            dialogTracks.AddRange(talk.Tracks);
+            foreach (TimeLineBindings one in timelineBindings)
+                if ((uint)one.ID < dialogTracks.Count && one.Target.Alive() is { } target)
+                    director.Bind(dialogTracks[one.ID], target);
+        }
         if (timeline.Tracks is [_, { Name: actorGroup } actors, ..]) actorTracks.AddRange(actors.Tracks);
         if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
-    /// <summary>The next track of the actors is about this one.</summary>
-    public void BindingActor(Node actor)
+    /// <summary>The next track of the actors is about this one, and takes his name. How much his skin and his cloth shine: on an
+    /// evening under floodlights more than by day.</summary>
+    public void BindingActor(Node actor, Node? head = null, Node? body = null, float headGloss = 0, float bodyGloss = 0,
+        float shirtGloss = 0)
     {
-        if (actorTracks.Count == 0) return;
-        playableDirector.Bind(actorTracks[0], actor);
-        actorTracks.RemoveAt(0);
+        if (actorTracks is [var first, ..])
+        {
+            first.Name = actor.Name;
+            playableDirector.Bind(first, actor);
+            actorTracks.RemoveAt(0);
+        }
+        Shine(head.Alive()?.Find<Model>("head") ?? head.Alive()?.All<Model>().FirstOrDefault(), headGloss);
+        Shine(body.Alive()?.Find<Model>("body"), bodyGloss);
+        Shine(body.Alive()?.Find<Model>("shirt"), shirtGloss);
+
+        static void Shine(Model? part, float gloss) => part?.Material.Set("_Glossiness", gloss);
     }
 
     public void PlayTimeline() => playableDirector.Play();

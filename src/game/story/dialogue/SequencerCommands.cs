@@ -38,6 +38,12 @@ sealed class SequencerCommandShowBlurPanel : StageCommand
     protected override void Do() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
 }
 
+/// <summary>A place of the stage, who goes there, and in how many seconds.</summary>
+sealed class SequencerCommandMoveTo : StageCommand
+{
+    protected override void Do() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.step));
+}
+
 sealed class SequencerCommandShowChoiceCard : StageCommand
 {
     protected override void Do() => Stage?.ShowChoiceCard(Word(0));

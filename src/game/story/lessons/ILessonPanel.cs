@@ -21,8 +21,11 @@ interface ILessonPanel
     void ShowTips(string tip1, string tip2, string tip3, int buttonIndex);
     void HideTips();
     void ShowGuideCD(int seconds, string text);
+    /// <summary>Ends this scene.</summary>
     void ShowSkip();
     void HideSkip();
+    /// <summary>He has only clicked: which keys are asked for, and a way out of the lesson that can be clicked.</summary>
+    void ShowWayOut(Action leaves) { }
     void ShowTeamChoice();
     void InitGuideChoice(XmlNodeList choices);
     void ShowGuideChoice(int choiceMask, int lastFinishIndex);
@@ -49,4 +52,8 @@ public interface IHands : IMatchInput
     bool IsSteering { get; }
     /// <summary>The last stroke, until the match has heard of it.</summary>
     SwipeDirection Swipe { get; }
+    /// <summary>Enter, the button that means the same, or the mouse went down: it leads on where somebody speaks.</summary>
+    bool IsConfirming { get; }
+    /// <summary>The mouse went down on the pitch.</summary>
+    bool IsClicking { get; }
 }

@@ -78,6 +78,8 @@ sealed class LessonScene(XmlElement node)
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
     /// <summary>They have the ball: nothing waits for the person.</summary>
     public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
+    /// <summary>The first thing that is asked for. What is said again after a failure is about it.</summary>
+    public LessonEvent? Task => Array.Find(Events, one => one.Asks);
     public LessonEvent[] Events { get; } =
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
 
@@ -97,6 +99,8 @@ sealed class LessonEvent(XmlElement node)
 {
     public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
     public string Name => node.GetAttribute("Name");
+    public bool Asks => Type is GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp
+        or GuideEventType.SwipeDown or GuideEventType.HoldButton or GuideEventType.MoveTo or GuideEventType.Goal;
     public string ButtonName => node.GetAttribute("Button");
     public ButtonFunction Button => LessonScript.BtnToFunction(ButtonName);
     public int Slot => node.HasAttribute("Button") ? LessonScript.BtnToIndex(ButtonName) : -1;

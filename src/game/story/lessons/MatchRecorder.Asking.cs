@@ -60,7 +60,7 @@ partial class MatchRecorder
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
         // What recorded hands do before anything is asked is no answer.
-        if (RecorderState == MatchRecorderState.Playing && !asked) return;
+        if (state == MatchRecorderState.Playing && !asked) return;
         if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) happened |= wanted.Type == GuideEventType.Goal;
         if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
             happened = true;
@@ -82,12 +82,15 @@ partial class MatchRecorder
     void ProcessScene(float delta)
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
+        awaitsRestart &= !match.IsBallInPlay();
+        // A mouse can do nothing that is asked for.
+        if (asked && !touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         if (Current is not { } wanted) return;
         // A stroke that belongs to no button leaves no trace in the match.
         happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
-        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count)
+        if (state == MatchRecorderState.Playing && frame >= record!.Frames.Count)
         {
             // Nothing more was recorded: he plays himself, or its moment will not come.
             if (!isDue)
@@ -98,6 +101,12 @@ partial class MatchRecorder
             GiveBack();
         }
         if (!asked && !isDue && !IsDone(wanted)) return;
+        // Nobody hears the same words again because he has to try again.
+        if (tried > 0 && wanted.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
+        {
+            NextEvent();
+            return;
+        }
         if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
         switch (wanted.Type)
         {
@@ -113,7 +122,7 @@ partial class MatchRecorder
                 else Ask(wanted, delta);
                 break;
             case GuideEventType.FreeControl:
-                if (RecorderState == MatchRecorderState.Playing) GiveBack();
+                if (state == MatchRecorderState.Playing) GiveBack();
                 if (wanted.Text != "" && !IsHeard(wanted, delta)) break;
                 if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsBallInPlay() && IsLost()) NextEvent();
                 break;
@@ -121,7 +130,8 @@ partial class MatchRecorder
             case GuideEventType.Dialog: Talk(wanted, delta); break;
             case GuideEventType.TeamChoice: AskForTeam(delta); break;
             case GuideEventType.ShowSkip:
-                panel.ShowSkip();
+                // A drill can be left out by whoever has played it already.
+                if (!IsChosen || lastChoice < 0) panel.ShowSkip();
                 NextEvent();
                 break;
             case GuideEventType.CountDown: Count(wanted, delta); break;
@@ -155,7 +165,7 @@ partial class MatchRecorder
 
     bool IsNewlyPressed()
     {
-        bool pressed = hands.Buttons != 0 && heldBefore == 0;
+        bool pressed = hands.Buttons != 0 && heldBefore == 0 || hands.IsConfirming;
         heldBefore = hands.Buttons;
         return pressed;
     }
@@ -210,11 +220,13 @@ partial class MatchRecorder
     void Say(LessonEvent wanted)
     {
         asked = true;
-        bool again = tried > 0 && eventIndex == 0 && scene!.Performance(false) != "";
+        bool again = tried > 0 && wanted == scene!.Task && scene.Performance(false) != "";
         string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
         if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
         if (text == "") return;
-        ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl ? null
+        // A stroke without a button is drawn anywhere.
+        ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl
+            || wanted.Stroke != SwipeDirection.None && wanted.Slot < 0 ? null
             : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
         panel.Say(text, key,
             wanted.Type switch
@@ -224,7 +236,7 @@ partial class MatchRecorder
                 _ => 0,
             });
         // Who has to win the ball must not wait; but if nobody is there, everybody does.
-        held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && eventIndex == 0 && idleBefore;
+        held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && wanted == scene.Task && idleBefore;
         idleBefore = !touched;
         if (!held) return;
         queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
@@ -285,8 +297,8 @@ partial class MatchRecorder
     /// <summary>The others keep the ball, or it is out.</summary>
     bool IsLost()
     {
-        if (!match.IsBallInPlay()) return true;
-        if (scene!.IsTheirs && eventIndex == 0) return false;
+        if (!match.IsBallInPlay()) return !awaitsRestart;
+        if (scene!.IsTheirs && Current == scene.Task) return false;
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }
 

@@ -11,6 +11,8 @@ partial class MatchRecorder
     List<FrameInput>? recording;
     InputRecord? recordingFrom;
     bool waitsForRestart;
+    /// <summary>Everything stands until he steers.</summary>
+    bool prepares;
 
     public bool IsRecording => recording != null || waitsForRestart;
 
@@ -21,21 +23,27 @@ partial class MatchRecorder
         if (waitsForRestart && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
-            // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
-            if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
-                into[^1].swipe = SwipeDirection.Up;
             FrameInput given = Side == 1 ? side1 : side0;
-            into.Add(new()
-            {
-                buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
-            });
+            if ((given.joystickX, given.joystickY) != (0, 0)) prepares = false;
+            if (!prepares) Keep(given, into);
         }
-        if (!Enable || RecorderState != MatchRecorderState.Playing || record == null) return;
+        if (!Enable || state != MatchRecorderState.Playing || record == null) return;
         // At the end nobody presses anything; the scene goes on in the next tick.
         InputController controller = match.GetInputController(1);
         controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
         controller.Sample(default);
         if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
+    }
+
+    void Keep(FrameInput given, List<FrameInput> into)
+    {
+        // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
+        if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
+            into[^1].swipe = SwipeDirection.Up;
+        into.Add(new()
+        {
+            buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
+        });
     }
 
     bool IsDoubleTapped()
@@ -56,8 +64,8 @@ partial class MatchRecorder
 
     IEnumerable<MatchPlayer> Players => match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
 
-    /// <summary>From this moment on, for a scene of a lesson; when the ball is out of play, from the restart on. Needs everybody
-    /// on the pitch.</summary>
+    /// <summary>For a scene of a lesson. The match stands until he steers; when the ball is out of play it is recorded from the
+    /// restart on. False: somebody is missing on the pitch, and a scene needs everybody.</summary>
     public bool StartRecord(MatchSimulation match)
     {
         this.match = match;
@@ -67,8 +75,20 @@ partial class MatchRecorder
             return false;
         }
         waitsForRestart = !match.IsBallInPlay() && match.GetMatchClock() > 0;
+        if (!waitsForRestart) queue(_ => StepBack());
         if (!waitsForRestart) BeginRecord();
         return true;
+    }
+
+    /// <summary>So far behind the ball he begins.</summary>
+    const long behindBall = 4000;
+
+    void StepBack()
+    {
+        if (match.GetPossessionPlayer() is not { } man || man.GetTeamIndex() != Side) return;
+        FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
+        man.PlaceAndFace(ball + (man.GetPosition() - ball).NormalizedOr(-FixVector3.UnitX) * behindBall / 10000, ball);
+        BeginRecord();
     }
 
     void BeginRecord()
@@ -82,17 +102,23 @@ partial class MatchRecorder
             SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None,
             Places = [.. Players.Select(player => player.GetPosition())],
         };
-        recording = [];
+        (recording, prepares) = ([], true);
+        // Nothing is shown slowly, or again, what somebody is still playing.
+        queue(match => match.RecorderState = MatchRecorderState.Recording);
     }
 
-    public void StopRecord(string file)
+    /// <summary>False: nothing had been played yet, and there is no file.</summary>
+    public bool StopRecord(string file)
     {
-        waitsForRestart = false;
-        if (recording is not { } frames || recordingFrom is not { } from) return;
+        (waitsForRestart, prepares) = (false, false);
+        if (recording is not { } frames || recordingFrom is not { } from) return false;
         recording = null;
+        queue(match => match.RecorderState = Enable ? MatchRecorderState.Playing : MatchRecorderState.None);
+        if (frames.Count == 0) return false;
         from.Frames.AddRange(frames);
         using MemoryStream bytes = new();
         from.Write(bytes);
         WholeFile.Write(file, bytes.ToArray());
+        return true;
     }
 }

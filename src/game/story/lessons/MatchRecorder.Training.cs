@@ -21,7 +21,12 @@ partial class MatchRecorder
         panel.OnChoice = choice => commands.Add(() => OnChoice(choice));
         panel.OnChoiceTeam = team => commands.Add(() => OnChoiceTeam(team));
         panel.CompleteTraining = () => commands.Add(CompleteTraining);
-        panel.SkipRecord = () => commands.Add(SkipScenes);
+        panel.SkipRecord = () => commands.Add(() =>
+        {
+            panel.HideSkip();
+            if (IsChosen) SkipScenes();
+            else LeaveOut();
+        });
         panel.OnClickTrainingReward = () => commands.Add(() => panel.ShowGuideChoice(choiceMask, lastChoice));
     }
 

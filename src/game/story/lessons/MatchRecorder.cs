@@ -35,6 +35,10 @@ sealed partial class MatchRecorder : IMatchInput
     Action? then;
     /// <summary>The scene's people stand where they should.</summary>
     bool isUp;
+    /// <summary>It has put people somewhere. Until then the match's own restart is arranged as ever.</summary>
+    bool arranges;
+    /// <summary>The scene begins with a restart, and nobody has taken it yet.</summary>
+    bool awaitsRestart;
     SFix defaultDifficulty;
 
     /// <summary>`queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.</summary>
@@ -45,15 +49,22 @@ sealed partial class MatchRecorder : IMatchInput
         this.files = files ?? ReadFile;
     }
 
-    internal static byte[]? ReadFile(string name) =>
-        Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null;
+    internal static byte[]? ReadFile(string name) => SceneBattleResManager.inst?.GetRecord(name, LessonPackage) ??
+        (Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
 
     /// <summary>The lesson runs.</summary>
     public bool Enable { get; private set; }
     public bool SkipKickOff => script.SkipKickOff;
+    int steps = 3;
+
     /// <summary>The match stands still until it is 3 again.</summary>
-    public int ProcessNum { get; private set; } = 3;
-    public MatchRecorderState RecorderState { get; private set; }
+    public int ProcessNum { get => prepares ? 0 : steps; private set => steps = value; }
+    MatchRecorderState state;
+    public MatchRecorderState RecorderState
+    {
+        get => prepares ? MatchRecorderState.Prepare : recording != null ? MatchRecorderState.Recording : state;
+        private set => state = value;
+    }
     /// <summary>The scene that is played, for whoever wants to tell where it went wrong.</summary>
     public string Scene => scene?.ID ?? "";
 
@@ -81,9 +92,10 @@ sealed partial class MatchRecorder : IMatchInput
             return false;
         }
         Enable = true;
-        match.GetReferee().LessonArrangesRestart = () => Enable;
+        match.GetReferee().LessonArrangesRestart = () => Enable && arranges;
         currentRecord = script.FirstScene;
         ListenToPanel();
+        if (SkipKickOff) match.GetReferee().GetRestartState().beginTime = match.GetMatchTimeMs();
         if (IsChosen) BeginTraining();
         else commands.Add(StartPlay);
         return true;
@@ -92,7 +104,9 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Once in each tick, before the match moves.</summary>
     public void Process(float delta)
     {
-        if (!Enable) return;
+        // Whose hands are recorded begins when he wants to.
+        if (prepares && hands.IsSteering) prepares = false;
+        if (!Enable || prepares) return;
         try
         {
             Action[] now = [.. commands];
@@ -127,6 +141,7 @@ sealed partial class MatchRecorder : IMatchInput
             files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
         (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
         ForgetSentence();
+        panel.HideSkip();
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
         SetState(record.Frames.Count > 0 ? MatchRecorderState.Playing : MatchRecorderState.None);
         ProcessNum = 3;
@@ -152,31 +167,39 @@ sealed partial class MatchRecorder : IMatchInput
         (match.NoPass, match.NoPerk, match.ShotsGoIn) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
         // As long as a lesson lasts no goal is shown again.
         match.RecorderState = MatchRecorderState.Playing;
-        match.Random.SetState(from.RandomState + luck);
-        match.Difficulty.ApplyAiLevel(from.AiLevel);
+        if (from.Clock != 0 || from.Frames.Count > 0) match.Random.SetState(from.RandomState + luck);
+        match.Difficulty.ApplyAiLevel(from.Clock != 0 ? from.AiLevel : defaultDifficulty);
         int controller = from.Frames.Count > 0 ? 1 : 0;
         if (from.Clock != 0)
         {
+            arranges = true;
             match.SetBallInPlay();
             match.EnableInput();
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();
             MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
-            FixVector3 ahead = current.Events is [{ Type: GuideEventType.Goal }, ..]
+            FixVector3 ahead = current.Task is { Type: GuideEventType.Goal }
                 ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
             FixVector3[] places = [.. from.Places];
             if (from.Holder > 0 && from.Holder <= places.Length) places[from.Holder - 1] += ahead;
             referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
         }
-        else TakeOver(match, from.Side, controller);
+        else
+        {
+            match.SetLocalSide(from.Side);
+            TakeOver(match, from.Side, controller);
+        }
         if (current.Goals is var (own, other))
         {
             match.GetStatistics().SetGoalCount(0, own);
             match.GetStatistics().SetGoalCount(1, other);
             AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
         }
+        awaitsRestart = from.SetPiece != SetPieceType.None;
         sceneStart = eventStart = match.GetMatchTimeMs();
         isUp = true;
+        // Another try is another record.
+        if (recording != null) BeginRecord();
         NextEvent();
     }
 
@@ -263,7 +286,9 @@ sealed partial class MatchRecorder : IMatchInput
     }
 
     /// <summary>From the pause, for whoever knows it already.</summary>
-    public void SkipScene() => commands.Add(() =>
+    public void SkipScene() => commands.Add(LeaveOut);
+
+    void LeaveOut()
     {
         // Between two scenes there is nothing to leave out, but one that has failed would come again.
         if (!isUp && (then == null || tried == 0)) return;
@@ -272,7 +297,8 @@ sealed partial class MatchRecorder : IMatchInput
         panel.HideGuideChoice();
         GivenUp.Add($"{Scene}, left out");
         EndScene();
-    });
+    }
+
     public void SkipLesson() => commands.Add(SkipScenes);
 
     void SkipScenes()

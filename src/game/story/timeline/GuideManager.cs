@@ -4,7 +4,9 @@ namespace LuaFramework;
 /// go on. One at a time.</summary>
 public sealed class GuideManager : Manager
 {
-    const string folder = "guideprefab/", module = "Game";
+    const string folder = "guideprefab/", panels = "ui/Guide/", module = "Game";
+    /// <summary>Over the panels, below what covers all while something is loaded.</summary>
+    const int above = 600;
     const string luaFunc = "guideCallBack", luaFinishFunc = "finishCallBack", luaNodeFunc = "nodeCallBack";
     /// <summary>Behind the clip that has held it.</summary>
     const double pastThePause = 0.5;
@@ -44,7 +46,10 @@ public sealed class GuideManager : Manager
             return null;
         }
         DestroyGuide();
-        TLObj = new Node(name, Node);
+        // It may have something to show of its own.
+        TLObj = Assets.Has<Layout>(panels + name) ? Assets.Load<Layout>(panels + name)!.MakeScreen(Node) : new Node(name, Node);
+        TLObj.Name = name;
+        if (TLObj.Find<Canvas>() is { } canvas) canvas.Sorting = above;
         curGuide = TLObj.Add<Director>(director => director.Timeline = timeline);
         return curGuide;
     }

@@ -148,18 +148,25 @@ public sealed class AskControlAsset : ClipAsset
     public string text = "";
     /// <summary>As lessons name them; none: he is to run.</summary>
     public string button = "";
+    /// <summary>Where he is to run, in metres from the middle; 0,0,0: anywhere. The timeline waits until he is there.</summary>
+    public Vector3 ring;
 
     public override ClipBehaviour Create(Director director) => new AskControlBehaviour(this);
 }
 
 sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 {
+    /// <summary>Metres from the middle of the ring.</summary>
+    const float onRing = 2;
+
     bool waits;
     float touched;
+    ResumeTimeline? place;
 
     public override void OnStart()
     {
         (waits, touched) = (true, 0);
+        if (clip.ring != default) MatchPanelView.Instance?.ShowTargetArrow(clip.ring.X, 0, clip.ring.Z);
         ButtonFunction key = LessonScript.BtnToFunction(clip.button);
         ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text),
             key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
@@ -167,7 +174,9 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 
     public override void OnFrame()
     {
-        if (!waits || Launch.Instance is not { IsPaused: false } launch) return;
+        if (Launch.Instance is not { IsPaused: false } launch) return;
+        if (place.Alive() != null) WaitForRing(launch);
+        if (!waits) return;
         (launch.ProcessNum, Director.Speed) = (0, 0);
         launch.Controls.ForgetPresses();
         IHands hands = launch.Controls;
@@ -181,11 +190,33 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         waits = false;
         Director.Speed = 1;
         if (Launch.Instance is { } launch) launch.ProcessNum = 3;
+        if (clip.ring == default) return;
+        touched = 0;
+        Node ring = new("ring", Director.Node) { Position = clip.ring };
+        place = ring.Add<ResumeTimeline>(one => (one.pd, one.reach) = (Director, onRing));
+        ring.Add<PauseTimeline>(one => one.pd = Director);
+    }
+
+    /// <summary>Whoever he steers now has to get there. Nobody looks for it for ever.</summary>
+    void WaitForRing(Launch launch)
+    {
+        if (launch is { Match: { } match, Scene: { } scene })
+            place!.who = scene.Players.FirstOrDefault(one => one.Player == PlayerHubMgr.Steered(match))?.Node;
+        if ((touched += App.Delta) > LessonRules.Patience) Director.Speed = 1;
+        if (Director.Speed != 0) LeaveRing();
+    }
+
+    void LeaveRing()
+    {
+        place.Alive()?.Node.Destroy();
+        place = null;
+        MatchPanelView.Instance?.HideTargetArrow();
     }
 
     public override void OnStop()
     {
         if (waits) GoOn();
+        LeaveRing();
         ((ILessonPanel?)MatchPanelView.Instance)?.SayNothing();
     }
 }

@@ -35,8 +35,11 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
         ToFront(focus);
         if (anim.Alive() is { } shown) shown.Active = true;
         ToFront(transparentMask);
-        if (clip.clickToSkip && transparentMask.Alive()?.Find<ClickToSkip>() is { } skip)
+        if (clip.clickToSkip && transparentMask.Alive() is { } way)
+        {
+            ClickToSkip skip = way.Find<ClickToSkip>() ?? way.Add<ClickToSkip>();
             (skip.clickToSkip, skip.skipTo, skip.pd) = (true, clip.skipTo, pd);
+        }
         (played, closed) = (true, false);
     }
 
@@ -124,16 +127,34 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     }
 }
 
+/// <summary>The track's actor does something: a word that the men of the menus know.</summary>
+public sealed class ActionAsset : ClipAsset
+{
+    public string action = "";
+
+    public override ClipBehaviour Create(Director director) => new ActionBehaviour(this, director);
+}
+
+sealed class ActionBehaviour(ActionAsset clip, Director director) : ClipBehaviour
+{
+    public override void OnStart() => director.Node.Find<DialogueHelper>()?.PlayAction(director.NodeOf(clip.Track), clip.action);
+}
+
 /// <summary>Says how somebody runs; nobody reads it.</summary>
 public sealed class StateControlAsset : ClipAsset
 {
     public Vector3 direction;
     public int runFrames, sprintFrames;
 
-    public override ClipBehaviour Create(Director director) => new StateControlBehaviour();
+    public override ClipBehaviour Create(Director director) => new StateControlBehaviour(direction, runFrames, sprintFrames);
 }
 
-sealed class StateControlBehaviour : ClipBehaviour;
+/// <summary>Keeps what its clip says, for whoever looks at the timeline; the match goes its own way.</summary>
+sealed class StateControlBehaviour(Vector3 direction, int runFrames, int sprintFrames) : ClipBehaviour
+{
+    internal readonly Vector3 direction = direction;
+    internal readonly int runFrames = runFrames, sprintFrames = sprintFrames;
+}
 
 /// <summary>Moves the camera of an evening.</summary>
 public sealed class CameraAsset : ClipAsset

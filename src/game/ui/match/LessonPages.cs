@@ -21,10 +21,20 @@ public sealed class LessonPages : MatchPart
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
+    float? pushes;
+    /// <summary>What is counted down shows; 0: nothing is.</summary>
     int guideCDNum;
+    /// <summary>Seconds that are left of it.</summary>
+    float counts;
+    /// <summary>What the button at the bottom ends: a scene, or the whole lesson.</summary>
+    Action? skips;
     internal int guideBtnType;
 
-    internal override void Put(bool live) => UpdateGuide();
+    internal override void Put(bool live)
+    {
+        UpdateGuide();
+        CountDown();
+    }
 
     /// <summary>What the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
@@ -41,7 +51,7 @@ public sealed class LessonPages : MatchPart
     public Action? OnClickTrainingReward { get; set; }
 
     /// <summary>Made when it is first needed.</summary>
-    Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
+    Node Guide => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -53,9 +63,15 @@ public sealed class LessonPages : MatchPart
             guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
         else guideKey = null;
+        // Quarters of a turn from the right, as the stick is held.
+        pushes = direction >= 0 ? 90 - 90 * direction : null;
     }
 
-    public void HideGuideInfo() => guideKey = null;
+    public void HideGuideInfo()
+    {
+        guideKey = null;
+        pushes = null;
+    }
 
     public void ShowGuideJoystick() =>
         guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
@@ -104,8 +120,22 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
+    /// <summary>While he is asked to run somewhere, an arrow round him points there.</summary>
+    void ShowWhereToPush()
+    {
+        if (hud.Grass.playerHubMgr is not { } ring) return;
+        float? angle = pushes;
+        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
+        {
+            Vector3 way = to - man.Rig.Node.WorldPosition;
+            if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+        }
+        ring.ShowTargetRing(angle, chalk.Colour);
+    }
+
     internal void UpdateGuide()
     {
+        ShowWhereToPush();
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
         Vector3 seen = camera.ToScreen(target);
@@ -127,12 +157,14 @@ public sealed class LessonPages : MatchPart
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
+        // The match stands until he presses it, or clicks.
+        string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
+            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25);
         return interval;
     }
 
-    public void HideGuideDialog() => hud.Captions.Hide();
+    public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
@@ -150,7 +182,9 @@ public sealed class LessonPages : MatchPart
     /// <summary>What it is about, what the stick does, and what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
-        ShowGuideTips(tip1);
+        bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
+        // Over his man there is room for one key: what the stick does stands below the sentence.
+        ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
         if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
         else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
     }
@@ -164,10 +198,9 @@ public sealed class LessonPages : MatchPart
     /// <summary>Counts down; then the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
-        guideCDNum = seconds;
+        (guideCDNum, counts) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
-        Every(1, CountDown, seconds);
     }
 
     void PutCountDown()
@@ -178,9 +211,14 @@ public sealed class LessonPages : MatchPart
         if (count.Visible) count.Node.Play("in");
     }
 
+    /// <summary>Rests with the match: a pause takes no second away.</summary>
     void CountDown()
     {
-        guideCDNum--;
+        if (guideCDNum <= 0) return;
+        counts -= App.Delta;
+        int left = (int)MathF.Ceiling(counts);
+        if (left == guideCDNum) return;
+        guideCDNum = left;
         PutCountDown();
         if (guideCDNum > 0) return;
         HideTips();
@@ -202,6 +240,7 @@ public sealed class LessonPages : MatchPart
     public void InitGuideChoice(XmlNodeList choices)
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
         List<string> info = [];
         for (int i = 0; i < 2; i++)
         {
@@ -225,6 +264,7 @@ public sealed class LessonPages : MatchPart
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
         list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
+        if (lastFinishIndex is 0 or 1) list.Need<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
         // What is left to do comes first.
         list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
@@ -240,6 +280,8 @@ public sealed class LessonPages : MatchPart
     public void ShowTeamChoice()
     {
         Node panel = Guide.Need<Node>("GuideChoice");
+        panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
+        panel.Need<Text>("info").Value = "";
         for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
         ShowGuideChoice(0, -1);
         for (int i = 0; i < 2; i++)
@@ -253,12 +295,29 @@ public sealed class LessonPages : MatchPart
         }
     }
 
-    public void ShowSkip()
+    public void ShowSkip() => ShowSkip("SkipReplay", () =>
+    {
+        if (SkipRecord != null) SkipRecord();
+        // Practice and drills have no other end.
+        else launch.EndMatch(MatchEndType.MatchEnd);
+    });
+
+    /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
+    public void ShowWayOut(Action leaves)
+    {
+        if (Guide.Need<Widget>("GuideSkip").Visible && skips == leaves) return;
+        HideSkip();
+        ShowGuideTips(LTLocalization.GetText("MouseOnly"));
+        ShowSkip("SkipLesson", leaves);
+    }
+
+    void ShowSkip(string text, Action leads)
     {
         Widget skip = Guide.Need<Widget>("GuideSkip");
         if (skip.Visible) return;
+        skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, "Backspace", "SkipReplay");
+        float width = keyGuide.PutKey(skip.Node, "Backspace", text);
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
             true, Skip);
     }
@@ -266,7 +325,8 @@ public sealed class LessonPages : MatchPart
     void Skip()
     {
         HideSkip();
-        SkipRecord?.Invoke();
+        HideGuideTips();
+        skips?.Invoke();
     }
 
     public void HideSkip()
@@ -318,12 +378,13 @@ public sealed class LessonPages : MatchPart
     /// <summary>Everything of a lesson goes.</summary>
     public void DeactiveGuideUI()
     {
-        Cancel(CountDown);
+        guideCDNum = 0;
         HideTargetArrow();
-        guideKey = null;
+        (guideKey, pushes) = (null, null);
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 
     internal void Say(string text, ButtonFunction? key, int gesture)
@@ -332,7 +393,7 @@ public sealed class LessonPages : MatchPart
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
         guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
-        if (reason == "") hud.Captions.Hide();
+        if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
                 chalk.Colour, 25);
@@ -344,6 +405,6 @@ public sealed class LessonPages : MatchPart
     internal void SayNothing()
     {
         guideKey = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

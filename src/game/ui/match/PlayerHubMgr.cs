@@ -66,7 +66,10 @@ public sealed class PlayerHubMgr : Component
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
         placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
         distance = Node.Need<Text>("PlacekickArrow/distance");
-        skillTipsRoot = Node.Need<Node>("Root/SkillTipsRoot");
+        (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
+        (targetArrow, inputRing) = (Node.Need<Node>("Root/Target_Ring/Target_Arrow"), Node.Need<Ring>("Root/InputTime/ring"));
+        targetPicture = targetArrow.Need<Image>("arrow");
+        (inputRing.Texture, Node.Need<Ring>("Root/Target_Ring/ring").Texture) = (chalk.White, chalk.White);
         (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
@@ -97,11 +100,61 @@ public sealed class PlayerHubMgr : Component
 
     public static bool IsReady(SkillButtonTrigger skill) => skill.GetCooldownProgress() <= 0 && skill.IsRageEnough();
 
+    // What lessons and moments ask for
+
+    CachedTransform targetRing = null!, inputTime = null!;
+    Ring inputRing = null!;
+    Node targetArrow = null!;
+    Image targetPicture = null!;
+    float? targetAngle;
+    ulong inputTimeEnd;
+    int inputTimeAll, inputTimeGood;
+
+    /// <summary>Where to push the stick, in degrees from ahead of the camera's north; null: nowhere.</summary>
+    public void ShowTargetRing(float? angle, Color colour)
+    {
+        targetAngle = angle;
+        targetPicture.Color = colour;
+    }
+
+    /// <summary>A ring closes round him until `end`, in ms of play. In its last `good` ms, of `all`, it is the right moment.</summary>
+    public void ShowInputTime(int all, int good, ulong end) => (inputTimeAll, inputTimeGood, inputTimeEnd) = (all, good, end);
+
+    public bool ShowsInputTime => match.GetMatchClock() < inputTimeEnd;
+
+    /// <summary>Part of a ring that grows with a value from 0 to 500 and keeps its middle where it is.</summary>
+    public static void SetProgressRingArcAndRotation(int value, Ring ring)
+    {
+        const int middle = 120, turned = 150;
+        int arc = value * 90 / 500 + 60;
+        (ring.Sweep, ring.From) = (arc, (arc - middle) * 0.5f + turned);
+    }
+
+    void PutAsked()
+    {
+        if (targetAngle is { } angle)
+        {
+            Put(targetRing);
+            targetArrow.Angles = new(0, angle, 0);
+        }
+        else targetRing.Hide();
+        if (!ShowsInputTime)
+        {
+            inputTime.Hide();
+            return;
+        }
+        const float widest = 2.2f;
+        Put(inputTime);
+        int left = (int)(inputTimeEnd - match.GetMatchClock());
+        inputRing.Radius = Maths.Lerp(disc.Radius, widest, Math.Clamp((float)left / Math.Max(1, inputTimeAll), 0, 1));
+        inputRing.Color = left <= inputTimeGood ? chalk.Colour : Color.One with { W = 0.6f };
+    }
+
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
     {
-        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow]) one.Hide();
+        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime]) one.Hide();
         ClearActiveSkillTips();
         StopCornerAim();
     }
@@ -122,6 +175,7 @@ public sealed class PlayerHubMgr : Component
         UpdateSkillTips();
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
+        PutAsked();
         bool placeKick = inControl && match.IsPlayStopped()
             && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
         Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
@@ -161,7 +215,6 @@ public sealed class PlayerHubMgr : Component
     const ulong skillTipFades = 500;
 
     readonly List<SkillTipMark> activeSkillTips = [];
-    Node skillTipsRoot = null!;
 
     /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
@@ -169,7 +222,8 @@ public sealed class PlayerHubMgr : Component
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
         if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, skillTipsRoot, view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark) return;
+            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark)
+            return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
@@ -194,8 +248,6 @@ public sealed class PlayerHubMgr : Component
             PlayerEffects.Release(one.Effect, one.Node);
             activeSkillTips.RemoveAt(i);
         }
-        if (player != null && scene.Find(player) is { } view)
-            skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
     }
 
     void ClearActiveSkillTips()

@@ -19,6 +19,8 @@ public sealed class ReplayBar : MatchPart
     /// <summary>When the last passes and shots were, in ms of the match.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
+    /// <summary>In percent of a replay, where a programmed hand has seen enough; -1: it looks on.</summary>
+    int skipValue = -1;
     float barShownFor, barAlpha;
     Vector2 lastPointer;
     /// <summary>How long it is, is known with the first picture only.</summary>
@@ -103,6 +105,8 @@ public sealed class ReplayBar : MatchPart
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
+        // Nobody looks at a league match that a programmed hand plays.
+        skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
         hud.PanelController.Name = "replay";
@@ -127,6 +131,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(0);
         kicks.Clear();
         Cancel(TellOfWaiting);
+        hud.Captions.ShowWaitRival(0);
         replay = null;
     }
 
@@ -150,6 +155,12 @@ public sealed class ReplayBar : MatchPart
         replay!.IsPaused = isPause || isBtnPause;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
+        if (skipValue > 0 && (replay.Position - replay.First) / length * 100 >= skipValue)
+        {
+            skipValue = -1;
+            SkipBtn();
+            return;
+        }
         if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
         else
         {
@@ -200,9 +211,8 @@ public sealed class ReplayBar : MatchPart
 
     void TellOfWaiting()
     {
-        string rival = looks[1 - Math.Max(0, match.GetUserSide())].Name;
-        AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
-            string.Format(LTLocalization.GetText("WaitingFor"), rival));
+        const int longest = 15;
+        hud.Captions.ShowWaitRival(longest);
     }
 
     void ReplayPauseBtn()

@@ -11,8 +11,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
-    /// <summary>A slower ball leaves him time to leap at it.</summary>
-    const int kSoon = 700;
+    /// <summary>A hard shot that is in so soon beats him where he stands; at a slow one he still gets. ms</summary>
+    const int kSoon = 700, kSoonIfSlow = 400;
     static readonly SFix kShotMargin = new(13, 10);
 
     bool shotOnGoal;
@@ -110,14 +110,14 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     {
         Ball ball = match.GetBall();
         return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
-            && ball.PredictL(kSoon).x * side > goalLine
+            && ball.PredictL(ball.IsSlow ? kSoonIfSlow : kSoon).x * side > goalLine
             && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
     /// <summary>The point nearest to him on the way of the shot, not further than just in front of the line.</summary>
     FixVector3 GetPointOnShot(MatchThreadedEvaluator evaluator, long goalX)
     {
-        FixVector3 start = evaluator.GetPredictedPosition(10, player).FlattenZ();
+        FixVector3 start = GetFirstPointInReach(evaluator, Math.Abs(goalX)).FlattenZ();
         FixVector3 crossing = new(goalX, shotCrossingY, 0);
         FixVector3 end = crossing + (start - crossing).NormalizedOr(default) * SFix.kDotFour;
         workSegment.SetPoint(0, start);
@@ -125,6 +125,22 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         SFix along =
             SFix.Clamp(workSegment.ProjectionParameter(player.GetPosition() + player.GetVelocity() / 20), SFix.kZero, SFix.kOne);
         return start + (end - start) * along;
+    }
+
+    /// <summary>A ball that flies over his hands he awaits where it comes down.</summary>
+    FixVector3 GetFirstPointInReach(MatchThreadedEvaluator evaluator, long goalLine)
+    {
+        const long highest = 23000;
+        const uint first = 10, farthest = 1500, step = 60;
+        int side = team.GetDefendedSide();
+        for (uint ms = first; ms <= farthest; ms += step)
+        {
+            FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
+            if (ball.x * side > goalLine) break;
+            // On its way up it is past him before he has it.
+            if (ball.z <= highest && evaluator.GetPredictedPosition(ms + step, player).z <= highest) return ball;
+        }
+        return evaluator.GetPredictedPosition(first, player);
     }
 
     /// <summary>His person calls him out: at the ball, but never so far that his goal stands open.</summary>

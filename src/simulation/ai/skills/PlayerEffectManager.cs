@@ -11,16 +11,25 @@ public enum EffectAction
     ReActive,
 }
 
+/// <summary>Where on a player an effect hangs, whether it turns with him, and its colour, if it has another one than his side
+/// (alpha 0: it has not).</summary>
+public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default)
+{
+    public static readonly EffectLook Usual = new(), Wings = new(HumanoidNode.wings_root, false);
+}
+
 /// <summary>An effect that somebody asked for.</summary>
 public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
+    public EffectLook look = EffectLook.Usual;
     /// <summary>Replays show it too.</summary>
     public bool requestFlag = true;
 
     public override void Reset()
     {
         effectName = "";
+        look = EffectLook.Usual;
         requestFlag = true;
         base.Reset();
     }
@@ -28,6 +37,7 @@ public sealed class EffectRequest : TimedRecord
     public void CopyFrom(EffectRequest source)
     {
         base.CopyFrom(source);
+        look = source.look;
         effectName = source.effectName;
         requestFlag = source.requestFlag;
     }
@@ -85,13 +95,19 @@ public sealed class PlayerEffectManager : Undoable
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
     /// <summary>`durationMs` 0: until it is stopped.</summary>
-    public void AddEffect(string name, int durationMs) => Request(name, durationMs);
+    public void AddEffect(string name, int durationMs, EffectLook? look = null) => Request(name, durationMs, look);
 
-    /// <summary>`settings`: duration, how it is scaled, by how much. `options` beginning with 1 keep it out of replays.</summary>
-    public void AddSkillEffect(string name, int[] settings, int[]? options) =>
-        Request(name, settings[0], settings[1], settings[2], options is not [1, ..]);
+    /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on which
+    /// it hangs, and a 1 when it does not turn with him. Black: in his side's colour.</summary>
+    public void AddSkillEffect(string name, int[] settings, int[]? options, FloatColor tint = default)
+    {
+        EffectLook look = EffectLook.Usual;
+        if (tint.r + tint.g + tint.b > 0) look = look with { tint = new FloatColor(tint.r, tint.g, tint.b, 1) };
+        if (options is [_, var part, ..]) look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
+        Request(name, settings[0], look, settings[1], settings[2], options is not [1, ..]);
+    }
 
-    void Request(string name, int durationMs, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
+    void Request(string name, int durationMs, EffectLook? look, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
     {
         if (IsNoEffect(name)) return;
         var request = requests.Add();
@@ -101,6 +117,7 @@ public sealed class PlayerEffectManager : Undoable
         request.scaleMode = scaleMode;
         request.scaleValue = scaleValue;
         request.requestFlag = inReplays;
+        request.look = look ?? EffectLook.Usual;
         Register(request, name);
     }
 
@@ -219,7 +236,7 @@ public sealed class PlayerEffectManager : Undoable
         match.View.Show(
             new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
                 B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0,
-                Text: effect.effectName));
+                Text: effect.effectName, Record: request?.look));
     }
 
     /// <summary>Play has stopped: he wears nothing any more.</summary>

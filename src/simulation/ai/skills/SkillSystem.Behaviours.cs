@@ -127,7 +127,7 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.Hub?.Effects.AddEffect(wings, values[0]);
+                    owner.Skills.Hub?.Effects.AddEffect(wings, values[0], EffectLook.Wings);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
@@ -314,7 +314,7 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.Skills.Hub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2]);
+                other.Skills.Hub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2], action.Color);
             else
                 other.Skills.Hub?.Effects.StopEffect(action.ActionValueText);
         }

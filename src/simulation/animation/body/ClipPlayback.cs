@@ -107,18 +107,5 @@ public sealed class HumanoidAnimPlayback
     public FixVector3 position;
     public SFix heading;
 
-    public void CopyFrom(HumanoidAnimPlayback other)
-    {
-        anim = other.anim;
-        startFrame = other.startFrame;
-        time = other.time;
-        rate = other.rate;
-        stamp = other.stamp;
-        clipStart = other.clipStart;
-        isNewClip = other.isNewClip;
-        blendWeight = other.blendWeight;
-        hasPosition = other.hasPosition;
-        position = other.position;
-        heading = other.heading;
-    }
+    public void CopyFrom(HumanoidAnimPlayback other) => CopyPlan.CopyAll(other, this);
 }

@@ -42,7 +42,8 @@ public sealed partial class MatchHumanoid
 
             contact.heightOkAtContact = IsContactHeightOk(contact.ballPosAtContact, contactPoint, action, clip);
             contact.heightOkAtPlayTime = IsContactHeightOk(contact.ballPosAtPlayTime, contactPoint, action, clip);
-            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1) touchCandidates.Add(contact);
+            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1 || leapsInVain)
+                touchCandidates.Add(contact);
         }
     }
 

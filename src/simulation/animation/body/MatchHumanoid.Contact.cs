@@ -77,6 +77,11 @@ public sealed partial class MatchHumanoid
         }
 
         bool missed = !search.accepted;
+        if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal() && IsAsGoodAsIn())
+        {
+            LeapInVain(ref search, request);
+            search.missArmed = search.clip != -1;
+        }
         if (missed && !search.missFixed && !search.missArmed) return -1;
         if (search.clip == -1) return -1;
         touchOnFixedPath = missed;

@@ -11,7 +11,8 @@ public sealed partial class MatchHumanoid
         bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
         if (comesTooLate || !MayTouch()) return;
 
-        bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
+        bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch
+            || IsTooHardToHold();
         if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
         {
             match.SetHolder(footballer);
@@ -23,6 +24,14 @@ public sealed partial class MatchHumanoid
         FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
         Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);
+    }
+
+    /// <summary>Nobody holds a hard shot at the end of a dive.</summary>
+    bool IsTooHardToHold()
+    {
+        const long hard = 170000, dive = 9000;
+        return match.GetBall().GetMovementL().SqrMagnitude() > hard * hard
+            && FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
     }
 
     /// <summary>What was judged when he went for the ball; a technique makes it one better.</summary>

@@ -20,17 +20,7 @@ public sealed class PlayerPairMotion
     public PlayerPairMotion() { }
     public PlayerPairMotion(PlayerPairMotion other) => CopyFrom(other);
 
-    public void CopyFrom(PlayerPairMotion other)
-    {
-        aimDirection = other.aimDirection;
-        power = other.power;
-        autoDirection = other.autoDirection;
-        autoPower = other.autoPower;
-        kickDirection = other.kickDirection;
-        kickPower = other.kickPower;
-        receiver = other.receiver;
-        requestedReceiver = other.requestedReceiver;
-    }
+    public void CopyFrom(PlayerPairMotion other) => CopyPlan.CopyAll(other, this);
 
     public void Reset()
     {

@@ -164,7 +164,9 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     }
 
     public float GetFatigues() => (float)FatigueFactorInv;
+#pragma warning disable RS0030 // Only panels ask.
     public int GetMaxStamina() => (int)MathF.Ceiling((float)FatigueFactorInvMaxEx);
+#pragma warning restore RS0030
 
     // Who he is
 

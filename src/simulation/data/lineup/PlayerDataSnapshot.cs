@@ -66,7 +66,5 @@ public class PlayerDataSnapshot : ResettableItem
     public ulong ActiveMatchTimeStamp;
     public uint Minutes;
 
-    static readonly CopyPlan plan = CopyPlan.For(typeof(PlayerDataSnapshot));
-
-    public void CopyFrom(PlayerDataSnapshot other) => plan.Copy(other, this);
+    public void CopyFrom(PlayerDataSnapshot other) => CopyPlan.CopyAll(other, this);
 }

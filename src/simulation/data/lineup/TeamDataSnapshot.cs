@@ -24,7 +24,5 @@ public class TeamDataSnapshot
     public int MvpType;
     public int MvpIndex;
 
-    static readonly CopyPlan plan = CopyPlan.For(typeof(TeamDataSnapshot));
-
-    public void CopyFrom(TeamDataSnapshot other) => plan.Copy(other, this);
+    public void CopyFrom(TeamDataSnapshot other) => CopyPlan.CopyAll(other, this);
 }

@@ -86,8 +86,10 @@ public static class SFixMath
     }
 
     /// <summary>The same for the screen only.</summary>
+#pragma warning disable RS0030 // For the screen.
     public static float SineEaseBlendFloat(float t, float w) =>
         (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
+#pragma warning restore RS0030
 
     public static SFix SmoothRatio(SFix t)
     {
@@ -96,6 +98,7 @@ public static class SFixMath
         return square / (square + rest * rest);
     }
 
+#pragma warning disable RS0030 // Roots are rounded alike on every machine.
     /// <summary>The root rounded down. Up to 2^52 the machine's own root is exact enough to be cut off.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long IntSqrt(long n) =>
@@ -116,6 +119,7 @@ public static class SFixMath
             root++;
         return (long)root;
     }
+#pragma warning restore RS0030
 
     public static long SinRaw(long angle)
     {

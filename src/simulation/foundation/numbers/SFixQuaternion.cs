@@ -123,6 +123,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     }
 
     /// <summary>In radians, for the screen only: these are the machine's own arc functions.</summary>
+#pragma warning disable RS0030 // For the screen.
     public void ToEulerAngles(out float first, out float second, out float third)
     {
         SFix pitch = x * z + y * w;
@@ -138,6 +139,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         second = MathF.Asin((float)(x * 2 * z + y * 2 * w));
         third = MathF.Atan2((float)(z * 2 * w - x * 2 * y), (float)(SFix.kOne - z * z * 2 - y * y * 2));
     }
+#pragma warning restore RS0030
 
     /// <summary>In radians, the same on every machine.</summary>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)

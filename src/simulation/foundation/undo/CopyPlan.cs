@@ -17,6 +17,14 @@ sealed class CopyPlan
     /// <summary>What can be undone itself.</summary>
     public readonly Func<object, ISnapshots?>[] Parts;
 
+    /// <summary>For records that are copied now and then: a new field needs no line here.</summary>
+    public static void CopyAll<T>(T from, T to) where T : class => Of<T>.Plan.Copy(from, to);
+
+    static class Of<T>
+    {
+        internal static readonly CopyPlan Plan = For(typeof(T));
+    }
+
     public static CopyPlan For(Type type) => plans.GetOrAdd(type, static type => new CopyPlan(type));
 
     CopyPlan(Type type)

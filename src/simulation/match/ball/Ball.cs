@@ -93,6 +93,16 @@ public sealed partial class Ball : Undoable
     /// <summary>A net pushed the ball in the last step.</summary>
     public bool BallTouchesNet => touchesNet;
 
+    /// <summary>Headers and lobs: whoever stands near has time to leap.</summary>
+    public bool IsSlow
+    {
+        get
+        {
+            const long slow = 160000;
+            return GetMovementL().SqrMagnitude() < slow * slow;
+        }
+    }
+
     public void SetPosition(FixVector3 position)
     {
         this.position = position;

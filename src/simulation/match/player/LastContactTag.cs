@@ -6,11 +6,7 @@ public sealed class LastContactTag
     public ulong time;
     public MatchPlayer? player;
 
-    public void CopyFrom(LastContactTag source)
-    {
-        time = source.time;
-        player = source.player;
-    }
+    public void CopyFrom(LastContactTag source) => CopyPlan.CopyAll(source, this);
 
     public void Clear()
     {

@@ -16,11 +16,5 @@ public sealed class PlayerSituationFactors
 
     public void Reset() => pressureAhead = spareFactor = pressureNext = goalCloseness = SFix.kZero;
 
-    public void CopyFrom(PlayerSituationFactors source)
-    {
-        pressureAhead = source.pressureAhead;
-        spareFactor = source.spareFactor;
-        pressureNext = source.pressureNext;
-        goalCloseness = source.goalCloseness;
-    }
+    public void CopyFrom(PlayerSituationFactors source) => CopyPlan.CopyAll(source, this);
 }

@@ -49,7 +49,7 @@ public sealed partial class MatchReferee
         foul.advantageShown = false;
         bool cards = match.Options.HasRule(MatchRuleFlags.FoulCard);
         if (score < kPenaltyTackle && IsInAttackedBox(victim)) foul.severity = 0;
-        else if (score > kYellowTackle && cards) foul.severity = 2;
+        else if ((score > kYellowTackle || StopsAttack(victim)) && cards) foul.severity = 2;
         if (score > kRedTackle)
         {
             if (cards) foul.severity = 3;
@@ -87,19 +87,17 @@ public sealed partial class MatchReferee
         bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim;
         if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
-        if (contactKind > 1 && match.Options.HasRule(MatchRuleFlags.FoulCard) && StopsRunFromBehind(victim, offender))
-            foul.severity = 2;
+        if (StopsAttack(victim) && match.Options.HasRule(MatchRuleFlags.FoulCard)) foul.severity = 2;
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
     }
 
-    /// <summary>He was running at the goal with the ball, and is brought down by somebody whom he had passed.</summary>
-    static bool StopsRunFromBehind(MatchPlayer victim, MatchPlayer offender)
+    /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
+    static bool StopsAttack(MatchPlayer victim)
     {
-        const long run = 35000, behind = 5000;
-        FixVector3 way = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
-        return victim.GetVelocity().x * victim.GetTeam().GetAttackDirection() > run
-            && FixVector3.Dot(way, victim.GetRunDirection()) > behind;
+        const long run = 32000;
+        long ahead = victim.GetTeam().GetAttackDirection();
+        return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run;
     }
 
     /// <summary>Who runs into somebody standing in his way has not been fouled.</summary>

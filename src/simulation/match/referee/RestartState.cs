@@ -23,19 +23,5 @@ public sealed class RestartState
     public bool periodStart;
     public bool afterGoal;
 
-    public void CopyFrom(RestartState other)
-    {
-        active = other.active;
-        kind = other.kind;
-        takerSide = other.takerSide;
-        awardTime = other.awardTime;
-        pauseCheckTime = other.pauseCheckTime;
-        startTime = other.startTime;
-        beginTime = other.beginTime;
-        takeDeadline = other.takeDeadline;
-        position = other.position;
-        taker = other.taker;
-        periodStart = other.periodStart;
-        afterGoal = other.afterGoal;
-    }
+    public void CopyFrom(RestartState other) => CopyPlan.CopyAll(other, this);
 }

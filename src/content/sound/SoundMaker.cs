@@ -26,7 +26,11 @@ sealed partial class SoundMaker(int seed)
         }
     }
 
-    public static IEnumerable<Action> Work(string file, string folder)
+    public static IEnumerable<string> Sources(string content) => Directory.EnumerateFiles(Path.Combine(content, "sounds"));
+    public static void Run(string content, string build) =>
+        Faults.RunAll([.. Work(Path.Combine(content, "sounds", "sounds.txt"), build)]);
+
+    static IEnumerable<Action> Work(string file, string folder)
     {
         int seed = 100;
         foreach (string[] line in SceneBuild.Words(file))
