@@ -64,7 +64,7 @@ end
 
 -- The club has just been taken over.
 function Game.Founded()
-    LuaHelper.GetGameSDKManager():OnCreateRole(Network.Role())
+    Network.Report("OnCreateRole")
     -- A few words on the way to the ground.
     Screen.Make("Video/Intro", Screen.Panel().Node)
 end

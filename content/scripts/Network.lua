@@ -56,9 +56,13 @@ function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 
--- What is told of the club when it is founded, entered or goes up.
-function Network.Role()
-    return { userID = account and account.user or "", nickname = Club.now.name, level = Club.now.season.no }
+-- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
+function Network.Report(what)
+    local manager = LuaHelper.GetGameSDKManager()
+    if not alive(manager) then return end
+    manager[what](manager, {
+        userID = account and account.user or "", nickname = Club.now.name, level = Club.now.season.no,
+    })
 end
 
 local function Servers()
@@ -260,7 +264,7 @@ function Network.OnReRequestLoginMsg()
         Club.now = club
         if club then
             Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
-            LuaHelper.GetGameSDKManager():OnEnterGame(Network.Role())
+            Network.Report("OnEnterGame")
         end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)

@@ -76,7 +76,7 @@ local choices = {
     About = function()
         local account = LuaHelper.GetGameSDKManager()
         local function Player(i)
-            local club = account:GetClubOf(i - 1)
+            local club = account and account:GetClubOf(i - 1) or ""
             return club ~= "" and club or Words.Of("PlayerNo", i)
         end
         Settings.player = account and account:GetAccount() or 0

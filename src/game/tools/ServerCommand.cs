@@ -20,7 +20,7 @@ static class ServerCommand
             if (name == "--records" && value != "") records = Path.GetFullPath(value);
             else
             {
-                HelpCommand.Refuse("server", name, value);
+                HelpCommand.Refuse("server", name.StartsWith('-') ? name : "server " + name, value);
                 return 2;
             }
         }
