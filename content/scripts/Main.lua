@@ -1,6 +1,7 @@
 -- The first script: says which packages of panels belong to which part of the game.
 local menus = {
-    "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "Eleven", "Found", "Result",
+    "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "Eleven", "Found",
+    "Result",
 }
 local match = { "Match", "Pause", "MacthReady" }
 local stages = {

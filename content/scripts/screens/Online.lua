@@ -19,7 +19,8 @@ function Online:TimerUpdate()
     if not alive(self.ui) or Screen.Now() ~= self then return end
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
-    self.ui:Find(Text, "answer/what").Value = Words.Of("YourCodeAt", main:GetServerInfo(main.ServerID).FullName, main:GetServerClock())
+    local where = main:GetServerInfo(main.ServerID).FullName
+    self.ui:Find(Text, "answer/what").Value = Words.Of("YourCodeAt", where, main:GetServerClock())
 end
 
 -- The server may come back while he looks.

@@ -23,7 +23,8 @@ static class ProgramPackage
 
         void Add(string folder, string below)
         {
-            foreach (string one in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+            string[] all = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
+            foreach (string one in all.Order(StringComparer.Ordinal))
                 if (Path.GetFileName(one) != Engine.Releases.Signature)
                     package.CreateEntryFromFile(one, below + Path.GetRelativePath(folder, one).Replace('\\', '/'),
                         CompressionLevel.Optimal);

@@ -5,8 +5,8 @@ using System.Security.Cryptography;
 namespace Content;
 
 /// <summary>`release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out,
-/// since the game takes only what was signed with the one private key. `--program FOLDER` adds the whole game, packed, for players
-/// of an older program: 2.0 is offered to everybody who has 1.something. `release new-key FILE` makes that key.</summary>
+/// since the game takes only what was signed with the one private key. `--program FOLDER` adds the whole game, packed, for
+/// players of an older program: 2.0 is offered to everybody who has 1.something. `release new-key FILE` makes that key.</summary>
 static class ReleaseCommand
 {
     /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>

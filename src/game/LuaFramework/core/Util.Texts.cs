@@ -34,7 +34,9 @@ partial class Util
     /// <summary>Clock: milliseconds of a match.</summary>
     public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
     public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
-    public static string FormatMatchTime(ulong clock) => MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+    public static string FormatMatchTime(ulong clock) => timeStr = MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+    /// <summary>What FormatMatchTime has said last.</summary>
+    public static string timeStr { get; private set; } = "";
 
     /// <summary>When the clock will show that minute.</summary>
     public static ulong GetMatchTimeByShowTime(ulong minutes) => MatchTimeSpeed == 0 ? 0 : minutes * 60000 / MatchTimeSpeed;

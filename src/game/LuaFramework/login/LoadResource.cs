@@ -7,6 +7,8 @@ public sealed class LoadResource : Component
     Node logo = null!, dialog = null!;
     Text title = null!, tip = null!, percent = null!;
     Slider bar = null!;
+    /// <summary>Rolls along with the bar.</summary>
+    Widget ball = null!;
     LoadProgressState progress = new();
 
     public static LoadResource? Instance { get; private set; }
@@ -23,6 +25,7 @@ public sealed class LoadResource : Component
         tip = dialog.Need<Text>("DialogRoot/Text_2");
         percent = dialog.Need<Text>("DialogRoot/Text_3");
         bar = dialog.Need<Slider>("DialogRoot/Slider");
+        ball = dialog.Need<Widget>("DialogRoot/BallTest");
         dialog.Active = false;
         Node.Active = false;
     }
@@ -64,6 +67,7 @@ public sealed class LoadResource : Component
         else Util.SetProgressValue(bar, progress, done);
         Util.SetProgressText(tip, bar.Value);
         percent.Value = $"{(int)(bar.Value * 100)}";
+        Roll();
         ExtractResourceFinish |= bar.Value > 0.99f;
     }
 
@@ -81,6 +85,14 @@ public sealed class LoadResource : Component
             Util.SetProgressValue(bar, progress, fraction * 100);
         }
         Util.SetProgressText(tip, bar.Value);
+        Roll();
+    }
+
+    void Roll()
+    {
+        const float turn = 3;
+        ball.At = ball.At with { X = bar.Value * bar.Size.X - ball.Size.X / 2 };
+        ball.Node.Angles = new(0, 0, -bar.Value * turn * 360);
     }
 
     public void OnUpdateFailed(string message)

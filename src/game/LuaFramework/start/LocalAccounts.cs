@@ -6,10 +6,11 @@ namespace LuaFramework;
 public sealed record LocalAccount(string uid, string userName, string token);
 
 /// <summary>What is told of a club: it was founded, entered or has gone up.</summary>
-public sealed record GameRoleInfo(string gameRoleID, string gameRoleName, string gameRoleLevel, string serverID, string serverName);
+public sealed record GameRoleInfo(string gameRoleID, string gameRoleName, string gameRoleLevel, string serverID,
+    string serverName);
 
-/// <summary>Who plays on this computer: up to four people, each with a secret and a club of his own. Nobody types anything to be one of
-/// them.</summary>
+/// <summary>Who plays on this computer: up to four people, each with a secret and a club of his own. Nobody types anything to be one
+/// of them.</summary>
 public static class LocalAccounts
 {
     public const int Most = 4;
@@ -26,7 +27,8 @@ public static class LocalAccounts
     /// <summary>What his club is called; empty: he has none yet.</summary>
     public static string ClubOf(int account) => Settings.Get(clubKey + account, "");
 
-    static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now), ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP)));
+    static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now),
+        ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP)));
 
     /// <summary>Without his settings he would be somebody else, with a new club.</summary>
     internal static void Init()

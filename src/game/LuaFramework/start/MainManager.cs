@@ -66,6 +66,7 @@ public sealed partial class MainManager : Manager
         // Later there are no scripts any more.
         if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
         OwnServer.Stop();
+        FGUIPool.OnDestory();
     }
 
     static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
@@ -73,6 +74,7 @@ public sealed partial class MainManager : Manager
     protected override void OnStart()
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
+        FGUIPool.Init();
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
         Node.Add<HandleLog>();

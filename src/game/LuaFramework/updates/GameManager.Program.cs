@@ -75,7 +75,8 @@ partial class GameManager
             if (end.IsCancellationRequested) yield break;
             if (file.Size == 0 || !IsDownOK(program))
             {
-                Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}"); // the program could not be fetched
+                // The program could not be fetched.
+                Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
                 LoadTipsView.Tell("BootNoProgram", null, version);
                 yield break;
             }
@@ -125,7 +126,8 @@ partial class GameManager
     {
         string folder = FolderOf(version);
         try { ShowFolder(folder); }
-        catch (Exception fault) when (fault is System.ComponentModel.Win32Exception or IOException or PlatformNotSupportedException)
+        catch (Exception fault) when (fault is System.ComponentModel.Win32Exception or IOException
+            or PlatformNotSupportedException)
         {
             Log.Info($"This computer shows no folders: {fault.Message}");
         }

@@ -156,7 +156,9 @@ partial class GameManager
 
     void OnUpdateFailed(string file, Action again)
     {
-        Log.Error($"更新失败!>{file}"); // the update has failed
+        string message = $"更新失败!>{file}"; // the update has failed
+        Log.Error(message);
+        LoadResource.Instance?.OnUpdateFailed(message);
         failedTries++;
         if (IsUpdateGivenUp) LoadTipsView.Tell("BootUpdateLeft", CheckExtractResource);
         else LoadTipsView.Tell("BootUpdateFailed", again, file);

@@ -25,7 +25,7 @@ public sealed partial class GameManager : Manager
 
     public void Init()
     {
-        if (AppConst.DebugMode)
+        if (AppConst.DebugMode || !AppConst.UpdateMode)
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
             ResourceInited(false);
