@@ -25,8 +25,6 @@ public sealed class BallSounds : Component
         speaker = Node.Need<Speaker>();
         foreach (Node one in Node.Children) sounds[one.Name] = (one.Find<Speaker>()?.Sound, -1);
         if (Launch.Instance is not { } launch) return;
-        launch.Signals.On(MatchSignalKind.KickSound, this, signal => Touch((PlayerActionType)signal.B, signal.A / 100f));
-        launch.Signals.On(MatchSignalKind.BallSound, this, signal => Meet((BallObstacle)signal.B, signal.A / 100f));
         launch.Signals.On(MatchSignalKind.HeadBarText, this,
             signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
     }
@@ -35,10 +33,11 @@ public sealed class BallSounds : Component
     {
         switch (how)
         {
-            // They are asked for by themselves.
-            case PlayerActionType.Header or PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-                or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
+            // Passes and shots have their own speakers.
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 break;
+            case PlayerActionType.Header: Play("header", 0.4f + 0.6f * volume); break;
             case PlayerActionType.Deflect or PlayerActionType.Catch: Play("save", 0.5f + 0.5f * volume); break;
             case PlayerActionType.Sliding or PlayerActionType.Interfere: Play("tackle", 0.5f + 0.5f * volume); break;
             case PlayerActionType.Trap: Play("trap", 0.25f + 0.6f * volume); break;
@@ -51,6 +50,7 @@ public sealed class BallSounds : Component
         switch (what)
         {
             case BallObstacle.Grass: Play("bounce", 0.8f * force); break;
+            case BallObstacle.GoalFrame: Play("post", 0.4f + 0.6f * force); break;
             case BallObstacle.Net: Play("net", 0.3f + 0.7f * force); break;
             case BallObstacle.Boards: Play("board", 0.9f * force); break;
         }
@@ -67,7 +67,7 @@ public sealed class BallSounds : Component
     /// <summary>Slower is deeper, though not as much as on a tape.</summary>
     internal void Again(string name, float pace) => Play(name, 0.5f, MathF.Sqrt(pace));
 
-    internal void Play(string name, float volume, float pitch = 1)
+    void Play(string name, float volume, float pitch = 1)
     {
         if (volume < quietest || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < apart) return;
         sounds[name] = (one.Sound, App.Now);

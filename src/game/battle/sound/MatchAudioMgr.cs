@@ -48,6 +48,7 @@ public sealed class MatchAudioMgr : Component
         {
             var how = (PlayerActionType)signal.B;
             if (how == PlayerActionType.Header) PlayHeader(signal.A / 100f);
+            else Ball?.Touch(how, signal.A / 100f);
             if (how == PlayerActionType.Deflect) return;
             SetPossessionID(signal.Side);
             SetIsShoot(how is PlayerActionType.Shot or PlayerActionType.ChipShot);
@@ -56,6 +57,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.BallSound, this, signal =>
         {
             if (signal.B == (long)BallObstacle.GoalFrame) PlayGoalPost(signal.A / 100f);
+            else Ball?.Meet((BallObstacle)signal.B, signal.A / 100f);
         });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
@@ -101,12 +103,12 @@ public sealed class MatchAudioMgr : Component
     public void PlayWhistle3Short() => Audio?.Request(AudioSlot.Whistle3Short);
     public void PlayPass(float volume) => Audio?.Request(AudioSlot.Pass, volume);
     public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
-    public void PlayHeader(float volume) => Ball?.Play("header", 0.4f + 0.6f * volume);
+    public void PlayHeader(float volume) => Ball?.Touch(PlayerActionType.Header, volume);
 
     /// <summary>Everybody regrets it.</summary>
     public void PlayGoalPost(float force)
     {
-        Ball?.Play("post", 0.4f + 0.6f * force);
+        Ball?.Meet(BallObstacle.GoalFrame, force);
         Audio?.HitFrame();
     }
 
