@@ -123,7 +123,7 @@ public sealed partial class AiPlayerController
                 receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
                 if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, place.x, place.y);
-                else if (Me.Reach.CanPlayHeldMs <= patience) return false;
+                else if (Me.Reach.GetFlagHeldTime() <= patience) return false;
                 else
                 {
                     receiver = null;
