@@ -56,7 +56,7 @@ public abstract class PlayerControllerBase : Undoable
         {
             SFix saving = player.GetStat(PlayerProperty.KeeperSave) * 100;
             practice = SFixMath.ClampInt((int)((saving - 80) / 5) * 5, 0, 30);
-            slowest = 350;
+            slowest = 300;
         }
         else
         {
