@@ -44,9 +44,9 @@ public sealed class ETCJoystick : Component
     /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
     public float dragRadius { get; set; } = 1.8f;
     /// <summary>The thumb stays where it is let go.</summary>
-    public bool isNoReturnThumb { get; set; }
+    public bool IsNoReturnThumb { get; set; }
     /// <summary>A touch beside the middle already pushes it.</summary>
-    public bool isNoOffsetThumb { get; set; }
+    public bool IsNoOffsetThumb { get; set; }
     /// <summary>Somebody is turned and walked by it, in place of what the axes do.</summary>
     public Node? isTurnAndMove { get; set; }
     /// <summary>Metres a second at full stick, and degrees that are added to the way.</summary>
@@ -159,11 +159,11 @@ public sealed class ETCJoystick : Component
         (orgPosition, pointerId, touchPos) = (own.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
-        else if (isNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
+        else if (IsNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
         if (pressed != null) pressed.Visible = true;
         ShowState(normalState);
         onTouchStart?.Invoke();
-        if (isNoOffsetThumb) Drag(pointer.Screen);
+        if (IsNoOffsetThumb) Drag(pointer.Screen);
     }
 
     /// <summary>Of the window, or of an area of one's own.</summary>
@@ -233,7 +233,7 @@ public sealed class ETCJoystick : Component
     {
         if (pointerId == none) return;
         pointerId = none;
-        if (!isNoReturnThumb)
+        if (!IsNoReturnThumb)
         {
             (thumbPosition, stickValue) = (default, 0);
             ShowThumb(1);
@@ -242,7 +242,7 @@ public sealed class ETCJoystick : Component
         if (joystickType == JoystickType.Dynamic) own.At = orgPosition;
         SetJoyStickImageToNormal();
         ShowState(normalState);
-        if (!isNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
+        if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
         {
             bool moved = oldAxis != default;
             axisX.Reset();

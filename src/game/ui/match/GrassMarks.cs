@@ -84,7 +84,7 @@ public sealed class GrassMarks : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
-            hud.Heads.Tell(man, HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+            hud.Heads.Of(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()

@@ -23,18 +23,23 @@ public sealed class KeysRow : MatchPart
     internal override void Put(bool live)
     {
         PutKeys(live);
-        TellDevelopers();
+        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
+        ShowControlType(lines);
+        ShowButtonMsg(lines);
     }
 
     /// <summary>What the person's keys do now.</summary>
     internal ControlMode Mode => keyMode;
 
-    /// <summary>Into their list, when there is one.</summary>
-    internal void TellDevelopers()
+    /// <summary>Into the developers' list, when there is one.</summary>
+    void ShowControlType(FGUIEmoji lines)
     {
-        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
         if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+    }
+
+    void ShowButtonMsg(FGUIEmoji lines)
+    {
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
             "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
@@ -77,7 +82,7 @@ public sealed class KeysRow : MatchPart
     }
 
     /// <summary>In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.</summary>
-    internal void SettleKeys()
+    internal void UpdateControlType()
     {
         const float settles = 0.4f;
         ControlMode now = match.GetLocalTeam().KeyMode;

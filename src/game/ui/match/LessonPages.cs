@@ -18,6 +18,8 @@ public sealed class LessonPages : MatchPart
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
+    /// <summary>Up: the stick.</summary>
+    internal ButtonFunction? AskedButton { get; private set; }
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
@@ -60,23 +62,48 @@ public sealed class LessonPages : MatchPart
     {
         guideBtnType = btnType;
         if ((uint)buttonIndex < slotButtons.Length)
-            guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
+            Ask(slotButtons[buttonIndex], LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
-        else guideKey = null;
+        else AskNothing();
         // Quarters of a turn from the right, as the stick is held.
         pushes = direction >= 0 ? 90 - 90 * direction : null;
     }
 
     public void HideGuideInfo()
     {
-        guideKey = null;
+        AskNothing();
         pushes = null;
     }
 
-    public void ShowGuideJoystick() =>
-        guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+    void Ask(ButtonFunction button, string word)
+    {
+        if (AskedButton != button) ShowWhere(button);
+        (AskedButton, guideKey) = (button, (keyGuide.TipFor(button), word));
+    }
 
-    public void HideGuideJoystick() => guideKey = null;
+    void AskNothing()
+    {
+        if (AskedButton != null) SkillAreaTips.Instance?.Hide();
+        (AskedButton, guideKey) = (null, null);
+    }
+
+    /// <summary>Light on the grass from where it is worth a try: crosses from the wings, shots from before the goal.</summary>
+    void ShowWhere(ButtonFunction button)
+    {
+        if (SkillAreaTips.Instance is not { } areas) return;
+        areas.Hide();
+        int[]? zone = button switch
+        {
+            ButtonFunction.e_ButtonFunction_HighPass => [34, 21, 52, 33],
+            ButtonFunction.e_ButtonFunction_Shot => [30, -20, 52, 20],
+            _ => null,
+        };
+        if (zone != null) areas.ShowStaticArea(zone, PlayerHubMgr.Steered(match), true);
+    }
+
+    public void ShowGuideJoystick() => Ask(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
+
+    public void HideGuideJoystick() => AskNothing();
 
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
@@ -92,7 +119,7 @@ public sealed class LessonPages : MatchPart
 
     public void HidePlayerInfo()
     {
-        guideKey = null;
+        AskNothing();
         Director?.Introduce(null);
         HideGuideDialog();
     }
@@ -185,14 +212,14 @@ public sealed class LessonPages : MatchPart
         bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
         // Over his man there is room for one key: what the stick does stands below the sentence.
         ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
-        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
-        else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
+        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) Ask(slotButtons[buttonIndex], tip3);
+        else if (tip2 != "") Ask(ButtonFunction.e_ButtonFunction_Up, tip2);
     }
 
     public void HideTips()
     {
         HideGuideTips();
-        guideKey = null;
+        AskNothing();
     }
 
     /// <summary>Counts down; then the match runs.</summary>
@@ -299,7 +326,7 @@ public sealed class LessonPages : MatchPart
     {
         if (SkipRecord != null) SkipRecord();
         // Practice and drills have no other end.
-        else launch.EndMatch(MatchEndType.MatchEnd);
+        else hud.Menu.OnClickMatchEndBtn();
     });
 
     /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
@@ -380,7 +407,7 @@ public sealed class LessonPages : MatchPart
     {
         guideCDNum = 0;
         HideTargetArrow();
-        (guideKey, pushes) = (null, null);
+        HideGuideInfo();
         hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
@@ -392,7 +419,8 @@ public sealed class LessonPages : MatchPart
         int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
-        guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
+        if (key is { } button) Ask(button, text[cut..].Trim().TrimEnd(ends));
+        else AskNothing();
         if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
@@ -404,7 +432,7 @@ public sealed class LessonPages : MatchPart
 
     internal void SayNothing()
     {
-        guideKey = null;
+        AskNothing();
         hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

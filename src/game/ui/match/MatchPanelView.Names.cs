@@ -10,6 +10,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
     public int MatchSkipState => Menu.MatchSkipState;
     public void Pause() => Menu.Pause();
+    public void PutMatchTime() => Board.PutSocreBoardTime();
     public void ShowPing(int time) => Board.ShowPing(time);
     internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
     internal void RehearseBigBoard() => Captions.RehearseBigBoard();

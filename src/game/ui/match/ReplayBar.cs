@@ -34,7 +34,7 @@ public sealed class ReplayBar : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
-        On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.ReplayEnds, _ => OnCloseReplay(false));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
@@ -48,8 +48,8 @@ public sealed class ReplayBar : MatchPart
         replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
-            if (pointer.Step == PointerStep.Down) isPause = true;
-            else if (pointer.Step == PointerStep.Up) isPause = false;
+            if (pointer.Step == PointerStep.Down) sliderTouchBegin();
+            else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
         };
         foreach (string name in (string[])["n0", "n1", "n3", "n4"])
             replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
@@ -57,6 +57,9 @@ public sealed class ReplayBar : MatchPart
         replayKeys["n3"].Clicked = SkipBtn;
         replayKeys["n4"].Clicked = ReplayPauseBtn;
     }
+
+    void sliderTouchBegin() => isPause = true;
+    void sliderTouchEnd() => isPause = false;
 
     /// <summary>The keys in a row, the last one at the right edge.</summary>
     void PutReplayKeys()
@@ -123,8 +126,16 @@ public sealed class ReplayBar : MatchPart
         hud.Cut.Sweep(true);
     }
 
-    internal void LeaveReplay()
+    /// <summary>Seen here; play goes on when the other one has seen it, too, if there is one. `noticeServer` false: it does
+    /// now.</summary>
+    internal void OnCloseReplay(bool noticeServer)
     {
+        if (noticeServer)
+        {
+            replay?.Close();
+            WaitForRival(0);
+            return;
+        }
         hud.PanelController.Name = "live";
         replayShade.Visible = false;
         hud.Captions.Clear();
@@ -165,9 +176,11 @@ public sealed class ReplayBar : MatchPart
         else
         {
             if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
-            replaySlider.Value = (replay.Position - replay.First) / length * 100;
+            UpdateSlider(length);
         }
     }
+
+    void UpdateSlider(int length) => replaySlider.Value = (replay!.Position - replay.First) / length * 100;
 
     /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()
@@ -195,11 +208,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
-    void SkipBtn()
-    {
-        replay?.Close();
-        WaitForRival(0);
-    }
+    void SkipBtn() => OnCloseReplay(true);
 
     /// <summary>The picture stands until he has seen it, too.</summary>
     void WaitForRival(float seconds)
