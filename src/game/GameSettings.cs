@@ -173,10 +173,31 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
+    const int loudest = 10;
+    /// <summary>What has a volume of its own, and the mixer's groups in it. Panels are as loud as the ball.</summary>
+    static readonly Dictionary<string, string[]> volumes = new()
+    {
+        ["Music"] = [], ["Crowd"] = ["crowd", "calm", "excited", "songs"], ["Match"] = ["effects", ""],
+    };
+
+    /// <summary>Of "Music", "Crowd" or "Match", from 0 to 10.</summary>
+    public int GetVolume(string of) => Has(of + "Volume") ? Math.Clamp(Get(of + "Volume"), 0, loudest) : loudest;
+
+    public void SetVolume(string of, int level)
+    {
+        if (!volumes.ContainsKey(of)) throw new ArgumentException($"Nothing called \"{of}\" has a volume.");
+        Set(of + "Volume", Math.Clamp(level, 0, loudest));
+        ApplyVolumes();
+    }
+
+    /// <summary>Half way up the slider sounds half as loud.</summary>
+    internal float Gain(string of) => MathF.Pow(GetVolume(of) / (float)loudest, 1.7f);
+
     void ApplyVolumes()
     {
-        Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
-        Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
+        foreach (var (of, groups) in volumes)
+            foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : Gain(of));
+        LuaHelper.GetSoundManager()?.SetVolume(BgMusicMode ? Gain("Music") : 0);
     }
 
     public void SetQualitySettings(int index)

@@ -17,8 +17,11 @@ public sealed class SoundManager : Manager
     float volumeScale = VOLUME, volumeScaleBeforeDodge = VOLUME, volumeDodgeTime;
     AudioChange audioChange = new() { target = noTarget, time = 1, willPlay = "" };
 
-    protected override void OnCreate() =>
+    protected override void OnCreate()
+    {
         audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
+        SetVolume(GameSettings.Instance.Gain("Music"));
+    }
 
     public Sound? LoadAudioClip(string? path)
     {
@@ -79,7 +82,7 @@ public sealed class SoundManager : Manager
         if (!dodge) return clip.Length;
         // A second one during the first must not take the lowered music for the usual one.
         if (volumeDodgeTime <= 0) volumeScaleBeforeDodge = volumeScale;
-        volumeScale = dodged;
+        volumeScale = volumeScaleBeforeDodge * dodged;
         volumeDodgeTime = MathF.Max(volumeDodgeTime, clip.Length);
         return clip.Length;
     }

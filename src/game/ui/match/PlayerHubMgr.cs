@@ -31,7 +31,7 @@ public sealed class PlayerHubMgr : Component
     Text distance = null!;
     Vector3 hubPosition;
     MatchPlayer? player;
-    bool wasReady, aimsCorner;
+    bool wasReady, wasUseful, aimsCorner;
     float readyFor;
     int shownDistance = -1;
 
@@ -286,7 +286,8 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there.</summary>
+    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and whenever it is
+    /// of use just then.</summary>
     void UpdateRing(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());
@@ -301,6 +302,10 @@ public sealed class PlayerHubMgr : Component
         coolDownBar.Visible = rested && !ready && back > 0.01f;
         (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * back);
 
+        bool useful = ready && skill!.IsButtonEnabled();
+        coolDownReady.Alpha = useful ? 1 : 0.75f;
+        if (useful && !wasUseful && readyFor >= beat) (wasReady, readyFor) = (false, 0);
+        wasUseful = useful;
         readyFor = !ready ? 0 : wasReady ? beat : Math.Min(beat, readyFor + App.Delta);
         if (readyFor >= beat) wasReady = true;
         if (!ready) wasReady = false;

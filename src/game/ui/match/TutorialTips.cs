@@ -93,7 +93,7 @@ public sealed class TutorialTips : MatchPart
             || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
-            ? skill : null;
+            && skill.ShowsUseTips() ? skill : null;
     }
 
     /// <summary>What he is good at here, and how far it is back.</summary>
