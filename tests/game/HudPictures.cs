@@ -265,6 +265,7 @@ public sealed class HudPictures
         Pointer thumb = Input.Pointers[0];
         Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), false);
         Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), true);
+        Pass(20, () => Match.IsBallInPlay() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Pass(0.3);
         Take("sprint");
         Engine.Touch.Move(thumb, thumb.Screen, false);
@@ -284,10 +285,13 @@ public sealed class HudPictures
     static void Rings()
     {
         Panel.Heads.Of(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
-        PlayerHubMgr.Instance!.ShowInputTime(1000, 250, Match.GetMatchClock() + 900);
+        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Chalk.Colour,
+            Match.GetMatchClock() + 900);
         Pass(0.3);
         Take("rings1");
-        Pass(0.2);
+        Pass(0.8);
+        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Chalk.Colour,
+            Match.GetMatchClock() + 600);
         Panel.ShowGuideInfo(0, -1, 0.5f);
         Pass(0.2);
         Take("rings2");
@@ -395,6 +399,14 @@ public sealed class HudPictures
         Pass(0.5);
         Take("guide1");
         Panel.DeactiveGuideUI();
+        Panel.ShowGuideDialog(12, 1);
+        Pass(0.8);
+        Take("dialog");
+        Panel.HideGuideDialog();
+        System.Xml.XmlDocument choices = new();
+        choices.LoadXml("<Choices><Drill Title=\"Edge of the box\"><Good SkillID=\"1003\"/><Good SkillID=\"1005\"/></Drill>"
+            + "<Drill Title=\"Take it\"><Good Name=\"Solvane\" TechID=\"2002\"/></Drill></Choices>");
+        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Panel.ShowGuideChoice(1, -1);
         Pass(0.4);
         Take("guide2");

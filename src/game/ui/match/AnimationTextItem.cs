@@ -82,7 +82,14 @@ public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
     public Widget Root { get; } = node.Need<Widget>();
     public Image tagImage { get; } = node.Need<Image>("Tag");
     public Widget barGroup { get; } = node.Need<Widget>("SliderGroup");
-    public Image mainSlider { get; } = node.Need<Image>("SliderGroup/Slider");
+    public Slider mainSlider { get; } = node.Need<Slider>("SliderGroup/Slider");
+    public Image fillImage { get; } = Cut(node.Need<Image>("SliderGroup/Slider/Fill Area/Fill"));
     public Image slowSlider { get; } = node.Need<Image>("SliderGroup/SliderSlow");
     public Widget tip { get; } = node.Need<Widget>("Tip");
+
+    static Image Cut(Image fill)
+    {
+        fill.Node.Add<BloodImage>();
+        return fill;
+    }
 }

@@ -28,7 +28,7 @@ public sealed class EventStrips : MatchPart
 
     internal override void Listen()
     {
-        On(MatchSignalKind.Substitution, Substitution);
+        On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
         On(MatchSignalKind.Strategy, signal =>
             StrategyEvent(signal.Record as StrategyEventMessage, match.FindPlayerById(signal.Player)));
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
@@ -36,7 +36,7 @@ public sealed class EventStrips : MatchPart
 
     internal override void Put(bool live) => CheckPlayerEventMessage();
 
-    internal void Substitution(MatchSignal signal)
+    internal void GetSwitchPlayerMessage(MatchSignal signal)
     {
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes

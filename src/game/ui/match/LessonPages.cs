@@ -15,6 +15,8 @@ public sealed class LessonPages : MatchPart
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
+    /// <summary>Seconds.</summary>
+    const float perkComes = 0.5f;
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
@@ -52,8 +54,10 @@ public sealed class LessonPages : MatchPart
 
     public Action? OnClickTrainingReward { get; set; }
 
+    Node Guide => ActiveGuideUI();
+
     /// <summary>Made when it is first needed.</summary>
-    Node Guide => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
+    Node ActiveGuideUI() => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -157,7 +161,7 @@ public sealed class LessonPages : MatchPart
             Vector3 way = to - man.Rig.Node.WorldPosition;
             if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
         }
-        ring.ShowTargetRing(angle, chalk.Colour);
+        ring.ShowTargetRing(angle, angle == null && AskedButton == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
     }
 
     internal void UpdateGuide()
@@ -187,8 +191,8 @@ public sealed class LessonPages : MatchPart
         // The match stands until he presses it, or clicks.
         string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25);
-        return interval;
+            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25, speaker: row.Image, perk: row.Perk);
+        return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
     }
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
@@ -268,15 +272,59 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
-        List<string> info = [];
         for (int i = 0; i < 2; i++)
         {
             if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
             panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
-            info.AddRange(choice.ChildNodes.OfType<XmlElement>().Select(child => child.GetAttribute("Name"))
-                .Where(name => name != ""));
+            ShowInfo(i, [.. choice.ChildNodes.OfType<XmlElement>()]);
         }
-        panel.Need<Text>("info").Value = string.Join("   ", info);
+    }
+
+    Node InfoGroup(int choice) => Guide.Need<Node>($"GuideChoice/list/InfoGroup{choice + 1}");
+
+    /// <summary>Beside a choice: a name each, and the technique or skill that goes with it.</summary>
+    void ShowInfo(int choice, XmlElement[] parts)
+    {
+        const int most = 4;
+        const float wide = 150, picture = 28, left = picture + 8;
+        Node group = InfoGroup(choice);
+        foreach (Node old in group.Children.ToArray()) old.Destroy();
+        for (int i = 0; i < parts.Length && i < most; i++)
+        {
+            (string skill, int id) = (SkillOf(parts[i]), Number(parts[i], "TechID") + Number(parts[i], "SkillID"));
+            string name = parts[i].GetAttribute("Name");
+            Node row = new($"00{i + 1}", group);
+            row.Add<Widget>().At = new(i * wide, 0);
+            if (id > 0)
+                new Node("S_Scon", row).Add<Image>(one => (one.Source, one.At, one.Size) =
+                    (MatchPanelView.GetSkillIcon(match.Tables, id), new(0, 16), new(picture)));
+            Write("P_Name", name, skill == "" ? 20 : 9);
+            Write("S_Name", skill, name == "" ? 20 : 30);
+
+            void Write(string place, string text, float y) =>
+                new Node(place, row).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value) =
+                    (new(id > 0 ? left : 0, y), new(wide - left - 6, 20), 16, Align.Left, text));
+        }
+    }
+
+    static int Number(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
+
+    string SkillOf(XmlElement part) => LTLocalization.GetText(
+        match.Tables.GetPlayerTechListByID(Number(part, "TechID"))?.Name
+        ?? match.Tables.GetPlayerSkillListByID(Number(part, "SkillID"))?.Name ?? "");
+
+    /// <summary>It has been done: what belongs to it steps back.</summary>
+    void SetTrainingComplete(int choice, bool done)
+    {
+        Guide.Need<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
+        foreach (Widget one in InfoGroup(choice).All<Widget>()) ModifyColor(one, -1, -1, -1, done ? 0.55f : 1);
+    }
+
+    /// <summary>What is below 0 stays as it is.</summary>
+    static void ModifyColor(Widget one, float r, float g, float b, float a)
+    {
+        Color now = one.Color;
+        one.Color = new(r < 0 ? now.X : r, g < 0 ? now.Y : g, b < 0 ? now.Z : b, a < 0 ? now.W : a);
     }
 
     /// <summary>Bits 0 and 1: done already. With both done the list can be closed.</summary>
@@ -286,7 +334,7 @@ public sealed class LessonPages : MatchPart
         Widget panel = Guide.Need<Widget>("GuideChoice");
         panel.Visible = true;
         Node list = panel.Node.Need<Node>("list");
-        for (int i = 0; i < 2; i++) list.Need<Widget>($"Btn_{i + 1}/done").Visible = (choiceMask >> i & 1) != 0;
+        for (int i = 0; i < 2; i++) SetTrainingComplete(i, (choiceMask >> i & 1) != 0);
         list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
@@ -308,8 +356,11 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
-        panel.Need<Text>("info").Value = "";
-        for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+        for (int i = 0; i < 2; i++)
+        {
+            panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+            ShowInfo(i, []);
+        }
         ShowGuideChoice(0, -1);
         for (int i = 0; i < 2; i++)
         {
@@ -408,7 +459,7 @@ public sealed class LessonPages : MatchPart
         guideCDNum = 0;
         HideTargetArrow();
         HideGuideInfo();
-        hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, false, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
         hud.Captions.Hide(CaptionRank.Lesson);

@@ -229,8 +229,8 @@ public sealed class PlayerHeadBar
         const float width = 44, height = 4;
         (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, legsAlpha);
         widgets.barGroup.At = new(-width / 2, top - height);
-        (widgets.mainSlider.Fill, widgets.slowSlider.Fill) = (legs, slowValue);
-        widgets.mainSlider.Color = legs < spent ? red : Color.One;
+        (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
+        widgets.fillImage.Color = legs < spent ? red : Color.One;
         return top - height - 2;
     }
 

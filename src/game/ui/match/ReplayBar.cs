@@ -5,9 +5,8 @@ namespace Game;
 /// <summary>A goal that is shown again: who it was, and a bar when somebody wants to look closer.</summary>
 public sealed class ReplayBar : MatchPart
 {
-    /// <summary>Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through
-    /// them.</summary>
-    const float barStays = 3, barRaises = 52, runsThrough = 1;
+    /// <summary>How far the bar lifts the caption, and pictures in a tick while somebody runs through them.</summary>
+    const float barRaises = 52, runsThrough = 1;
     /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
@@ -38,6 +37,9 @@ public sealed class ReplayBar : MatchPart
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
+
+    /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
+    public static float GetShowBtnTime() => 3;
 
     internal bool IsShowing => replay?.IsShowing == true;
 
@@ -199,7 +201,7 @@ public sealed class ReplayBar : MatchPart
     void PutReplayBar(bool used)
     {
         Pointer mouse = Input.Pointers[0];
-        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = barStays;
+        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barShownFor -= App.Delta;
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
@@ -227,13 +229,13 @@ public sealed class ReplayBar : MatchPart
     void ReplayPauseBtn()
     {
         isBtnPause = !isBtnPause;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
     }
 
     void ExCameraBtn()
     {
         cameraType = cameraType % 3 + 1;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
         if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
         else CameraFollow.Instance?.ExchangeViewType(false);
     }
