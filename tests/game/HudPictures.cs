@@ -184,7 +184,7 @@ public sealed class HudPictures
 
     static void Texts()
     {
-        Steered.Stamina.Add(new SFix(-45, 100));
+        Steered.Stamina.AddFatigueFactorInv(new SFix(-45, 100));
         Send(MatchSignalKind.HeadBarText, 0, Steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
             text: "SkillVision");
         ShowCard();
