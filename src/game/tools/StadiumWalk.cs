@@ -1,6 +1,7 @@
 namespace Game;
 
-/// <summary>`./play walk`: through the stadium while nobody plays, for who changes it. Arrows, a pad or a finger lead the way.</summary>
+/// <summary>`./play walk`: through the stadium while nobody plays, for who changes it. Arrows, a pad or a finger lead
+/// the way.</summary>
 public sealed class StadiumWalk : Component
 {
     /// <summary>Metres: how far the stands let him.</summary>

@@ -76,8 +76,9 @@ public sealed class KeysRow : MatchPart
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
-        coachAlpha = Approach(coachAlpha, computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
-            && !hud.Fingers.AreShown ? 1 : 0, 3);
+        bool tells = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+            && !hud.Fingers.AreShown;
+        coachAlpha = Approach(coachAlpha, tells ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 

@@ -46,7 +46,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
     /// <summary>After the camera: names stand over the heads of this picture.</summary>
     public override int Order => 55;
 
-    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one, too.</summary>
+    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one,
+    /// too.</summary>
     public static MatchPanelView Make()
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)

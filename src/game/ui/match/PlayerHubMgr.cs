@@ -112,8 +112,8 @@ public sealed class PlayerHubMgr : Component
     bool targetRingShown;
     float targetRingScale;
 
-    /// <summary>Where to push the stick, in degrees from north; null: nowhere. `anyWay`: it has to be pushed, and it does not matter
-    /// where.</summary>
+    /// <summary>Where to push the stick, in degrees from north; null: nowhere. `anyWay`: it has to be pushed, and it does
+    /// not matter where.</summary>
     public void ShowTargetRing(float? angle, bool anyWay, Color colour)
     {
         targetAngle = angle;
@@ -128,9 +128,9 @@ public sealed class PlayerHubMgr : Component
     Color inputTimeColorA, inputTimeColorB;
     ulong inputTimeEnd;
 
-    /// <summary>A ring closes round him until `end`, in ms of play: for `all` ms, from `widest` to `narrowest` in cm. `good`: from
-    /// when to when, in ms before the end, is the right moment; then its colour changes. `high`: he has to wait for the ball to come
-    /// down, and an arc grows before him.</summary>
+    /// <summary>A ring closes round him until `end`, in ms of play: for `all` ms, from `widest` to `narrowest` in cm. `good`:
+    /// from when to when, in ms before the end, is the right moment; then its colour changes. `high`: he has to wait for the
+    /// ball to come down, and an arc grows before him.</summary>
     public void ShowInputTime(int all, int widest, int narrowest, int[] good, bool high, Color waits, Color now, ulong end)
     {
         (inputTimeA, inputTimeB, inputTimeC, inputTimeRange) = (Math.Max(1, all), widest, narrowest, good);
@@ -177,7 +177,8 @@ public sealed class PlayerHubMgr : Component
 
     public void HideUI()
     {
-        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime]) one.Hide();
+        CachedTransform[] all = [defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime];
+        foreach (CachedTransform one in all) one.Hide();
         ClearActiveSkillTips();
         StopCornerAim();
     }
@@ -248,9 +249,9 @@ public sealed class PlayerHubMgr : Component
     {
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
+        Color colour = scene.ColourOf(match.GetUserSide());
         if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark)
-            return;
+            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
@@ -313,8 +314,8 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and whenever it is
-    /// of use just then.</summary>
+    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and
+    /// whenever it is of use just then.</summary>
     void UpdateRing(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());
