@@ -369,10 +369,12 @@ function Matches.Figures(side)
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
-function Matches.Ended(given, reason)
+-- `home` and `away`: what each side did; else the match is asked that is still there.
+function Matches.Ended(given, reason, home, away)
     local kind = MatchModule.Kind
     local side = kind == "friend" and Friendly.Side() or 0
-    local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
+    local own, other = home or ClubLineUp.Report(0), away or ClubLineUp.Report(1)
+    if side == 1 then own, other = other, own end
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Who has tried his line-up for long enough has lost nothing.

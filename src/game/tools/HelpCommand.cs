@@ -8,7 +8,7 @@ static class HelpCommand
         ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
         ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
         ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
-        ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
+        ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
     ];
 
     /// <summary>Rows without a command go on with the one above.</summary>
@@ -44,6 +44,7 @@ static class HelpCommand
         ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle",
         "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
+        ("./play walk", "through the stadium while nobody plays, with arrows, pad or a finger; --picture FILE.png"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),

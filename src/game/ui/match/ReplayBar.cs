@@ -5,9 +5,8 @@ namespace Game;
 /// <summary>A goal that is shown again: who it was, and a bar when somebody wants to look closer.</summary>
 public sealed class ReplayBar : MatchPart
 {
-    /// <summary>Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through
-    /// them.</summary>
-    const float barStays = 3, barRaises = 52, runsThrough = 1;
+    /// <summary>How far the bar lifts the caption, and pictures in a tick while somebody runs through them.</summary>
+    const float barRaises = 52, runsThrough = 1;
     /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
@@ -34,10 +33,13 @@ public sealed class ReplayBar : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
-        On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.ReplayEnds, _ => OnCloseReplay(false));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
+
+    /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
+    public static float GetShowBtnTime() => 3;
 
     internal bool IsShowing => replay?.IsShowing == true;
 
@@ -48,8 +50,8 @@ public sealed class ReplayBar : MatchPart
         replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
-            if (pointer.Step == PointerStep.Down) isPause = true;
-            else if (pointer.Step == PointerStep.Up) isPause = false;
+            if (pointer.Step == PointerStep.Down) sliderTouchBegin();
+            else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
         };
         foreach (string name in (string[])["n0", "n1", "n3", "n4"])
             replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
@@ -57,6 +59,9 @@ public sealed class ReplayBar : MatchPart
         replayKeys["n3"].Clicked = SkipBtn;
         replayKeys["n4"].Clicked = ReplayPauseBtn;
     }
+
+    void sliderTouchBegin() => isPause = true;
+    void sliderTouchEnd() => isPause = false;
 
     /// <summary>The keys in a row, the last one at the right edge.</summary>
     void PutReplayKeys()
@@ -123,8 +128,16 @@ public sealed class ReplayBar : MatchPart
         hud.Cut.Sweep(true);
     }
 
-    internal void LeaveReplay()
+    /// <summary>Seen here; play goes on when the other one has seen it, too, if there is one. `noticeServer` false: it does
+    /// now.</summary>
+    internal void OnCloseReplay(bool noticeServer)
     {
+        if (noticeServer)
+        {
+            replay?.Close();
+            WaitForRival(0);
+            return;
+        }
         hud.PanelController.Name = "live";
         replayShade.Visible = false;
         hud.Captions.Clear();
@@ -165,9 +178,11 @@ public sealed class ReplayBar : MatchPart
         else
         {
             if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
-            replaySlider.Value = (replay.Position - replay.First) / length * 100;
+            UpdateSlider(length);
         }
     }
+
+    void UpdateSlider(int length) => replaySlider.Value = (replay!.Position - replay.First) / length * 100;
 
     /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()
@@ -186,7 +201,7 @@ public sealed class ReplayBar : MatchPart
     void PutReplayBar(bool used)
     {
         Pointer mouse = Input.Pointers[0];
-        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = barStays;
+        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barShownFor -= App.Delta;
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
@@ -195,11 +210,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
-    void SkipBtn()
-    {
-        replay?.Close();
-        WaitForRival(0);
-    }
+    void SkipBtn() => OnCloseReplay(true);
 
     /// <summary>The picture stands until he has seen it, too.</summary>
     void WaitForRival(float seconds)
@@ -218,13 +229,13 @@ public sealed class ReplayBar : MatchPart
     void ReplayPauseBtn()
     {
         isBtnPause = !isBtnPause;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
     }
 
     void ExCameraBtn()
     {
         cameraType = cameraType % 3 + 1;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
         if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
         else CameraFollow.Instance?.ExchangeViewType(false);
     }
