@@ -70,7 +70,7 @@ end
 
 local function KeepClub(club)
     -- A tool that shows one screen knows no server.
-    if not Main() then return end
+    if not alive(Main()) then return end
     local clubs, _, row = Clubs(), Season.Place()
     clubs[Main().IP] = { userName = club.name, userLevel = row.points, userIcon = club.crest }
     pcall(TeamdataFileMgr.WriteOnFile, kept, { cjson.encode(clubs) })

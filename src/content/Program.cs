@@ -5,7 +5,8 @@ namespace Content;
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
-///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key</summary>
+///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key
+///   news FILE --key KEY                                    news that the makers of the game have signed</summary>
 static class Program
 {
     static int Main(string[] arguments)
@@ -26,6 +27,7 @@ static class Program
                     Console.WriteLine(ClipBuild.Row(content, clip, frame));
                     return 0;
                 case ["release", .. var release]: return ReleaseCommand.Run(root, release);
+                case ["news", .. var news]: return NewsCommand.Run(root, news);
             }
         }
         catch (ContentException fault)
@@ -34,7 +36,7 @@ static class Program
             return 1;
         }
         Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
-            + "pose CLIP FRAME or release.");
+            + "pose CLIP FRAME, release or news.");
         return 2;
     }
 
