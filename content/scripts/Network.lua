@@ -26,7 +26,12 @@ local function Main() return LuaHelper.GetMainManager() end
 local function Net() return LuaHelper.GetNetManager() end
 
 function Network.Start() end
-function Network.Unload() line, account, asked = nil, nil, {} end
+function Network.Unload()
+    line, account, asked, asking = nil, nil, {}, 0
+    alone, signing, back, inside, told, elsewhere, try, waits = nil, nil, nil, nil, nil, nil, nil, nil
+    -- Else he would be signed in again at once.
+    Network.listed, AppConst.UserId, Club.now = nil, "", nil
+end
 
 function Network.Send(id, content)
     local buffer = ByteBuffer()
@@ -50,6 +55,15 @@ function Network.IsAsked() return asking > 0 end
 function Network.IsHere() return Main().IP == here end
 
 -- Signing in
+
+-- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
+function Network.Report(what)
+    local manager = LuaHelper.GetGameSDKManager()
+    if not alive(manager) then return end
+    manager[what](manager, {
+        userID = account and account.user or "", nickname = Club.now.name, level = Club.now.season.no,
+    })
+end
 
 local function Servers()
     local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = 2 } }
@@ -259,6 +273,7 @@ end
 
 local function OnEntered(answer)
     account.user = answer.user
+    AppConst.UserId = tostring(answer.user)
     Net():SendPing()
     Main():StarHeartBeat()
     Friendly.Back(answer.match)
@@ -277,7 +292,11 @@ function Network.OnReRequestLoginMsg()
         if copy and (not club or copy.rev > club.rev) then club = copy end
         if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
-        if club then KeepClub(club) end
+        if club then
+            KeepClub(club)
+            Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
+            Network.Report("OnEnterGame")
+        end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
@@ -342,7 +361,10 @@ function Network.OnCSSyncTime()
     if Network.IsOnline() then Network.Send(MessageId.Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
 end
 
-function Network.OnCSLogout() Network.Unload() end
+function Network.OnCSLogout()
+    Net():Disconnect()
+    LuaHelper.GetGameSDKManager():OnServerLogOutCallBack()
+end
 
 -- He waits for it.
 function Network.OnReconnectBlock() Dial(true, returning) end
