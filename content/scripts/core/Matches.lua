@@ -217,6 +217,8 @@ function Matches.Begin(kind, number)
     local level = kind == "first" and 60 or settings.AILevel
     if kind == "league" or kind == "cup" then level = Matches.Level(level, Season.Strength(other)) end
     if kind == "cup" then BeginCup(settings, level) end
+    -- Until the bar stands nobody begins anything else.
+    LuaHelper.GetPanelManager():ShowBlock("Begin", 0)
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
@@ -410,6 +412,8 @@ function Matches.Ended(given, reason, home, away)
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
+    -- One of them was not there any more.
+    if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
 end
 
 -- After an evening's match a film leads back, and says by how many goals it was won.

@@ -228,6 +228,12 @@ function Screen.Tell(key, ...)
     LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
 end
 
+-- Something that he should not miss: it stays until he has read it.
+function Screen.Letter(title, lines)
+    LuaHelper.GetPanelManager().UIManager:Creat(MessageBox, "MessageBox")
+    LuaHelper.SendMessageCommand(NotiConst.Message_Box, { title, table.concat(lines, "\n") })
+end
+
 -- A question; `yes` or `no` is called when it is answered so.
 function Screen.Ask(title, text, yes, no)
     LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)

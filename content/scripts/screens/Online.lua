@@ -41,7 +41,7 @@ function Online:Draw(answer)
     end
     for _, friend in ipairs(answer.friends or {}) do table.insert(friends, friend) end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
-    ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
+    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- A new friend's code is typed where the others stand.
@@ -74,7 +74,9 @@ function Online:Add(on)
     text.Clicked = function()
         self:Add(false)
         if text.Value == "" then return end
-        Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
+        local code = FriendCode.Read(text.Value)
+        if not code then return Screen.Tell("CodeSlip") end
+        Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
             if answer.ok and Screen.Now() == self then self:Show(self.ui) end
         end)

@@ -9,6 +9,7 @@ local function Switch(text, get, set)
     }
 end
 
+local languages = { "english", "chinese" }
 -- Percent of the window at each side.
 local edges = { 0, 2, 4, 6, 8, 10 }
 
@@ -48,6 +49,13 @@ local choices = {
                 get = function() return 4 - set.QualitySettings end, set = function(i) set:SetQualitySettings(4 - i) end },
             { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
                 get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
+            { text = "SetLanguage", before = true, values = { "Language1", "Language2" }, about = "SetLanguageAbout",
+                get = function() return LTLocalization.Chosen == languages[1] and 1 or 2 end,
+                set = function(i)
+                    LTLocalization.Chosen = languages[i]
+                    local running = LTLocalization.languageName == languages[i]
+                    LuaHelper.SendMessageCommand(running and NotiConst.Close_Quit_Game or NotiConst.Show_Quit_Game)
+                end },
             { text = "SetShadows", values = { "Shadows1", "Shadows2", "Shadows3" }, about = "SetShadowsAbout",
                 get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
             { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",

@@ -1,7 +1,8 @@
 namespace Game;
 
 /// <summary>News of whoever runs the server, from one file on it:
-/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}" for each.</summary>
+/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}" for each. The makers of the game
+/// have a say there, too: "{&lt;signed&gt;..&lt;/signed&gt;}", which nobody else can write.</summary>
 public sealed class NoticePanelView : View
 {
     public readonly record struct NoticeEntry(string name, string title, string content);
@@ -69,16 +70,27 @@ public sealed class NoticePanelView : View
     }
 
     /// <summary>One without a name or without content is left out.</summary>
-    internal static List<NoticeEntry> Read(string text)
+    internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? makers = null)
     {
         List<NoticeEntry> found = [];
         for (int at = 0; (at = text.IndexOf('{', at)) >= 0 && text.IndexOf('}', at) is > 0 and var end; at = end)
         {
-            string record = text[(at + 1)..end];
+            string record = text[(at + 1)..end], signed = ReadSigned(record, makers ?? RsaBlockDecoder.Own);
+            if (signed != "") record = signed;
             NoticeEntry notice = new(GetTagText(record, "name"), GetTagText(record, "title"), GetTagText(record, "content"));
-            if (notice.name != "" && notice.content != "") found.Add(notice);
+            if (notice.name == "" || notice.content == "") continue;
+            found.Add(signed == "" ? notice
+                : notice with { content = $"[color=#ffd21f]{LTLocalization.GetText("NewsSigned")}[/color]\n\n{notice.content}" });
         }
         return found;
+    }
+
+    /// <summary>Empty when it is not signed, or by somebody else.</summary>
+    static string ReadSigned(string record, RsaBlockDecoder makers)
+    {
+        string text = string.Concat(GetTagText(record, "signed").Where(letter => !char.IsWhiteSpace(letter)));
+        byte[] data = new byte[text.Length];
+        return Convert.TryFromBase64String(text, data, out int length) ? makers.Decode(data.AsSpan(0, length), true) : "";
     }
 
     static string GetTagText(string text, string tag)

@@ -28,6 +28,7 @@ public sealed partial class CmWaitView : View
     bool touchHandled, clickEffectEnabled = true;
     /// <summary>What is asked has an answer as soon as the line is good again.</summary>
     bool asksAboutLine;
+    bool asksToRestart;
 
     Page Shown
     {
@@ -113,7 +114,7 @@ public sealed partial class CmWaitView : View
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);
-        countdownText.Visible = asksAboutLine = false;
+        countdownText.Visible = asksAboutLine = asksToRestart = false;
         countdownSeconds = 0;
         countdownExpired = null;
         Cancel(OnCountdownTick);

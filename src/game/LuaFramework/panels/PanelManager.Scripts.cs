@@ -62,7 +62,8 @@ partial class PanelManager
 
     /// <summary>Something lies over the menus that the player has to close first.</summary>
     public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null
-        || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true };
+        || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true }
+        || MessageBox.IsOpen || IsBlock();
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
     public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);

@@ -39,7 +39,7 @@ static class ScriptClasses
 
         // Signing in, and the line to the server
         typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),
-        typeof(Server.MessageId),
+        typeof(Server.MessageId), typeof(FriendCode),
         typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
