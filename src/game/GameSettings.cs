@@ -42,6 +42,12 @@ public sealed partial class GameSettings
     public int QualitySettings { get; private set; }
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
+    /// <summary>From 0 to `Loudest`; what is at 0 is switched off.</summary>
+    public int MusicVolume { get; private set; } = Loudest;
+    public int CrowdVolume { get; private set; } = Loudest;
+    /// <summary>Ball, whistle, panels.</summary>
+    public int GameVolume { get; private set; } = Loudest;
+    public const int Loudest = 10;
     public int MatchDifficulty { get; private set; }
     /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every
     /// second match at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
@@ -71,6 +77,10 @@ public sealed partial class GameSettings
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
+        // F11 and Alt+Enter need no panel.
+        App.ScreenFilled -= KeepScreen;
+        App.ScreenFilled += KeepScreen;
+        KeyChoice.Restore();
         if (!Has("matchSetInited01")) InitGameSetting();
         else Restore();
     }
@@ -109,7 +119,11 @@ public sealed partial class GameSettings
         SetQualitySettings(Get(Has("Graphics") ? "Graphics" : "QualitySettings"));
         SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
         MusicMode = Get("SoundEffect") != 0;
+        MusicVolume = BgMusicMode ? Volume("MusicVolume") : 0;
+        CrowdVolume = MusicMode ? Volume("CrowdVolume") : 0;
+        GameVolume = MusicMode ? Volume("GameVolume") : 0;
         ApplyVolumes();
+        App.FillsScreen = Get("FillsScreen") == 1;
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
         LargeWriting = Get("LargeWriting") == 1;
@@ -165,11 +179,47 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
+    public void SetMusicVolume(int volume)
+    {
+        Set("MusicVolume", MusicVolume = Math.Clamp(volume, 0, Loudest));
+        SetBgMusic(MusicVolume > 0);
+    }
+
+    public void SetCrowdVolume(int volume)
+    {
+        Set("CrowdVolume", CrowdVolume = Math.Clamp(volume, 0, Loudest));
+        Set("GameVolume", GameVolume);
+        SetMusic(CrowdVolume + GameVolume > 0);
+    }
+
+    public void SetGameVolume(int volume)
+    {
+        Set("GameVolume", GameVolume = Math.Clamp(volume, 0, Loudest));
+        Set("CrowdVolume", CrowdVolume);
+        SetMusic(CrowdVolume + GameVolume > 0);
+    }
+
+    static int Volume(string name) => Has(name) ? Math.Clamp(Get(name), 0, Loudest) : Loudest;
+
+    /// <summary>Half way up sounds half as loud.</summary>
+    static float Share(int volume) => MathF.Pow(volume / (float)Loudest, 1.7f);
+
     void ApplyVolumes()
     {
         Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
         Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
+        AppFacade.Instance.GetManager<SoundManager>("SoundManager")?.SetVolume(Share(MusicVolume));
+        foreach (string group in (ReadOnlySpan<string>)["crowd", "calm", "excited", "songs"])
+            Mixer.SetShare(group, Share(CrowdVolume));
+        foreach (string group in (ReadOnlySpan<string>)["", "effects"]) Mixer.SetShare(group, Share(GameVolume));
     }
+
+    /// <summary>The menus' music begins as loud as he wants it.</summary>
+    internal void TuneMusic(SoundManager music) => music.SetVolume(Share(MusicVolume));
+
+    static void KeepScreen(bool fills) => Set("FillsScreen", fills);
+    public bool FillsScreen => App.FillsScreen;
+    public void SetFillsScreen(bool on) => App.FillsScreen = on;
 
     public void SetQualitySettings(int index)
     {
@@ -203,8 +253,8 @@ public sealed partial class GameSettings
         return true;
     }
 
-    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the settings
-    /// everybody may choose again.</summary>
+    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the
+    /// settings everybody may choose again.</summary>
     internal void AskForMore()
     {
         if (Has(triedMore)) return;

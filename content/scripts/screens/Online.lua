@@ -78,7 +78,7 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.Ask(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+    Screen.AskTwice(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end

@@ -62,6 +62,10 @@ public static unsafe class Mixer
     /// <summary>In dB.</summary>
     public static void SetGroup(string group, float volume) => groups[group] = volume;
 
+    /// <summary>What the player wants to hear of a group, whatever a snapshot makes of it: 1 as it is, 0 nothing.</summary>
+    public static void SetShare(string group, float share) => shares[group] = share;
+    static readonly Dictionary<string, float> shares = [];
+
     public static void PlayOnce(Sound? sound)
     {
         if (sound != null) Start(sound, 1, 1, false, "");
@@ -97,7 +101,8 @@ public static unsafe class Mixer
         return voice;
     }
 
-    static float Loudness(Voice voice) => voice.Volume * Linear(groups.GetValueOrDefault(voice.Group));
+    static float Loudness(Voice voice) =>
+        voice.Volume * Linear(groups.GetValueOrDefault(voice.Group)) * shares.GetValueOrDefault(voice.Group, 1);
     static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
     static float Db(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 

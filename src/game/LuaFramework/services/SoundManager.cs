@@ -17,8 +17,11 @@ public sealed class SoundManager : Manager
     float volumeScale = VOLUME, volumeScaleBeforeDodge = VOLUME, volumeDodgeTime;
     AudioChange audioChange = new() { target = noTarget, time = 1, willPlay = "" };
 
-    protected override void OnCreate() =>
+    protected override void OnCreate()
+    {
         audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
+        GameSettings.Instance.TuneMusic(this);
+    }
 
     public Sound? LoadAudioClip(string? path)
     {

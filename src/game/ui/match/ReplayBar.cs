@@ -10,6 +10,8 @@ public sealed class ReplayBar : MatchPart
     const float barStays = 3, barRaises = 52, runsThrough = 1;
     /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
+    /// <summary>Seconds in which nobody wants to hold the picture yet.</summary>
+    const float unmeant = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
@@ -20,6 +22,7 @@ public sealed class ReplayBar : MatchPart
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
     float barShownFor, barAlpha;
+    double holdsFrom;
     Vector2 lastPointer;
     /// <summary>How long it is, is known with the first picture only.</summary>
     bool marksWanted;
@@ -103,6 +106,7 @@ public sealed class ReplayBar : MatchPart
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
+        holdsFrom = App.Now + unmeant;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
         hud.PanelController.Name = "replay";
@@ -145,9 +149,8 @@ public sealed class ReplayBar : MatchPart
         marksWanted = false;
         float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
-        // Moved by hand it stays where it is put.
-        if (way != 0) isBtnPause = true;
-        replay!.IsPaused = isPause || isBtnPause;
+        // Who lets go, or still steered his man, sees the rest.
+        replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
         if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
@@ -162,7 +165,9 @@ public sealed class ReplayBar : MatchPart
     float ReadReplayKeys()
     {
         if (IsConfirmed) SkipBtn();
-        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
+        // The first ones were meant for the match.
+        bool holds = Input.Pressed("key:Space") | Input.Pressed("pad:X");
+        if (holds && App.Now >= holdsFrom) ReplayPauseBtn();
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(way) < 0.3f) way = 0;
