@@ -5,12 +5,13 @@ namespace Benchmarks;
 static class Program
 {
     /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
-    /// these levels. Only when asked for: `clubs`, see there; `crosses` and `turns` with a number of matches and the first
-    /// seed.</summary>
+    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses` and `turns` with a number of matches and
+    /// the first seed.</summary>
     static void Main(string[] wanted)
     {
         switch (wanted)
         {
+            case ["skills", .. string[] words]: Skills.Measure(words); return;
             case ["clubs", .. string[] words]: Clubs.Measure(words); return;
             case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;

@@ -69,8 +69,8 @@ sealed class GameContent
     /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed, UserSide = -1,
-        TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed,
+        UserSide = -1, TickRate = 30,
     }.WithMatchDefine(1);
 
     /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes

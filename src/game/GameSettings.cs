@@ -35,6 +35,8 @@ public sealed partial class GameSettings
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
+    /// <summary>A finger has played on this machine.</summary>
+    public bool HasTouched { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
@@ -42,12 +44,6 @@ public sealed partial class GameSettings
     public int QualitySettings { get; private set; }
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
-    /// <summary>From 0 to `Loudest`; what is at 0 is switched off.</summary>
-    public int MusicVolume { get; private set; } = Loudest;
-    public int CrowdVolume { get; private set; } = Loudest;
-    /// <summary>Ball, whistle, panels.</summary>
-    public int GameVolume { get; private set; } = Loudest;
-    public const int Loudest = 10;
     public int MatchDifficulty { get; private set; }
     /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every
     /// second match at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
@@ -109,6 +105,7 @@ public sealed partial class GameSettings
     {
         CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
+        HasTouched = Get("HasTouched") == 1;
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;
         CursorMode = Get("CursorMode") != 0;
@@ -119,9 +116,6 @@ public sealed partial class GameSettings
         SetQualitySettings(Get(Has("Graphics") ? "Graphics" : "QualitySettings"));
         SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
         MusicMode = Get("SoundEffect") != 0;
-        MusicVolume = BgMusicMode ? Volume("MusicVolume") : 0;
-        CrowdVolume = MusicMode ? Volume("CrowdVolume") : 0;
-        GameVolume = MusicMode ? Volume("GameVolume") : 0;
         ApplyVolumes();
         App.FillsScreen = Get("FillsScreen") == 1;
         DamageNumShowMode = Get(damageNumKey) == 1;
@@ -140,6 +134,11 @@ public sealed partial class GameSettings
 
     /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+
+    public void RememberTouch()
+    {
+        if (!HasTouched) Set("HasTouched", HasTouched = true);
+    }
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
@@ -179,43 +178,32 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    public void SetMusicVolume(int volume)
+    const int loudest = 10;
+    /// <summary>What has a volume of its own, and the mixer's groups in it. Panels are as loud as the ball.</summary>
+    static readonly Dictionary<string, string[]> volumes = new()
     {
-        Set("MusicVolume", MusicVolume = Math.Clamp(volume, 0, Loudest));
-        SetBgMusic(MusicVolume > 0);
+        ["Music"] = [], ["Crowd"] = ["crowd", "calm", "excited", "songs"], ["Match"] = ["effects", ""],
+    };
+
+    /// <summary>Of "Music", "Crowd" or "Match", from 0 to 10.</summary>
+    public int GetVolume(string of) => Has(of + "Volume") ? Math.Clamp(Get(of + "Volume"), 0, loudest) : loudest;
+
+    public void SetVolume(string of, int level)
+    {
+        if (!volumes.ContainsKey(of)) throw new ArgumentException($"Nothing called \"{of}\" has a volume.");
+        Set(of + "Volume", Math.Clamp(level, 0, loudest));
+        ApplyVolumes();
     }
 
-    public void SetCrowdVolume(int volume)
-    {
-        Set("CrowdVolume", CrowdVolume = Math.Clamp(volume, 0, Loudest));
-        Set("GameVolume", GameVolume);
-        SetMusic(CrowdVolume + GameVolume > 0);
-    }
-
-    public void SetGameVolume(int volume)
-    {
-        Set("GameVolume", GameVolume = Math.Clamp(volume, 0, Loudest));
-        Set("CrowdVolume", CrowdVolume);
-        SetMusic(CrowdVolume + GameVolume > 0);
-    }
-
-    static int Volume(string name) => Has(name) ? Math.Clamp(Get(name), 0, Loudest) : Loudest;
-
-    /// <summary>Half way up sounds half as loud.</summary>
-    static float Share(int volume) => MathF.Pow(volume / (float)Loudest, 1.7f);
+    /// <summary>Half way up the slider sounds half as loud.</summary>
+    internal float Gain(string of) => MathF.Pow(GetVolume(of) / (float)loudest, 1.7f);
 
     void ApplyVolumes()
     {
-        Mixer.SetGroup("music", BgMusicMode ? 0 : Mixer.Silence);
-        Mixer.SetGroup("", MusicMode ? 0 : Mixer.Silence);
-        AppFacade.Instance.GetManager<SoundManager>("SoundManager")?.SetVolume(Share(MusicVolume));
-        foreach (string group in (ReadOnlySpan<string>)["crowd", "calm", "excited", "songs"])
-            Mixer.SetShare(group, Share(CrowdVolume));
-        foreach (string group in (ReadOnlySpan<string>)["", "effects"]) Mixer.SetShare(group, Share(GameVolume));
+        foreach (var (of, groups) in volumes)
+            foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : Gain(of));
+        LuaHelper.GetSoundManager()?.SetVolume(BgMusicMode ? Gain("Music") : 0);
     }
-
-    /// <summary>The menus' music begins as loud as he wants it.</summary>
-    internal void TuneMusic(SoundManager music) => music.SetVolume(Share(MusicVolume));
 
     static void KeepScreen(bool fills) => Set("FillsScreen", fills);
     public bool FillsScreen => App.FillsScreen;

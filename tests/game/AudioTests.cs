@@ -31,6 +31,44 @@ public sealed class AudioTests : GameWithoutWindow
         Assert.Single(speakers, one => one.Playing);
     }
 
+    /// <summary>Each of the three for itself, also at the next start.</summary>
+    [Fact]
+    public void EverybodyChoosesHowLoudTheCrowdIs()
+    {
+        float loudest = 0;
+        Mixer.Recorder = heard => loudest = heard.Aggregate(loudest, (most, one) => MathF.Max(most, MathF.Abs(one)));
+        float Listen(string group)
+        {
+            Speaker speaker = new Node(group).Add<Speaker>(one =>
+                (one.Group, one.Loop, one.Sound) = (group, true, Sound.From([.. Enumerable.Repeat(0.5f, 4410)])));
+            speaker.Play();
+            loudest = 0;
+            for (int i = 0; i < 6; i++) App.Tick();
+            speaker.Node.Destroy();
+            for (int i = 0; i < 30; i++) App.Tick();
+            return loudest;
+        }
+        GameSettings settings = GameSettings.Instance;
+        settings.SetMusic(true);
+        settings.SetBgMusic(true);
+        Mixer.Blend("match", 0);
+        try
+        {
+            float whole = Listen("songs"), ball = Listen("effects");
+            settings.SetVolume("Crowd", 5);
+            Assert.Equal((5, 10), (new GameSettings().GetVolume("Crowd"), new GameSettings().GetVolume("Match")));
+            Assert.InRange(Listen("songs") / whole, 0.2f, 0.5f);
+            Assert.Equal(ball, Listen("effects"), 0.001f);
+            settings.SetVolume("Crowd", 0);
+            Assert.Equal(0, Listen("songs"));
+        }
+        finally
+        {
+            Mixer.Recorder = null;
+            settings.SetVolume("Crowd", 10);
+        }
+    }
+
     /// <summary>Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has
     /// two close tones, and loops join without a crack.</summary>
     [Theory]

@@ -135,6 +135,39 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Whoever scores in a lesson reads his name, although the lesson has no more to say.</summary>
+    [Fact]
+    public void HidingOneCaptionLeavesTheOthers()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Launch.Instance!.ProcessNum = 0;
+        Panel.Captions.Clear();
+        Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Panel.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
+        Ticks(5);
+        Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        ((ILessonPanel)Panel).SayNothing();
+        Ticks(30);
+        Assert.Equal("goal", big.Value);
+        Assert.True(Shows("Main/captions/place/caption"));
+        Assert.Empty(complaints);
+    }
+
+    /// <summary>A table is the only list that a script can send.</summary>
+    [Fact]
+    public void AScriptTableIsUnderstood()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        const string script = "local Test = {} function Test.List() return { 1, 1 } end return Test";
+        using ScriptEngine engine = new(name => name == "Test" ? (script, "Test.lua") : null);
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Info_Show, engine.CallFunction("Test.List")![0]);
+        Ticks(3);
+        Assert.True(Shows("Main/MatchItem/ScoreBoard_Small/n43/n44"));
+        Assert.Empty(complaints);
+    }
+
     /// <summary>Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.</summary>
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
@@ -205,13 +238,13 @@ public sealed class HudTests : GameWithoutWindow
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { });
+        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
         layer.Show();
         (ButtonFunction, string)[] attack =
             [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
         for (int i = 0; i < 10; i++)
         {
-            layer.Update(attack, true, "", false);
+            layer.Update(attack, true, null, false);
             App.Tick();
         }
         Assert.True(layer.IsShown);
@@ -245,6 +278,21 @@ public sealed class HudTests : GameWithoutWindow
         Move(right, sprint, false);
         Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
 
+        // Beside a button there is room for a thumb, too.
+        Move(right, new(1230, 690), true);
+        Assert.True(Input.Held("Pass2"));
+        Move(right, new(1230, 690), false);
+
+        // The threshold is crossed once, and then it stays beyond it.
+        int crossed = 0, stays = 0, begun = 0, ended = 0;
+        (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
+        (stick.onMoveStart, stick.onMoveEnd) = (() => begun++, () => ended++);
+        Move(left, new(300, 400), true);
+        Move(left, new(420, 400), true);
+        Ticks(5);
+        Move(left, new(420, 400), false);
+        Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, begun, ended));
+
         stick.SetInputRadius(0);
         Move(left, new(300, 400), true);
         Move(left, new(320, 400), true);
@@ -265,6 +313,29 @@ public sealed class HudTests : GameWithoutWindow
             Engine.Touch.Move(pointer, at, held);
             Ticks(2);
         }
+    }
+
+    /// <summary>The layer goes whenever he rests his thumb: it must not take a second touch to run again.</summary>
+    [Fact]
+    public void TheFingerThatBringsTheLayerAlreadySteers()
+    {
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
+        Engine.Touch.Follow([(0, new Vector2(300, 500))]);
+        for (int i = 0; i < 5; i++)
+        {
+            layer.Update([], true, null, false);
+            App.Tick();
+        }
+        Engine.Touch.Follow([(0, new Vector2(400, 500))]);
+        Ticks(2);
+        Assert.Equal(1, Input.Axis("Horizontal"));
+        Engine.Touch.Follow([]);
+        Ticks(2);
+        Assert.Equal(0, Input.Axis("Horizontal"));
+        screen.Destroy();
+        Assert.Empty(complaints);
     }
 
     /// <summary>A text that is missing would stand there as "[NoDefine]".</summary>

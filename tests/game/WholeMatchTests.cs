@@ -46,6 +46,15 @@ public sealed class WholeMatchTests
         Assert.Equal(plain.Checksum, undone.Checksum);
     }
 
+    /// <summary>Files may come from elsewhere. Nobody is kept from the ball for good, and nothing is forgotten.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public void NoSkillStopsAMatch()
+    {
+        foreach (MatchReport match in Play("--skills", "random", "--matches", "24", "--undo", "3"))
+            Assert.True(match is { Errors: 0, StuckRestarts: 0, BallInPlay: > 0.4, LongestUntouched: < 15 },
+                $"Match {match.Seed}");
+    }
+
     /// <summary>No whole match has enough of them to show it.</summary>
     [Fact, Trait("Speed", "slow")]
     public void ThreeOfFourPenaltiesAreScored()

@@ -98,6 +98,33 @@ function Man.Ceiling(man, draw)
     return math.min(Man.Best, Man.Strength(man) + math.max(2, 27 - man.age) + draw:Whole(0, 6))
 end
 
+-- What suits keepers, backs, midfielders and forwards, and the ability that it takes.
+local skills = {
+    {}, { { 1004, defend }, { 1008, pass }, { 1007, pace } },
+    { { 1002, pass }, { 1006, mind }, { 1007, control }, { 1001, pace } }, { { 1001, pace }, { 1003, body }, { 1005, control } },
+}
+local techniques = {
+    { { 2007, mind }, { 2003, keep } },
+    { { 2002, defend }, { 2004, body }, { 2009, defend }, { 2011, mind }, { 2012, pace } },
+    { { 2010, pass }, { 2001, control }, { 2012, body }, { 2009, defend } },
+    { { 2006, pace }, { 2005, body }, { 2001, control } },
+}
+
+-- Everybody is good at something; every third of the better ones has a skill of his own.
+function Man.Gift(man, draw)
+    local line = Roles[man.role].line
+    local function Suits(gifts)
+        local best, much = 0, -1
+        for _, gift in ipairs(gifts) do
+            local worth = man.a[gift[2]] + draw:Whole(0, 12)
+            if worth > much then best, much = gift[1], worth end
+        end
+        return best
+    end
+    man.skill = Man.Strength(man) >= 70 and draw:Part() < 0.3 and Suits(skills[line]) or 0
+    man.tech = { man.skill == 0 and Suits(techniques[line]) or nil }
+end
+
 -- A new man. `taken`: names that others of the club have.
 function Man.New(draw, role, age, strength, taken)
     local man = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
@@ -111,9 +138,7 @@ function Man.New(draw, role, age, strength, taken)
     man.h = math.max(165, math.min(200, math.floor(draw:Near(height[role], 5) + 0.5)))
     man.b = draw:Whole(man.h > 184 and 1 or -2, man.h > 184 and 5 or 4)
     man.skin, man.head = draw:Whole(1, 6), draw:Whole(1, 6)
-    local line = Roles[role].line
-    man.skill = strength >= 70 and draw:Part() < 0.3 and 1000 + (line == 2 and 4 or line == 3 and 2 or draw:One { 1, 3 }) or 0
-    if role == 1 then man.skill = 0 end
+    Man.Gift(man, draw)
     man.top = Man.Ceiling(man, draw)
     return man
 end

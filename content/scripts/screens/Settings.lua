@@ -2,9 +2,22 @@
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function Set() return LuaHelper.GetMatchSetting() end
--- From silence to as loud as it is.
-local function Volume(text, get, set)
-    return { text = text, about = text .. "About", volume = true, get = get, set = set }
+-- From silence to as loud as it is. What was switched off as a whole is heard again with the first step up, and nothing else.
+local function Volume(text, of, isOn, switch)
+    local set = Set()
+    return {
+        text = text, about = text .. "About", volume = true,
+        get = function() return isOn() and set:GetVolume(of) or 0 end,
+        set = function(to)
+            if not isOn() and of ~= "Music" then
+                for _, other in ipairs { "Crowd", "Match" } do set:SetVolume(other, 0) end
+            end
+            set:SetVolume(of, to)
+            if not isOn() then switch(true) end
+            -- So loud.
+            if of == "Match" then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
+        end,
+    }
 end
 
 local function Switch(text, get, set)
@@ -19,7 +32,7 @@ end
 local choices = {
     Match = function()
         local set = Set()
-        return {
+        local rows = {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
                 get = function() return math.max(1, math.min(4, set.CameraMoveType)) end,
                 set = function(i) set:SetCameraMoveType(i) end },
@@ -33,6 +46,15 @@ local choices = {
             Switch("SetStamina", function() return set.DamageNumShowMode end, function(on) set:SetDamageNumShow(on) end),
             Switch("SetHelp", function() return set.AutoMode end, function(on) set:SetAutoMode(on) end),
         }
+        -- Nobody else has a stick on his screen.
+        if set.HasTouched then
+            table.insert(rows, { text = "SetStick", values = { "Stick1", "Stick2" }, about = "SetStickAbout",
+                get = function() return set.JoystickType + 1 end, set = function(i) set:SetJoystickType(i - 1) end })
+            table.insert(rows, { text = "SetStickSize", values = { "StickSize3", "StickSize2", "StickSize1" },
+                about = "SetStickSizeAbout",
+                get = function() return 3 - set.JoystickRadiusType end, set = function(i) set:SetJoystickRadiusType(3 - i) end })
+        end
+        return rows
     end,
     Picture = function()
         local set = Set()
@@ -55,18 +77,13 @@ local choices = {
     Sound = function()
         local set = Set()
         return {
-            Volume("SetMusic", function() return set.MusicVolume end, function(to)
-                local silent = set.MusicVolume == 0
-                set:SetMusicVolume(to)
+            Volume("SetMusic", "Music", function() return set.BgMusicMode end, function(on)
+                set:SetBgMusic(on)
                 -- On the pitch the crowd sings.
-                if silent ~= (to == 0) and not Settings.inMatch then Game.Music() end
+                if not Settings.inMatch then Game.Music() end
             end),
-            Volume("SetCrowd", function() return set.CrowdVolume end, function(to) set:SetCrowdVolume(to) end),
-            Volume("SetEffects", function() return set.GameVolume end, function(to)
-                set:SetGameVolume(to)
-                -- So loud.
-                if to > 0 then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
-            end),
+            Volume("SetCrowd", "Crowd", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
+            Volume("SetEffects", "Match", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,
     -- Nothing to choose: things to read and to do.

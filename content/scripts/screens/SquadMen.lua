@@ -78,12 +78,11 @@ function SquadMen:ShowMan(man)
     local skill, does = "", ""
     if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
     elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
-    elseif Man.Strength(man) < man.top then
-        skill, does = Words.Of("Grows"), Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)
-    end
+    elseif #man.tech > 0 then skill = Words.Of("Tech" .. man.tech[1]) end
     -- What else he brings.
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end
+    if Man.Strength(man) < man.top and man.out == 0 then table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)) end
     local home = Season.Home(man.from)
     if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")

@@ -35,7 +35,7 @@ public static unsafe class Mixer
     static double unheard;
 
     static readonly List<Voice> voices = [];
-    static readonly Dictionary<string, float> groups = [];
+    static readonly Dictionary<string, float> groups = [], wishes = [];
     static readonly Dictionary<string, Dictionary<string, float>> snapshots = [];
     static Dictionary<string, float> from = [], to = [];
     static double since, lasts;
@@ -62,9 +62,8 @@ public static unsafe class Mixer
     /// <summary>In dB.</summary>
     public static void SetGroup(string group, float volume) => groups[group] = volume;
 
-    /// <summary>What the player wants to hear of a group, whatever a snapshot makes of it: 1 as it is, 0 nothing.</summary>
-    public static void SetShare(string group, float share) => shares[group] = share;
-    static readonly Dictionary<string, float> shares = [];
+    /// <summary>How loud the player wants a group, from 0 to 1, whatever the snapshots say.</summary>
+    public static void SetVolume(string group, float volume) => wishes[group] = volume;
 
     public static void PlayOnce(Sound? sound)
     {
@@ -102,7 +101,7 @@ public static unsafe class Mixer
     }
 
     static float Loudness(Voice voice) =>
-        voice.Volume * Linear(groups.GetValueOrDefault(voice.Group)) * shares.GetValueOrDefault(voice.Group, 1);
+        voice.Volume * Linear(groups.GetValueOrDefault(voice.Group)) * wishes.GetValueOrDefault(voice.Group, 1);
     static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
     static float Db(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 

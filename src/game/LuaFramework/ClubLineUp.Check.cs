@@ -52,8 +52,12 @@ partial class ClubLineUp
         && (man["done"] == null || List(man, "done", 8, 8, 0, int.MaxValue))
         && Has(man, "skill", 0, int.MaxValue)
         && (man.Get<int>("skill") == 0 || Tables.GetPlayerSkillListByID(man.Get<int>("skill")) != null)
-        && List(man, "tech", 0, 6, 1, int.MaxValue)
+        && List(man, "tech", 0, mostTechniques, everybodys + 1, int.MaxValue)
+        && Numbers(man.Get<ScriptTable>("tech")).Distinct().Count() == man.Get<ScriptTable>("tech")!.Count
         && Numbers(man.Get<ScriptTable>("tech")).All(tech => Tables.GetPlayerTechListByID(tech) != null);
+
+    /// <summary>Nobody has more than this of his own. Those up to 999 everybody has anyway.</summary>
+    const int mostTechniques = 3, everybodys = 999;
 
     static bool IsName(ScriptTable one) =>
         one["name"] is string { Length: > 0 and <= longestName } name && Server.PlainText.IsPlain(name);

@@ -103,10 +103,18 @@ public sealed partial class Launch : IView
         wasAlone = online.IsAlone;
     }
 
-    /// <summary>Whether the computer helps that side when its person does nothing. Both machines have to be told the
-    /// same.</summary>
-    public void SetRemoteAutoMode(int side, bool auto) =>
-        Queue(match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
+    /// <summary>Whether the computer helps that side when its person does nothing. Two machines that play one match are both told
+    /// a time that lies ahead, in ms of the match; without one they would do it at different steps.</summary>
+    public void SetRemoteAutoMode(int side, bool auto, ulong time = 0)
+    {
+        if (side is < 0 or > 1 || runner == null) return;
+        if (Online is not { IsAlone: false }) Queue(Set);
+        else if (time > Match!.GetMatchTimeMs()) runner.Queue(time, Set);
+        else Log.Warn($"Side {side} keeps its help: an online match changes it only at a time that both machines know.");
+
+        void Set(MatchSimulation match) =>
+            (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto);
+    }
 
     /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
     /// seconds.</summary>

@@ -181,6 +181,8 @@ public sealed partial class Launch : Component
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
+        if (setup.KnowsMoves)
+            foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
         PlayerKit.Dress(teams[0], teams[1], content.Tables, setup.Teams != null);
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)

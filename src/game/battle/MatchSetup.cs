@@ -22,6 +22,8 @@ sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// <summary>Pages and tips for who has played only a few matches, also where the row has none.</summary>
     public bool IsTutorial { get; init; }
+    /// <summary>Both sides have practised every move.</summary>
+    public bool KnowsMoves { get; init; }
     /// <summary>Drills to choose from, as in the academy.</summary>
     public bool IsTraining { get; init; }
     /// <summary>Runs ahead without a picture up to this match time, in ms.</summary>

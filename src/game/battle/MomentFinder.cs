@@ -5,7 +5,8 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, ExtraTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime,
+    ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -17,8 +18,32 @@ static class MomentFinder
     {
         const ulong openPlay = 30000, longest = 1800000;
         if (moment == MatchMoment.Play) return openPlay;
+        ulong seen = Find(setup, moment, longest);
+        if (seen == 0) Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
+        return seen;
+    }
+
+    /// <summary>The first match from this seed on in which somebody uses it; 0: nobody does.</summary>
+    public static ulong FindSkill(ref MatchSetup setup, string skill)
+    {
+        const int matches = 40;
+        const ulong longest = 300000;
+        setup = setup with { KnowsMoves = true };
+        for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
+        {
+            ulong seen = Find(setup, MatchMoment.None, longest, skill);
+            if (seen == 0) continue;
+            Console.WriteLine($"{skill}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
+            return seen;
+        }
+        Console.Error.WriteLine($"Nobody uses {skill} in {matches} matches.");
+        return 0;
+    }
+
+    static ulong Find(MatchSetup setup, MatchMoment moment, ulong longest, string skill = "")
+    {
         MatchSimulation match = Launch.MakeMatch(setup);
-        var watcher = new Watcher(moment, match);
+        var watcher = new Watcher(moment, match) { Skill = skill };
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
         {
@@ -27,7 +52,6 @@ static class MomentFinder
             if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
             if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
         }
-        Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
         return 0;
     }
 
@@ -50,13 +74,16 @@ static class MomentFinder
     sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
         public ulong Seen;
+        public string Skill = "";
 
         public void Show(in MatchSignal signal)
         {
             if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
         }
 
-        bool Is(in MatchSignal signal) => signal.Kind switch
+        bool Is(in MatchSignal signal) => Skill != ""
+            ? signal.Text == Skill || signal.Record is StrategyEventMessage strategy && strategy.skillName == Skill
+            : signal.Kind switch
         {
             MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {

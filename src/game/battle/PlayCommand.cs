@@ -16,6 +16,8 @@ static class PlayCommand
         public double Every { get; init; } = 0.1;
         public bool Report { get; init; }
         public MatchMoment Moment { get; init; }
+        /// <summary>When somebody first uses it, by the key of its name; another match, if this one does not have it.</summary>
+        public string Skill { get; init; } = "";
         /// <summary>Seconds of match time, in place of a moment.</summary>
         public double Time { get; init; }
         /// <summary>Seconds after the moment.</summary>
@@ -37,13 +39,17 @@ static class PlayCommand
     {
         if (Read(arguments) is not { } wishes) return 2;
         bool alone = wishes.Watch
-            ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
+            ?? (wishes.Picture != null || wishes.Report || wishes.Skill != ""
+                || wishes.Moment != MatchMoment.None || wishes.Time > 0);
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (wishes.Picture != null) Quality.Level = 2;
         MatchSetup setup = SetupOf(wishes, alone);
+        if (wishes.Skill != "" && MomentFinder.FindSkill(ref setup, wishes.Skill) is not 0 and var used)
+            wishes = wishes with { Time = used / 1000.0 };
+        else if (wishes.Skill != "") return 1;
         if (FindMoment(wishes, setup) is not { } moment) return 1;
         // A replay needs something to show.
         ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
@@ -260,6 +266,7 @@ static class PlayCommand
                     value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 }) is { } pitch:
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
+                case "--skill" when value != "": wishes = wishes with { Skill = value }; break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when GameContent.FindSquad(value) != null:
                     wishes = wishes with { Setup = wishes.Setup with { Home = value } };

@@ -9,7 +9,7 @@ namespace Game;
 static class SimulateCommand
 {
     sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
-        int Kind = 1);
+        int Kind = 1, string Skills = "");
 
     /// <summary>Of the match that this thread plays.</summary>
     [ThreadStatic] static int errors;
@@ -95,6 +95,7 @@ static class SimulateCommand
     static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);
+        if (wishes.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.SkillFiles.Keys, seed) };
         return wishes.Start == SetPieceType.None ? options : options with
         {
             MatchBG = new()
@@ -135,6 +136,7 @@ static class SimulateCommand
                 case "--kind" when isNumber && GameContent.Instance.Tables.GetMatchDefineByID((int)number) != null:
                     wishes = wishes with { Kind = (int)number };
                     break;
+                case "--skills" when value == "random": wishes = wishes with { Skills = value }; break;
                 case "--home" when value != "": wishes = wishes with { Home = value }; break;
                 case "--away" when value != "": wishes = wishes with { Away = value }; break;
                 default:

@@ -10,7 +10,9 @@ public sealed partial class MatchRunner
     /// <summary>Pieces that are caught up with in one tick, so that the window stays alive.</summary>
     const int kCatchUp = 300;
 
+    /// <summary>Two for each guessed piece, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
+    readonly FrameInputPool records = new();
     /// <summary>What came in and does not count.</summary>
     readonly FrameInput unused = new();
     int predictedFrames;
@@ -64,6 +66,7 @@ public sealed partial class MatchRunner
         Match.ClearSnapshots();
         for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
         predictedFrames = ready = shift = 0;
+        records.Release(predictedInputs);
         mode = FrameMode.Normal;
         pace = kStepsPerInput;
         Match.SetOnlineMode(false);
@@ -182,8 +185,7 @@ public sealed partial class MatchRunner
         RemoteController(1).DiscardSnapshot(true);
         for (int i = 0; i < 2; i++)
         {
-            // The record serves again for a later guess.
-            predictedInputs.Add(predictedInputs[0]);
+            records.Release(predictedInputs[0]);
             predictedInputs.RemoveAt(0);
         }
         predictedFrames--;
@@ -193,11 +195,11 @@ public sealed partial class MatchRunner
     /// <summary>A side keeps doing what it does.</summary>
     void GuessInput(int side)
     {
-        int place = 2 * predictedFrames + side;
-        if (place == predictedInputs.Count) predictedInputs.Add(new FrameInput());
+        FrameInput guess = records.Acquire();
+        predictedInputs.Add(guess);
         RemoteController(side).TakeSnapshot();
-        RemoteController(side).GetInput(predictedInputs[place], false);
-        RemoteController(side).SetInput(predictedInputs[place]);
+        RemoteController(side).GetInput(guess, false);
+        RemoteController(side).SetInput(guess);
     }
 
     /// <summary>From where the guess was wrong, and at once up to where the match was: the picture must not jump back.</summary>
@@ -213,6 +215,7 @@ public sealed partial class MatchRunner
             RemoteController(side).ClearSnapshots();
         }
         predictedFrames = frameStep = 0;
+        records.Release(predictedInputs);
         mode = FrameMode.Miss;
 
         int steps = (int)(reached - Match.GetMatchTimeMs()) / GameDefines.kLogicFrameTime;

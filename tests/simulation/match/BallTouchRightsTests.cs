@@ -47,4 +47,16 @@ public class BallTouchRightsTests
         Assert.Equal(SFix.kZero, Ball.ModelPower);
         Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
+
+    /// <summary>What keeps opponents off ends by the clock of live play, which waits for his kick.</summary>
+    [Fact]
+    public void NothingKeepsTheTakerOfARestartFromTheBall()
+    {
+        Ball.SetBallTouchState(9, Source, 100000);
+        Ball.SetSpecialTouchLevel(Source, 100000);
+        Ball.AddModelPower(Source, 10000, 2, 100000);
+        Assert.False(MayTouch(Opponent));
+        match.BeginSetPiece(SetPieceType.FreeKick);
+        Assert.True(MayTouch(Opponent));
+    }
 }

@@ -85,7 +85,10 @@ public sealed class MatchRulesTests
     public void ARecordedRestartIsTakenFromItsPlace(int restart)
     {
         MatchSimulation match = TestMatch.New(options =>
-            options with { MatchBG = new() { StartMinute = 10, StartSide = 1, StartRestartType = restart, FreeKickSpot = [30, 4] } });
+            options with
+            {
+                MatchBG = new() { StartMinute = 10, StartSide = 1, StartRestartType = restart, FreeKickSpot = [30, 4] },
+            });
         while (!match.IsPlayStopped()) match.Step(1);
         FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
         FixVector3[] places = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
@@ -109,7 +112,7 @@ public sealed class MatchRulesTests
         Assert.Equal(1, again.GetPossessionTeamIndex());
     }
 
-    /// <summary>As the menus begin a cup match: the more `Difficult`, the better the others. Level after that, too, it ends.</summary>
+    /// <summary>As the menus begin a cup match: the more `Difficult`, the better the others. Level again, it ends.</summary>
     [Theory]
     [InlineData(1, 1, 5)]
     [InlineData(2, 1, 3)]

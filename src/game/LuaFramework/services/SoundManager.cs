@@ -20,7 +20,7 @@ public sealed class SoundManager : Manager
     protected override void OnCreate()
     {
         audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
-        GameSettings.Instance.TuneMusic(this);
+        SetVolume(GameSettings.Instance.Gain("Music"));
     }
 
     public Sound? LoadAudioClip(string? path)
@@ -82,7 +82,7 @@ public sealed class SoundManager : Manager
         if (!dodge) return clip.Length;
         // A second one during the first must not take the lowered music for the usual one.
         if (volumeDodgeTime <= 0) volumeScaleBeforeDodge = volumeScale;
-        volumeScale = dodged;
+        volumeScale = volumeScaleBeforeDodge * dodged;
         volumeDodgeTime = MathF.Max(volumeDodgeTime, clip.Length);
         return clip.Length;
     }

@@ -167,6 +167,8 @@ partial class MainManager
     }
 
     public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
+    public void SetAutoMode(int sideID, bool autoMode, int time) =>
+        Launch.Instance?.SetRemoteAutoMode(sideID, autoMode, (ulong)Math.Max(0, time));
     public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
         Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
 

@@ -131,7 +131,7 @@ static class PlayerKit
     }
 
     /// <summary>Fair hair goes with fair skin.</summary>
-    static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
+    internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
     internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
 
     /// <summary>Always the same for one player, in menus and on either side of a match.</summary>

@@ -41,12 +41,15 @@ sealed class SkillKey
         sent++;
     }
 
-    /// <summary>His own skill, else the next technique that is ready and suits the moment.</summary>
+    /// <summary>Of his own skill and his techniques the first that is of use just now, else the first that is ready and suits the
+    /// moment.</summary>
     void Choose(MatchSimulation match)
     {
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
-        if (player.Skills.Personal is { } own && Suits(own)) Take(own, SwipeDirection.Up);
-        else if (player.Skills.Techniques.FirstOrDefault(Suits) is { } technique) Take(technique, SwipeDirection.Down);
+        SkillButtonTrigger[] ready =
+            [.. player.Skills.Techniques.Prepend<SkillButtonTrigger>(player.Skills.Personal!).Where(Suits)];
+        if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
+        Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive()
             && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());

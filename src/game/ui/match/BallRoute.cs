@@ -14,6 +14,8 @@ public sealed class BallRoute : Component
     const float grows = 0.12f, shortStays = 0.5f, highStays = 1;
     const float dash = 1.1f, landing = 1.5f;
 
+    static readonly Color red = new(1, 0.36f, 0.27f, 1);
+
     public static BallRoute? Instance { get; private set; }
 
     MatchScene scene = null!;
@@ -120,6 +122,7 @@ public sealed class BallRoute : Component
             PutFlight(fromPoint, to, destination.Radius);
             return;
         }
+        ChangeColor(IsCutOut(ball, to) ? red : Color.One);
         PutDestination(to, 0.78f);
         if (!Between(ref from, ref to, atBall, atMan)) return;
         line.Points = [from, to];
@@ -133,6 +136,32 @@ public sealed class BallRoute : Component
         if (curve != null) curve.Visible = false;
     }
 
+    /// <summary>White leaves the club's colour as it is.</summary>
+    public void ChangeColor(Color color)
+    {
+        bool plain = color == Color.One;
+        (line.Texture, line.Color) = (plain ? chalk.Club : chalk.White, color);
+        (destination.Texture, destination.Color) = (line.Texture, color);
+    }
+
+    /// <summary>An opponent is near enough to the way of the ball. The longer it rolls, the further he gets.</summary>
+    bool IsCutOut(Vector3 from, Vector3 to)
+    {
+        const float near = 0.8f, gains = 0.07f, atFoot = 2;
+        Vector3 way = to - from;
+        float length = way.Length();
+        if (length < atFoot) return false;
+        way /= length;
+        foreach (MatchPlayerView one in scene.Players)
+        {
+            if (one.Player.GetTeamIndex() == fromPlayer!.GetTeamIndex() || !one.Player.IsOnPitch()) continue;
+            Vector3 at = scene.FeetOf(one.Player) - from;
+            float along = Vector3.Dot(at, way);
+            if (along > atFoot && along < length - atFoot / 2 && (at - way * along).Length() < near + gains * along) return true;
+        }
+        return false;
+    }
+
     void PutDestination(Vector3 at, float radius)
     {
         destination.Node.Position = at;
@@ -141,6 +170,7 @@ public sealed class BallRoute : Component
 
     void PutFlight(Vector3 from, Vector3 to, float radius)
     {
+        ChangeColor(Color.One);
         Curve(from, to, flight);
         (curve.Points, curve.Fill, curve.Visible) = (flight, Math.Min(1, shownFor / grows), true);
         shadow.Points = [from, to];

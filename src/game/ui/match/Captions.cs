@@ -42,10 +42,11 @@ public sealed class Captions
         if (current == null) Next();
     }
 
-    public void Hide(Widget widget)
+    /// <summary>Only what it was about: other captions on the same widget still want to be read.</summary>
+    public void Hide(CaptionRank rank)
     {
-        waiting.RemoveAll(one => one.Widget == widget);
-        if (current?.Widget == widget) End();
+        waiting.RemoveAll(one => one.Rank == rank);
+        if (current?.Rank == rank) End();
     }
 
     /// <summary>In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.</summary>
@@ -63,6 +64,13 @@ public sealed class Captions
     }
 
     bool onRight, lifted;
+
+    /// <summary>Something larger stands there.</summary>
+    public void Cover(bool covered)
+    {
+        place.Visible = !covered;
+        if (covered) shade.Visible = false;
+    }
 
     /// <summary>Back to where they were.</summary>
     public void Lower()

@@ -2,6 +2,15 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
+/// <summary>What the radius of a stick is a part of.</summary>
+public enum RadiusBase { Width, Height, UserDefined }
+
+/// <summary>Where a dynamic stick may come under a finger.</summary>
+public enum JoystickArea
+{
+    UserDefined, FullScreen, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight,
+}
+
 /// <summary>A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts
 /// from where it went down. What it says is read as an axis in the next tick.</summary>
 public sealed class ETCJoystick : Component
@@ -10,44 +19,89 @@ public sealed class ETCJoystick : Component
     /// <summary>The stick is pushed as far as it goes.</summary>
     const float full = 0.9f;
 
-    public JoystickType joystickType { get; set; }
-    public Widget? thumb { get; set; }
-    /// <summary>Points where the stick is pushed.</summary>
-    public Widget? arrow { get; set; }
-    /// <summary>The names of its axes.</summary>
-    public string horizontal { get; set; } = "Horizontal";
-    public string vertical { get; set; } = "Vertical";
-    /// <summary>Of its width.</summary>
-    public float inputRadius { get; set; } = 0.4f;
-    /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
-    public float dragRadius { get; set; } = 1.8f;
-
-    public Action? onTouchStart { get; set; }
-    public Action? onTouchUp { get; set; }
-    /// <summary>Right and up positive, 1 is full.</summary>
-    public Action<Vector2>? onMove { get; set; }
-
     Widget own = null!;
-    Vector2 orgPosition, touchPos, thumbRest;
+    Widget? pressed, auto;
+    Vector2 orgPosition, touchPos, thumbRest, oldAxis;
     int pointerId = none;
     float stickValue;
     bool published;
 
+    // What it is
+
+    public JoystickType joystickType { get; set; }
+    public JoystickArea joystickArea { get; set; } = JoystickArea.FullScreen;
+    /// <summary>For an area of one's own.</summary>
+    public Widget? userArea { get; set; }
+    public Widget? thumb { get; set; }
+    /// <summary>Points where the stick is pushed.</summary>
+    public Widget? arrow { get; set; }
+    public ETCAxis axisX { get; } = new("Horizontal");
+    public ETCAxis axisY { get; } = new("Vertical");
+    public RadiusBase radiusBase { get; set; }
+    /// <summary>In design pixels.</summary>
+    public float radiusBaseValue { get; set; }
+    public float inputRadius { get; set; } = 0.4f;
+    /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
+    public float dragRadius { get; set; } = 1.8f;
+    /// <summary>The thumb stays where it is let go.</summary>
+    public bool isNoReturnThumb { get; set; }
+    /// <summary>A touch beside the middle already pushes it.</summary>
+    public bool isNoOffsetThumb { get; set; }
+    /// <summary>Somebody is turned and walked by it, in place of what the axes do.</summary>
+    public Node? isTurnAndMove { get; set; }
+    /// <summary>Metres a second at full stick, and degrees that are added to the way.</summary>
+    public float tmSpeed { get; set; } = 10;
+    public float tmAdditionnalRotation { get; set; }
+
+    // What it tells
+
+    public Action? onMoveStart { get; set; }
+    /// <summary>Right and up positive, 1 is full.</summary>
+    public Action<Vector2>? onMove { get; set; }
+    public Action<Vector2>? onMoveSpeed { get; set; }
+    public Action? onMoveEnd { get; set; }
+    public Action? onTouchStart { get; set; }
+    public Action? onTouchUp { get; set; }
+    /// <summary>Once, when it is pushed over the threshold.</summary>
+    public Action? OnDownUp { get; set; }
+    public Action? OnDownDown { get; set; }
+    public Action? OnDownLeft { get; set; }
+    public Action? OnDownRight { get; set; }
+    /// <summary>As long as it stays there.</summary>
+    public Action? OnPressUp { get; set; }
+    public Action? OnPressDown { get; set; }
+    public Action? OnPressLeft { get; set; }
+    public Action? OnPressRight { get; set; }
+
     /// <summary>From its centre, y up, in design pixels.</summary>
     public Vector2 thumbPosition { get; private set; }
     public float stickState => Math.Clamp(stickValue, 0, 1);
+    public float GetStickState() => stickState;
     public bool IsHeld => pointerId != none;
+    /// <summary>False while the computer plays.</summary>
+    public bool normalState { get; private set; } = true;
 
     protected override void OnCreate()
     {
         own = Node.Need<Widget>();
+        (pressed, auto) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
         (orgPosition, thumbRest) = (own.At, thumb?.At ?? default);
         Node.Touched += OnTouched;
     }
 
     protected override void OnDisable() => Release();
 
-    public float GetRadius() => own.Size.X * (joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius);
+    public float GetRadius()
+    {
+        float part = joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius;
+        return radiusBase switch
+        {
+            RadiusBase.Width => own.Size.X * part,
+            RadiusBase.Height => own.Size.Y * part,
+            RadiusBase.UserDefined => radiusBaseValue,
+            _ => 0,
+        };
+    }
 
     public void SetInputRadius(float value) => inputRadius = value;
     public void SetDragRadius(float value) => dragRadius = value;
@@ -55,7 +109,7 @@ public sealed class ETCJoystick : Component
     public void SetJoystickType(JoystickType type)
     {
         joystickType = type;
-        if (type == JoystickType.Static) own.At = orgPosition;
+        if (type == JoystickType.Static && IsHeld) own.At = orgPosition;
     }
 
     /// <summary>What the player has chosen.</summary>
@@ -67,17 +121,71 @@ public sealed class ETCJoystick : Component
         SetDragRadius(GameSettings.JoyStickDragRadius[settings.JoystickRadiusType]);
     }
 
+    // Looks
+
+    public void SetJoyStickImageToNormal()
+    {
+        if (pressed != null) pressed.Visible = false;
+        if (arrow != null) arrow.Visible = false;
+    }
+
+    public void ChangeJoyToNormal() => ShowState(true);
+
+    /// <summary>It says that the computer plays; to push it takes over.</summary>
+    public void ChangeJoyToAuto() => ShowState(false);
+
+    void ShowState(bool normal)
+    {
+        normalState = normal;
+        if (auto != null) auto.Visible = !normal && !IsHeld;
+        if (thumb != null) thumb.Visible = normal || IsHeld;
+    }
+
+    // Fingers
+
     void OnTouched(Pointer pointer)
     {
-        if (pointer.Step == PointerStep.Down && pointerId == none)
-        {
-            (pointerId, touchPos) = (pointer.Id, pointer.Screen);
-            if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
-            onTouchStart?.Invoke();
-        }
+        if (pointer.Step == PointerStep.Down) Take(pointer);
         else if (pointer.Id != pointerId) return;
         else if (pointer.Step == PointerStep.Drag) Drag(pointer.Screen);
         else if (pointer.Step == PointerStep.Up) Release();
+    }
+
+    /// <summary>From here on it follows this finger, also one that has come down before.</summary>
+    public void Take(Pointer pointer)
+    {
+        if (pointerId != none || joystickType == JoystickType.Dynamic && !IsScreenPointInArea(pointer.Screen)) return;
+        // Where it lies when nobody holds it: the window may have another size than the last time.
+        (orgPosition, pointerId, touchPos) = (own.At, pointer.Id, pointer.Screen);
+        pointer.Target = Node;
+        if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
+        else if (isNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
+        if (pressed != null) pressed.Visible = true;
+        ShowState(normalState);
+        onTouchStart?.Invoke();
+        if (isNoOffsetThumb) Drag(pointer.Screen);
+    }
+
+    /// <summary>Of the window, or of an area of one's own.</summary>
+    public bool IsScreenPointInArea(Vector2 screen)
+    {
+        if (joystickArea == JoystickArea.UserDefined)
+            return userArea?.ToLocal(screen) is { X: >= 0, Y: >= 0 } at && at.X <= userArea.Size.X && at.Y <= userArea.Size.Y;
+        bool left = screen.X < App.Width / 2f, right = screen.X > App.Width / 2f, top = screen.Y < App.Height / 2f,
+            bottom = screen.Y > App.Height / 2f;
+        return joystickArea switch
+        {
+            JoystickArea.FullScreen => true,
+            JoystickArea.Left => left,
+            JoystickArea.Right => right,
+            JoystickArea.Top => top,
+            JoystickArea.Bottom => bottom,
+            JoystickArea.TopLeft => top && left,
+            JoystickArea.TopRight => top && right,
+            JoystickArea.BottomLeft => bottom && left,
+            JoystickArea.BottomRight => bottom && right,
+            _ => false,
+        };
     }
 
     Vector2 InParent(Vector2 screen) => Node.Parent?.Find<Widget>()?.ToLocal(screen) ?? screen / Canvas.PixelScale;
@@ -89,8 +197,7 @@ public sealed class ETCJoystick : Component
         if (joystickType == JoystickType.Static)
         {
             way = (screen - touchPos) / Canvas.PixelScale;
-            way.Y = -way.Y;
-            way = new(MathF.Floor(way.X), MathF.Floor(way.Y));
+            way = Whole(new(way.X, -way.Y));
             if (way.Length() > radius) way *= radius / way.Length();
         }
         else
@@ -100,13 +207,15 @@ public sealed class ETCJoystick : Component
             // The stick is pulled after a finger that runs away.
             if (distance > leash) own.At = finger - from * (leash / distance);
             // Exactly on its centre a finger points nowhere.
-            way = distance < 0.5f ? default : new Vector2(from.X, -from.Y) * (reach / distance);
-            way = new(MathF.Floor(way.X), MathF.Floor(way.Y));
+            way = distance < 0.5f ? default : Whole(new Vector2(from.X, -from.Y) * (reach / distance));
         }
         thumbPosition = way;
         stickValue = radius > 0 ? way.Length() / radius : 0;
         ShowThumb(radius);
     }
+
+    /// <summary>In whole pixels, and only where it can be pushed.</summary>
+    Vector2 Whole(Vector2 way) => new(axisX.enable ? MathF.Floor(way.X) : 0, axisY.enable ? MathF.Floor(way.Y) : 0);
 
     void ShowThumb(float radius)
     {
@@ -123,31 +232,90 @@ public sealed class ETCJoystick : Component
     void Release()
     {
         if (pointerId == none) return;
-        (pointerId, thumbPosition, stickValue) = (none, default, 0);
+        pointerId = none;
+        if (!isNoReturnThumb)
+        {
+            (thumbPosition, stickValue) = (default, 0);
+            ShowThumb(1);
+            axisX.axisState = axisY.axisState = AxisState.None;
+        }
         if (joystickType == JoystickType.Dynamic) own.At = orgPosition;
-        ShowThumb(1);
-        Publish(default);
+        SetJoyStickImageToNormal();
+        ShowState(normalState);
+        if (!isNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
+        {
+            bool moved = oldAxis != default;
+            axisX.Reset();
+            axisY.Reset();
+            oldAxis = default;
+            Publish();
+            if (moved) onMoveEnd?.Invoke();
+        }
         onTouchUp?.Invoke();
     }
 
+    // Each tick
+
     protected override void OnLateUpdate()
     {
-        if (pointerId == none) return;
+        if (pointerId == none && oldAxis == default && thumbPosition == default) return;
         float radius = GetRadius();
-        Vector2 axis = radius > 0 ? thumbPosition / radius : default;
+        Vector2 raw = radius > 0 ? thumbPosition / radius : default, before = oldAxis;
         // A thumb that went further says no more, and points where it did.
-        if (axis.Length() > 1) axis = Vector2.Normalize(axis);
-        Publish(axis);
-        if (axis != default) onMove?.Invoke(axis);
+        if (raw.Length() > 1) raw = Vector2.Normalize(raw);
+        axisX.Update(raw.X);
+        axisY.Update(raw.Y);
+        Vector2 now = oldAxis = new(axisX.axisValue, axisY.axisValue);
+        Publish();
+        if (now != default)
+        {
+            if (before == default) onMoveStart?.Invoke();
+            if (isTurnAndMove != null) TurnAndMove(isTurnAndMove, now);
+            else
+            {
+                axisX.Act();
+                axisY.Act();
+            }
+            onMove?.Invoke(now);
+            onMoveSpeed?.Invoke(new(axisX.axisSpeedValue, axisY.axisSpeedValue));
+        }
+        else if (before != default) onMoveEnd?.Invoke();
+        TellWay(axisX, before.X, (AxisState.DownRight, OnDownRight), (AxisState.PressRight, OnPressRight),
+            (AxisState.DownLeft, OnDownLeft), (AxisState.PressLeft, OnPressLeft));
+        TellWay(axisY, before.Y, (AxisState.DownUp, OnDownUp), (AxisState.PressUp, OnPressUp),
+            (AxisState.DownDown, OnDownDown), (AxisState.PressDown, OnPressDown));
+    }
+
+    static void TellWay(ETCAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
+        (AxisState, Action?) downBack, (AxisState, Action?) pressBack)
+    {
+        (axis.axisState, Action? call) = axis.Push(before) switch
+        {
+            1 => down,
+            2 => press,
+            -1 => downBack,
+            -2 => pressBack,
+            _ => (AxisState.None, null),
+        };
+        call?.Invoke();
+    }
+
+    void TurnAndMove(Node who, Vector2 way)
+    {
+        float heading = MathF.Atan2(way.X, way.Y);
+        who.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
+        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(who.Angles));
+        who.Position += ahead * (Math.Min(1, way.Length()) * tmSpeed * App.Delta);
     }
 
     /// <summary>A stick that rests leaves the axes to keys and pad.</summary>
-    void Publish(Vector2 axis)
+    void Publish()
     {
+        Vector2 axis = new(axisX.axisValue, axisY.axisValue);
         if (axis == default && !published) return;
         published = axis != default;
-        Input.Set(horizontal, axis.X);
-        Input.Set(vertical, axis.Y);
+        Input.Set(axisX.name, axis.X);
+        Input.Set(axisY.name, axis.Y);
     }
 }
 
@@ -181,23 +349,17 @@ public sealed class TouchButton : Component
     }
 }
 
-/// <summary>Hands touches of a part on to the button above it.</summary>
+/// <summary>More room for a finger: a part of a button, or something beside it, that is touched in its place.</summary>
 public sealed class ETCBtnExtend : Component
 {
-    TouchButton? button;
-
     protected override void OnCreate()
     {
-        for (Node? at = Node; at != null && button == null; at = at.Parent) button = at.Find<TouchButton>();
-        // A touched part tells its parents by itself; what lies elsewhere is sent on.
-        if (button != null && button.Node != Node && !IsBelow(button.Node))
-            Node.Touched += pointer => button.Node.Touched?.Invoke(pointer);
-    }
-
-    bool IsBelow(Node top)
-    {
+        // Whoever listens is found by a finger. Below a button the touch climbs to it by itself.
         for (Node? at = Node; at != null; at = at.Parent)
-            if (at == top) return true;
-        return false;
+            if (at.Find<TouchButton>() != null || at.Find<ETCJoystick>() != null)
+            {
+                Node.Touched += _ => { };
+                return;
+            }
     }
 }

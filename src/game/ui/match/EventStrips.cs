@@ -13,7 +13,8 @@ public sealed class EventStrips : MatchPart
     internal Pages scoreboardEventController = null!;
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
     ulong preShowSubInfoTime;
-    readonly Queue<StrategyEventMessage> strategyEventQueue = new();
+    readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
+    Portrait portrait = null!;
 
     protected override void OnCreate()
     {
@@ -22,12 +23,14 @@ public sealed class EventStrips : MatchPart
         subCom = board.Node.Need<Widget>("event/n42");
         eventCom = board.Node.Need<Widget>("event/n41");
         strategyEventCom = board.Node.Need<Widget>("event/EventItem1");
+        portrait = new(strategyEventCom.Node.Need<Node>("Icon"), 40);
     }
 
     internal override void Listen()
     {
         On(MatchSignalKind.Substitution, Substitution);
-        On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
+        On(MatchSignalKind.Strategy, signal =>
+            StrategyEvent(signal.Record as StrategyEventMessage, match.FindPlayerById(signal.Player)));
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
     }
 
@@ -56,10 +59,10 @@ public sealed class EventStrips : MatchPart
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);
             }
-            else if (free && strategyEventQueue.TryDequeue(out StrategyEventMessage? message))
+            else if (free && strategyEventQueue.TryDequeue(out var message))
             {
                 preShowSubInfoTime = Math.Max(1, now);
-                ShowStrategyEvent(message);
+                ShowStrategyEvent(message.Message, message.Man);
             }
             else scoreboardEventController.Index = 0;
         }
@@ -86,20 +89,27 @@ public sealed class EventStrips : MatchPart
             subCom.Node.Need<Text>("Name_In_1").Value = record.playerName;
             subCom.Node.Need<Text>("Num_In_2").Value = record.otherPlayerNumber;
             subCom.Node.Need<Text>("Name_In_2").Value = record.otherPlayerName;
+            // The arrows say it, too, where a long name needs the room.
+            Text word = subCom.Node.Need<Text>("word"), comes = subCom.Node.Need<Text>("Name_In_1");
+            word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
             return;
         }
         scoreboardEventController.Index = 2;
-        string? icon = record.kind switch
+        (string? icon, string text) = record.kind switch
         {
-            MatchPlayerEventKind.RedCard => "Icon_Red_Card",
-            MatchPlayerEventKind.YellowCard => "Icon_Yellow_Card",
-            MatchPlayerEventKind.YellowToRed => "Icon_Red_Card2",
-            MatchPlayerEventKind.MinorInjury => "icon_wound_2",
-            MatchPlayerEventKind.SeriousInjury => "icon_wound_1",
-            MatchPlayerEventKind.Goal => "ball",
-            _ => null,
+            MatchPlayerEventKind.RedCard => ("Icon_Red_Card", "RedCard"),
+            MatchPlayerEventKind.YellowCard => ("Icon_Yellow_Card", "YellowCard"),
+            MatchPlayerEventKind.YellowToRed => ("Icon_Red_Card2", "RedCard"),
+            MatchPlayerEventKind.MinorInjury => ("icon_wound_2", "Wound2"),
+            MatchPlayerEventKind.SeriousInjury => ("icon_wound_1", "Wound1"),
+            MatchPlayerEventKind.Goal => ("ball", "Goal"),
+            _ => (null, ""),
         };
-        if (icon != null) eventCom.Node.Need<Image>("Icon").Source = "ui://Match/" + icon;
+        if (icon != null)
+        {
+            eventCom.Node.Need<Image>("Icon").Source = "ui://Match/" + icon;
+            eventCom.Node.Need<Text>("Event").Value = LTLocalization.GetText(text);
+        }
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
@@ -108,27 +118,33 @@ public sealed class EventStrips : MatchPart
     }
 
     /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
-    internal void StrategyEvent(StrategyEventMessage? message)
+    internal void StrategyEvent(StrategyEventMessage? message, MatchPlayer? man = null)
     {
         if (message == null || message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
         // Whose legs are fresh again is nobody else's business; what he is in for he may know.
         if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
-        strategyEventQueue.Enqueue(new()
+        // A keeper who has just been beaten has other worries.
+        if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;
+        strategyEventQueue.Enqueue((new()
         {
             kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,
             barFrom = message.barFrom, barTo = message.barTo,
-        });
+        }, man?.GetPlayerData()));
     }
 
-    void ShowStrategyEvent(StrategyEventMessage message)
+    void ShowStrategyEvent(StrategyEventMessage message, PlayerData? man)
     {
         scoreboardEventController.Index = 3;
         Node strip = strategyEventCom.Node;
         strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
-        strip.Need<Text>("Name").Value = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
+        string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
+        strip.Need<Text>("Name").Value =
+            man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        portrait.Root.Visible = man != null;
+        if (man != null) portrait.Show(man, looks[message.teamIndex].Color);
         strip.Need<Widget>("Bar").Visible = recovers;
         if (!recovers) return;
         Image bar = strip.Need<Image>("Bar/bar");

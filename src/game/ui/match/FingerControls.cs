@@ -13,18 +13,19 @@ public sealed class FingerControls : MatchPart
 
     internal override void Begin()
     {
-        if (match.GetUserSide() >= 0) Layer = new(main.Node, chalk.Colour, hud.Menu.PauseOrAsk);
+        if (match.GetUserSide() >= 0) Layer = new(main.Node, chalk.Colour, hud.Menu.PauseOrAsk, launch.Controls.SwitchMode);
     }
 
     internal override void Put(bool live)
     {
+        keyGuide.ForFingers = Layer?.IsUsed == true;
         bool steers = live && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
         if (!steers) Layer?.Hide();
         // Thumbs lie where captions stand.
         hud.Captions.MakeRoom(AreShown);
         if (steers)
             Layer?.Update(KeyGuide.For(hud.Keys.Mode, match), match.GetLocalInputController().IsManualControl(),
-                hud.Tutorial.ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
+                hud.Tutorial.SkillNow(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
     }
 }

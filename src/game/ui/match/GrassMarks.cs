@@ -13,12 +13,16 @@ public sealed class GrassMarks : MatchPart
     internal readonly TacticLineView[] tacticLines = new TacticLineView[2];
     internal BallRoute? ballRoute;
     internal PlayerHubMgr? playerHubMgr;
+    Vector3 ballBefore;
+    int chargeBefore;
+    double perfectUntil;
 
     internal override void Listen()
     {
         On(MatchSignalKind.PassRoute, ShowRoute);
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
         On(MatchSignalKind.SkillTip, ShowSkillTip);
+        On(MatchSignalKind.ShotSound, PraiseShot);
         On(MatchSignalKind.ReplayBegins, _ => HideAll());
     }
 
@@ -33,7 +37,9 @@ public sealed class GrassMarks : MatchPart
             HideAll();
             return;
         }
+        if (playerHubMgr != null) WatchFirstTouch(playerHubMgr);
         playerHubMgr?.PutUI();
+        WatchPower();
         ballRoute?.Put2D();
         foreach (TacticLineView lines in tacticLines) lines.UpdateLines();
     }
@@ -42,6 +48,43 @@ public sealed class GrassMarks : MatchPart
     {
         base.End();
         HideAll();
+    }
+
+    /// <summary>A ball comes to him before the goal: he may shoot without stopping it.</summary>
+    void WatchFirstTouch(PlayerHubMgr hub)
+    {
+        const float nearest = 4, furthest = 22, beforeGoal = 22, aside = 20, soonest = 0.25f, latest = 1.1f;
+        const int good = 250;
+        Vector3 ball = launch.Scene!.Ball.WorldPosition, speed = (ball - ballBefore) / App.Delta;
+        ballBefore = ball;
+        MatchPlayer man = PlayerHubMgr.Steered(match);
+        if (hub.ShowsInputTime || !match.IsBallInPlay() || match.GetPossessionPlayer() == man || !match.GetLocalTeam().IsAttacking())
+            return;
+        Vector3 feet = launch.Scene.FeetOf(man), way = (feet - ball) with { Y = 0 };
+        float distance = way.Length(), pace = (speed with { Y = 0 }).Length();
+        float ahead = 52.5f - feet.X * match.GetLocalTeam().GetAttackDirection();
+        if (distance < nearest || distance > furthest || ahead > beforeGoal || Math.Abs(feet.Z) > aside || pace < 6) return;
+        float seconds = distance / pace;
+        // It has to come to him, not past him.
+        if (seconds < soonest || seconds > latest || Vector3.Dot(speed, way) < 0.96f * pace * distance) return;
+        hub.ShowInputTime((int)(seconds * 1000), good, match.GetMatchClock() + (ulong)(seconds * 1000));
+    }
+
+    /// <summary>Who lets a shot go just before the red hears that it was right.</summary>
+    void WatchPower()
+    {
+        const int weakest = 560, strongest = 680;
+        int charge = playerHubMgr?.ChargeValue ?? 0;
+        if (charge == 0 && chargeBefore is >= weakest and <= strongest) perfectUntil = App.Now + 0.6;
+        chargeBefore = charge;
+    }
+
+    void PraiseShot(MatchSignal signal)
+    {
+        if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
+        perfectUntil = 0;
+        if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
+            hud.Heads.Tell(man, HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()
@@ -87,6 +130,15 @@ public sealed class GrassMarks : MatchPart
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
             || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+        // Who wins balls with it sees how far he reaches.
+        const int reach = 3;
+        bool hunts = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
+        if (hunts)
+        {
+            SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.Steered(match), true);
+            After(signal.B / 1000f, () => SkillAreaTips.Instance?.Hide());
+        }
+        else if (signal.A != 1) SkillAreaTips.Instance?.Hide();
         if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
         else playerHubMgr.RemoveSkillUITips(signal.Text);
     }

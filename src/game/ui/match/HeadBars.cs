@@ -46,6 +46,10 @@ public sealed class HeadBars : MatchPart
         return null;
     }
 
+    /// <summary>What the panel itself knows of him.</summary>
+    internal void Tell(MatchPlayer man, HeadBarTextType type, string text, int value = 0) =>
+        headBars.Find(one => one.Player == man)?.AddText(type, text, value);
+
     internal void AddHeadBarText(MatchSignal signal)
     {
         string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);

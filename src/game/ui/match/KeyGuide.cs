@@ -104,10 +104,17 @@ public sealed class KeyGuide
         Width = -x - gap;
     }
 
-    /// <summary>His skill is ready.</summary>
-    public void ShowSkill(string name, Color colour)
+    Image? skillBack;
+
+    /// <summary>What he is good at, with its picture, which fills while it comes back.</summary>
+    internal void ShowSkill(SkillState skill, Color colour)
     {
-        if (shownSkill == name && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version) return;
+        string name = skill.Name;
+        if (shownSkill == name && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version)
+        {
+            if (skillBack.Alive() is { } back) back.Fill = skill.Back;
+            return;
+        }
         Show([(e_ButtonFunction_Skill, "")]);
         shownSkill = name;
         Node key = row.Node.Children[0];
@@ -115,7 +122,15 @@ public sealed class KeyGuide
         label.Value = name;
         label.Bold = true;
         key.Need<Image>("cap").Color = colour;
-        key.Need<Widget>().At = new(-key.Need<Widget>().Size.X - space - Measure(label), 0);
+        const float picture = 24;
+        label.At += new Vector2(picture + space, 0);
+        Vector2 at = new(key.Need<Widget>().Size.X + space, 2);
+        for (int i = 0; i < 2; i++)
+            skillBack = new Node("Icon", key).Add<Image>(one => (one.Source, one.At, one.Size, one.Color, one.FillWay) =
+                (skill.Picture, at, new(picture), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
+        skillBack!.Fill = skill.Back;
+        Width = key.Need<Widget>().Size.X + picture + 2 * space + Measure(label);
+        key.Need<Widget>().At = new(-Width, 0);
     }
 
     /// <summary>One key alone, with its word in this size.</summary>

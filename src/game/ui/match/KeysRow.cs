@@ -49,28 +49,30 @@ public sealed class KeysRow : MatchPart
         if (match.GetUserSide() < 0) return;
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
-        SkillButtonTrigger? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
-            ? hud.Tutorial.ReadySkill() : null;
+        SkillState? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
+            ? hud.Tutorial.SkillNow() : null;
         bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && !IsLesson
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
             && (begins || live && !computer
                 && (hud.LiveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
-        string skillName = skill != null && keyMode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
+        string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
         (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
         // Other keys come when the old ones have gone; another word for one of them comes at once.
         bool changes = wanted && !keyGuide.Shows(keys, skillName);
         keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
         if (changes && keysAlpha <= 0)
         {
-            if (skillName != "") keyGuide.ShowSkill(skillName, chalk.Colour);
+            if (skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
             else keyGuide.Show(keys);
         }
-        else if (wanted && !changes && skillName == "") keyGuide.Show(keys);
+        else if (wanted && !changes && skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
+        else if (wanted && !changes) keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
-        coachAlpha = Approach(coachAlpha, computer && !hud.Captions.IsShown ? 1 : 0, 3);
+        coachAlpha = Approach(coachAlpha, computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+            && !hud.Fingers.AreShown ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 

@@ -21,6 +21,7 @@ public sealed class LessonPages : MatchPart
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
+    float? pushes;
     /// <summary>What is counted down shows; 0: nothing is.</summary>
     int guideCDNum;
     /// <summary>Seconds that are left of it.</summary>
@@ -50,7 +51,7 @@ public sealed class LessonPages : MatchPart
     public Action? OnClickTrainingReward { get; set; }
 
     /// <summary>Made when it is first needed.</summary>
-    Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
+    Node Guide => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -62,9 +63,15 @@ public sealed class LessonPages : MatchPart
             guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
         else guideKey = null;
+        // Quarters of a turn from the right, as the stick is held.
+        pushes = direction >= 0 ? 90 - 90 * direction : null;
     }
 
-    public void HideGuideInfo() => guideKey = null;
+    public void HideGuideInfo()
+    {
+        guideKey = null;
+        pushes = null;
+    }
 
     public void ShowGuideJoystick() =>
         guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
@@ -113,8 +120,22 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
+    /// <summary>While he is asked to run somewhere, an arrow round him points there.</summary>
+    void ShowWhereToPush()
+    {
+        if (hud.Grass.playerHubMgr is not { } ring) return;
+        float? angle = pushes;
+        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
+        {
+            Vector3 way = to - man.Rig.Node.WorldPosition;
+            if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+        }
+        ring.ShowTargetRing(angle, chalk.Colour);
+    }
+
     internal void UpdateGuide()
     {
+        ShowWhereToPush();
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
         Vector3 seen = camera.ToScreen(target);
@@ -143,7 +164,7 @@ public sealed class LessonPages : MatchPart
         return interval;
     }
 
-    public void HideGuideDialog() => hud.Captions.Hide();
+    public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
@@ -274,7 +295,12 @@ public sealed class LessonPages : MatchPart
         }
     }
 
-    public void ShowSkip() => ShowSkip("SkipReplay", () => SkipRecord?.Invoke());
+    public void ShowSkip() => ShowSkip("SkipReplay", () =>
+    {
+        if (SkipRecord != null) SkipRecord();
+        // Practice and drills have no other end.
+        else launch.EndMatch(MatchEndType.MatchEnd);
+    });
 
     /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
     public void ShowWayOut(Action leaves)
@@ -354,10 +380,11 @@ public sealed class LessonPages : MatchPart
     {
         guideCDNum = 0;
         HideTargetArrow();
-        guideKey = null;
+        (guideKey, pushes) = (null, null);
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 
     internal void Say(string text, ButtonFunction? key, int gesture)
@@ -366,7 +393,7 @@ public sealed class LessonPages : MatchPart
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
         guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
-        if (reason == "") hud.Captions.Hide();
+        if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
                 chalk.Colour, 25);
@@ -378,6 +405,6 @@ public sealed class LessonPages : MatchPart
     internal void SayNothing()
     {
         guideKey = null;
-        hud.Captions.Hide();
+        hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

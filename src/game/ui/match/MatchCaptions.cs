@@ -27,11 +27,17 @@ public sealed class MatchCaptions : MatchPart
         On(MatchSignalKind.SituationBegins, _ => Clear());
     }
 
-    internal override void Put(bool live) => captions.Tick();
+    /// <summary>A page says it all; what was to be read waits for its end.</summary>
+    internal override void Put(bool live)
+    {
+        bool page = hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page);
+        captions.Cover(page);
+        if (!page) captions.Tick();
+    }
 
     internal bool IsShown => captions.IsShown;
     internal CaptionRank? ShownRank => captions.ShownRank;
-    internal void Hide() => captions.Hide(caption);
+    internal void Hide(CaptionRank rank) => captions.Hide(rank);
     internal void Clear() => captions.Clear();
     internal void Tick() => captions.Tick();
 
@@ -60,19 +66,50 @@ public sealed class MatchCaptions : MatchPart
 
     /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
-        TeamLook? crest = null) =>
-        captions.Show(rank, caption, seconds, () => FillCaption(head, big, line, colour, size, crest));
+        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null) =>
+        captions.Show(rank, caption, seconds, () =>
+        {
+            FillCaption(head, big, line, colour, size, crest, men?.Count > 0 ? menHeight : 0);
+            ShowMen(men ?? [], colour);
+        });
 
-    internal void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest)
+    const float menHeight = 78;
+
+    /// <summary>Side by side: picture, name, what he has put into it, and the skill that he did it with.</summary>
+    void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
+    {
+        const float size = 44, wide = 104;
+        Node row = caption.Node.Need<Node>("men");
+        foreach (Node child in row.Children.ToArray()) child.Destroy();
+        for (int i = 0; i < men.Count; i++)
+        {
+            var (man, energy, skill) = men[i];
+            Node slot = new($"n{i + 1}", row);
+            slot.Add<Widget>().At = new(i * wide, -menHeight);
+            new Portrait(slot, size).Show(man, colour);
+            Write("Name", new(0, size + 2), new(wide - 6, 20), 16, Util.RemoveNumber(man.LastName));
+            if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, energy.ToString());
+            if (skill != "")
+                new Node("skill", slot).Add<Image>(one =>
+                    (one.Source, one.At, one.Size) = (MatchPanelView.GetSkillIcon(skill), new(size - 14, size - 18), new(20)));
+
+            void Write(string name, Vector2 at, Vector2 room, float font, string text) =>
+                new Node(name, slot).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value, one.Outline) =
+                    (at, room, font, Align.Left, text, new(0.043f, 0.067f, 0.11f, 0.5f)));
+        }
+    }
+
+    internal void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest,
+        float below = 0)
     {
         Node at = caption.Node;
-        Text top = at.Need<Text>("head"), middle = at.Need<Text>("big"), below = at.Need<Text>("line");
+        Text top = at.Need<Text>("head"), middle = at.Need<Text>("big"), last = at.Need<Text>("line");
         Image bar = at.Need<Image>("bar"), badge = at.Need<Image>("crest");
-        (top.Value, middle.Value, below.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
+        (top.Value, middle.Value, last.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
         if (crest != null) ShowCrest(badge, crest);
         else badge.Visible = false;
-        float left = badge.Visible ? 102 : 0, y = 0;
-        if (line != "") below.At = new(0, y -= 24);
+        float left = badge.Visible ? 102 : 0, y = -below;
+        if (line != "") last.At = new(0, y -= 24);
         if (big != "")
         {
             // As many lines as it has.
@@ -156,7 +193,7 @@ public sealed class MatchCaptions : MatchPart
     internal void ShowWaitRival(int seconds)
     {
         Cancel(CountRival);
-        if (waitRivalTime > 0) captions.Hide(caption);
+        if (waitRivalTime > 0) captions.Hide(CaptionRank.TimeOut);
         waitRivalTime = Math.Max(0, seconds);
         if (waitRivalTime == 0) return;
         captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
@@ -165,7 +202,7 @@ public sealed class MatchCaptions : MatchPart
 
     void CountRival()
     {
-        if (--waitRivalTime == 0) captions.Hide(caption);
+        if (--waitRivalTime == 0) captions.Hide(CaptionRank.TimeOut);
         else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
     }
 

@@ -95,7 +95,12 @@ public sealed partial class MatchPanelView
     }
 
     /// <summary>A list of C# or of a script.</summary>
-    static object?[]? Parts(object? body) => body is IEnumerable list and not string ? [.. list.Cast<object?>()] : null;
+    static object?[]? Parts(object? body) => body switch
+    {
+        ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(place => table[place])],
+        IEnumerable list and not string => [.. list.Cast<object?>()],
+        _ => null,
+    };
 
     static bool Truth(object? value) => Number(value) == 1;
 

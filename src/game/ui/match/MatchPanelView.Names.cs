@@ -27,9 +27,13 @@ public sealed partial class MatchPanelView : ILessonPanel
     /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => Fingers.Layer?.ShowCtrlBtn(btnMask);
 
-    /// <summary>The address of a skill's picture.</summary>
+    /// <summary>The address of a skill's picture; there is one for all that have none.</summary>
     public static string GetSkillIcon(string name) =>
-        Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+        "ui://Skills/" + (Assets.Has<Texture>("ui/Skills/" + name) ? name : "skill_0001");
+
+    /// <summary>The same for a row of the skills or of the techniques.</summary>
+    internal static string GetSkillIcon(Config.Table tables, int id) =>
+        GetSkillIcon(tables.GetPlayerSkillListByID(id)?.ShowUI ?? tables.GetPlayerTechListByID(id)?.ShowUI ?? "");
 
     // Lessons and stories
 

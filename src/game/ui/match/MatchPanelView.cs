@@ -7,6 +7,8 @@ namespace Game;
 public sealed partial class MatchPanelView : LuaFramework.View
 {
     const float largeWriting = 1.25f, unseen = 0.003f;
+    /// <summary>Over the pitch, under every menu.</summary>
+    const int order = 10;
 
     readonly List<MatchPart> parts = [];
     Widget loading = null!;
@@ -44,17 +46,25 @@ public sealed partial class MatchPanelView : LuaFramework.View
     /// <summary>After the camera: names stand over the heads of this picture.</summary>
     public override int Order => 55;
 
+    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one, too.</summary>
     public static MatchPanelView Make()
     {
+        if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
+        {
+            PanelManager.SetSorting(made.UIPanel!, order);
+            // It goes with its scene.
+            made.Node.Move(App.Scene);
+            return made;
+        }
         Node node = new("Match");
-        node.Add<Canvas>().Sorting = 10;
+        node.Add<Canvas>().Sorting = order;
         return node.Add<MatchPanelView>();
     }
 
     protected override void OnCreate()
     {
         Instance = this;
-        Main = Assets.Make("ui://Match/Main", Node)!.Need<Widget>();
+        Main = UIPanel ?? Assets.Make("ui://Match/Main", Node)!.Need<Widget>();
         PanelController = Main.Pages("c1");
         loading = Main.Node.Need<Widget>("loading");
         KeyGuide = new(Main.Node.Need<Widget>("MatchItem/keys"));
@@ -102,6 +112,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
     protected override void OnDestroy()
     {
         base.OnDestroy();
+        front?.Destroy();
         Canvas.Zoom = 1;
         if (Instance == this) Instance = null;
     }
@@ -130,6 +141,21 @@ public sealed partial class MatchPanelView : LuaFramework.View
             match.GetStatistics().SetGoalCount(1, 0);
             Board.PutScore();
         });
+    }
+
+    Node? front;
+
+    /// <summary>What is chosen there stands before the panel, whose own parts no key reaches.</summary>
+    internal Node Front
+    {
+        get
+        {
+            if (UIPanel == null) return Node;
+            if (front.Alive() is { } there) return there;
+            front = new("front", Node.Parent);
+            front.Add<Canvas>().Sorting = order;
+            return front;
+        }
     }
 
     void End(MatchEndType reason)

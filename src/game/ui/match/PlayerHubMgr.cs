@@ -31,7 +31,7 @@ public sealed class PlayerHubMgr : Component
     Text distance = null!;
     Vector3 hubPosition;
     MatchPlayer? player;
-    bool wasReady, aimsCorner;
+    bool wasReady, wasUseful, aimsCorner;
     float readyFor;
     int shownDistance = -1;
 
@@ -66,6 +66,10 @@ public sealed class PlayerHubMgr : Component
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
         placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
         distance = Node.Need<Text>("PlacekickArrow/distance");
+        (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
+        (targetArrow, inputRing) = (Node.Need<Node>("Root/Target_Ring/Target_Arrow"), Node.Need<Ring>("Root/InputTime/ring"));
+        targetPicture = targetArrow.Need<Image>("arrow");
+        (inputRing.Texture, Node.Need<Ring>("Root/Target_Ring/ring").Texture) = (chalk.White, chalk.White);
         (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
@@ -96,11 +100,61 @@ public sealed class PlayerHubMgr : Component
 
     public static bool IsReady(SkillButtonTrigger skill) => skill.GetCooldownProgress() <= 0 && skill.IsRageEnough();
 
+    // What lessons and moments ask for
+
+    CachedTransform targetRing = null!, inputTime = null!;
+    Ring inputRing = null!;
+    Node targetArrow = null!;
+    Image targetPicture = null!;
+    float? targetAngle;
+    ulong inputTimeEnd;
+    int inputTimeAll, inputTimeGood;
+
+    /// <summary>Where to push the stick, in degrees from ahead of the camera's north; null: nowhere.</summary>
+    public void ShowTargetRing(float? angle, Color colour)
+    {
+        targetAngle = angle;
+        targetPicture.Color = colour;
+    }
+
+    /// <summary>A ring closes round him until `end`, in ms of play. In its last `good` ms, of `all`, it is the right moment.</summary>
+    public void ShowInputTime(int all, int good, ulong end) => (inputTimeAll, inputTimeGood, inputTimeEnd) = (all, good, end);
+
+    public bool ShowsInputTime => match.GetMatchClock() < inputTimeEnd;
+
+    /// <summary>Part of a ring that grows with a value from 0 to 500 and keeps its middle where it is.</summary>
+    public static void SetProgressRingArcAndRotation(int value, Ring ring)
+    {
+        const int middle = 120, turned = 150;
+        int arc = value * 90 / 500 + 60;
+        (ring.Sweep, ring.From) = (arc, (arc - middle) * 0.5f + turned);
+    }
+
+    void PutAsked()
+    {
+        if (targetAngle is { } angle)
+        {
+            Put(targetRing);
+            targetArrow.Angles = new(0, angle, 0);
+        }
+        else targetRing.Hide();
+        if (!ShowsInputTime)
+        {
+            inputTime.Hide();
+            return;
+        }
+        const float widest = 2.2f;
+        Put(inputTime);
+        int left = (int)(inputTimeEnd - match.GetMatchClock());
+        inputRing.Radius = Maths.Lerp(disc.Radius, widest, Math.Clamp((float)left / Math.Max(1, inputTimeAll), 0, 1));
+        inputRing.Color = left <= inputTimeGood ? chalk.Colour : Color.One with { W = 0.6f };
+    }
+
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
     {
-        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow]) one.Hide();
+        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime]) one.Hide();
         ClearActiveSkillTips();
         StopCornerAim();
     }
@@ -121,6 +175,7 @@ public sealed class PlayerHubMgr : Component
         UpdateSkillTips();
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
+        PutAsked();
         bool placeKick = inControl && match.IsPlayStopped()
             && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
         Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
@@ -231,7 +286,8 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there.</summary>
+    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and whenever it is
+    /// of use just then.</summary>
     void UpdateRing(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());
@@ -246,6 +302,10 @@ public sealed class PlayerHubMgr : Component
         coolDownBar.Visible = rested && !ready && back > 0.01f;
         (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * back);
 
+        bool useful = ready && skill!.IsButtonEnabled();
+        coolDownReady.Alpha = useful ? 1 : 0.75f;
+        if (useful && !wasUseful && readyFor >= beat) (wasReady, readyFor) = (false, 0);
+        wasUseful = useful;
         readyFor = !ready ? 0 : wasReady ? beat : Math.Min(beat, readyFor + App.Delta);
         if (readyFor >= beat) wasReady = true;
         if (!ready) wasReady = false;

@@ -50,7 +50,7 @@ public sealed class Radar : MatchPart
     {
         // At a set piece seen from behind the ball it would lie over the aim.
         bool wanted = live && !IsCloseUp && !IsLesson
-            && hud.Tutorial.ActiveLayers == TutorialLayers.None && GameSettings.Instance.RadarMode;
+            && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode;
         float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
         radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);

@@ -21,6 +21,8 @@ public sealed class ReplayBar : MatchPart
     /// <summary>When the last passes and shots were, in ms of the match.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
+    /// <summary>In percent of a replay, where a programmed hand has seen enough; -1: it looks on.</summary>
+    int skipValue = -1;
     float barShownFor, barAlpha;
     double holdsFrom;
     Vector2 lastPointer;
@@ -107,6 +109,8 @@ public sealed class ReplayBar : MatchPart
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
         holdsFrom = App.Now + unmeant;
+        // Nobody looks at a league match that a programmed hand plays.
+        skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
         hud.PanelController.Name = "replay";
@@ -131,6 +135,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(0);
         kicks.Clear();
         Cancel(TellOfWaiting);
+        hud.Captions.ShowWaitRival(0);
         replay = null;
     }
 
@@ -153,6 +158,12 @@ public sealed class ReplayBar : MatchPart
         replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
+        if (skipValue > 0 && (replay.Position - replay.First) / length * 100 >= skipValue)
+        {
+            skipValue = -1;
+            SkipBtn();
+            return;
+        }
         if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
         else
         {
@@ -205,9 +216,8 @@ public sealed class ReplayBar : MatchPart
 
     void TellOfWaiting()
     {
-        string rival = looks[1 - Math.Max(0, match.GetUserSide())].Name;
-        AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
-            string.Format(LTLocalization.GetText("WaitingFor"), rival));
+        const int longest = 15;
+        hud.Captions.ShowWaitRival(longest);
     }
 
     void ReplayPauseBtn()

@@ -66,18 +66,42 @@ public sealed class RoutineBar : MatchPart
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
+    /// <summary>Each once, with all that he has put into it.</summary>
+    IEnumerable<(PlayerData Man, int Energy, string Skill)> Participants(TacticRoutineInfo move)
+    {
+        const int most = 5;
+        MatchTeam team = match.GetTeam(move.teamId)!;
+        foreach (int id in move.playerIds.Distinct().Take(most))
+        {
+            if (team.GetPlayerByDatabaseId(id)?.GetPlayerData() is not { } man) continue;
+            float energy = 0;
+            string skill = "";
+            for (int i = 0; i < move.playerIds.Count; i++)
+            {
+                if (move.playerIds[i] != id) continue;
+                if (i < move.energies.Count) energy += (float)move.energies[i];
+                if (i >= move.skills.Count || move.skills[i] < 1) continue;
+                if (match.Tables.GetPlayerSkillListByID(move.skills[i]) is { } row) skill = row.ShowUI;
+                else Log.Error("PlayerSkillList 不包含 ID = " + move.skills[i]); // no skill with this id
+            }
+            yield return (man, (int)energy, skill);
+        }
+    }
+
     /// <summary>A trained move has come off.</summary>
     internal void ShowRoutine(TacticRoutineInfo move)
     {
         hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
+        // Whoever finishes it wears its name and its power.
+        if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
+            hud.Heads.Tell(last, HeadBarTextType.StrategyText, LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match.GetUserSide())
         {
             preCanActiveType = 0;
             hud.Captions.Caption(CaptionRank.Move, moveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
-                string.Join(LTLocalization.GetText("Comma"),
-                    move.playerIds.Zip(move.names).DistinctBy(man => man.First).Select(man => man.Second)), look.Color);
+                "", look.Color, men: [.. Participants(move)]);
             // First he sees what it is about.
             After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }

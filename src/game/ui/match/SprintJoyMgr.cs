@@ -9,7 +9,11 @@ public sealed class SprintJoyMgr : Component
 
     public static SprintJoyMgr? Instance { get; private set; }
 
+    static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
+
     float stickMagnitude;
+    Widget? controller, thumb;
+    Text? title;
 
     public bool OnTouch { get; private set; }
     public bool Through { get; private set; }
@@ -20,6 +24,8 @@ public sealed class SprintJoyMgr : Component
     protected override void OnCreate()
     {
         Instance = this;
+        (controller, thumb, title) = (Node.Find<Widget>("Controller"), Node.Find<Widget>("Thumb"), Node.Find<Text>("title"));
+        setControStatus(false);
         if (Node.Find<ETCJoystick>() is not { } stick) return;
         stick.onTouchStart = OnTouchStart;
         stick.onTouchUp = OnTouchEnd;
@@ -35,8 +41,25 @@ public sealed class SprintJoyMgr : Component
     {
         OnTouch = true;
         Input.Set("Sprint", 1);
-        if (Node.Find<Widget>("Thumb") is { } thumb) thumb.Visible = true;
+        ShowHeld(true);
     }
+
+    /// <summary>The words around the stick: what each way kicks.</summary>
+    public void setControStatus(bool shown)
+    {
+        if (controller != null) controller.Visible = shown;
+    }
+
+    void ShowHeld(bool held)
+    {
+        if (thumb != null) thumb.Visible = held;
+        // White on white nobody reads.
+        if (title != null) title.Color = held ? ink : Color.One;
+        setControStatus(held && Kicks);
+    }
+
+    /// <summary>With the ball; without it the ways mean nothing.</summary>
+    public bool Kicks { get; set; }
 
     public void OnMove(Vector2 stick)
     {
@@ -66,6 +89,6 @@ public sealed class SprintJoyMgr : Component
         Choose(false, false, false, false);
         (OnTouch, stickMagnitude) = (false, 0);
         Input.Set("Sprint", 0);
-        if (Node.Find<Widget>("Thumb") is { } thumb) thumb.Visible = false;
+        ShowHeld(false);
     }
 }

@@ -74,7 +74,7 @@ public sealed class TaskList : MatchPart
         if (show)
             hud.Captions.Caption(CaptionRank.Goal, RoutineBar.moveShown, "", LTLocalization.GetText("NotThisTime"), "",
                 chalk.Colour);
-        else hud.Captions.Hide();
+        else hud.Captions.Hide(CaptionRank.Goal);
     }
 
     internal void RolePlayFail()

@@ -90,8 +90,15 @@ public sealed class TimeOuts : MatchPart
     {
         readyKey?.Node.Destroy();
         readyKey = null;
-        if (GoesOnWithoutHim) AppFacade.Instance.SendMessageCommand(NotiConst.Pause_Panel_Close);
-        else MatchContinue();
+        if (!GoesOnWithoutHim)
+        {
+            MatchContinue();
+            return;
+        }
+        AppFacade.Instance.SendMessageCommand(NotiConst.Pause_Panel_Close);
+        Cancel(UpdatePauseTime);
+        hud.Captions.Hide(CaptionRank.TimeOut);
+        hud.Captions.ShowWaitRival(pauseLeftTime);
     }
 
     internal void MatchContinue()
@@ -106,7 +113,8 @@ public sealed class TimeOuts : MatchPart
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
         readyKey = null;
-        hud.Captions.Hide();
+        hud.Captions.ShowWaitRival(0);
+        hud.Captions.Hide(CaptionRank.TimeOut);
         hud.Board.ShowTimeOutMarks(-1);
         if (CameraFollow.Instance is { } camera)
         {

@@ -27,26 +27,32 @@ public sealed class TouchLayer
     readonly ETCJoystick stick;
     readonly Widget[] buttons = new Widget[slots.Length];
     readonly Text[] titles = new Text[slots.Length];
-    readonly Text skillName;
-    readonly Widget skill;
+    readonly Text skillName, autoText;
+    readonly Widget skill, left;
+    readonly Image skillPicture, skillBack;
+    readonly SprintJoyMgr sprint;
     (ButtonFunction, string)[]? asked;
     bool wasManual;
     int mask = -1, radiusType = -1;
     float sinceTouch = float.MaxValue;
 
-    internal TouchLayer(Node parent, Color colour, Action pauses)
+    internal TouchLayer(Node parent, Color colour, Action pauses, Action<bool> steers)
     {
         root = MatchPart.Over("ui://Match/Touch", parent);
-        Node left = root.Node.Need<Node>("New Joystick");
-        stick = left.Add<ETCJoystick>(one => (one.thumb, one.arrow) = (left.Need<Widget>("Thumb"), left.Need<Widget>("Rotate")));
-        root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left);
+        left = root.Node.Need<Widget>("New Joystick");
+        stick = left.Node.Add<ETCJoystick>(one =>
+            (one.thumb, one.arrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));
+        root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
         Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
         right.Add<ETCJoystick>(one =>
-            (one.joystickType, one.horizontal, one.vertical) = (JoystickType.Static, "SprintX", "SprintY"));
-        right.Add<SprintJoyMgr>();
+            (one.joystickType, one.axisX.name, one.axisY.name) = (JoystickType.Static, "SprintX", "SprintY"));
+        sprint = right.Add<SprintJoyMgr>();
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
         skillName = skill.Node.Need<Text>("title");
-        skill.Node.Need<Image>("ring").Color = colour;
+        (skillPicture, skillBack) = (skill.Node.Need<Image>("Icon"), skill.Node.Need<Image>("Slider"));
+        skillBack.Color = colour;
+        autoText = root.Node.Need<Text>("ControlBtn/AutoPlay/Text");
+        root.Node.Need<Widget>("ControlBtn/AutoPlay").Clicked = () => steers(!wasManual);
         root.Node.Need<Image>("New Joystick/Rotate/arrow").Color = colour;
         root.Node.Need<Widget>("ControlBtn/pause").Clicked = pauses;
         for (int i = 0; i < slots.Length; i++)
@@ -56,6 +62,7 @@ public sealed class TouchLayer
             if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
+        foreach (Node more in root.Node.All<Node>().Where(one => one.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
     }
 
     public bool IsShown => root.Visible;
@@ -70,7 +77,11 @@ public sealed class TouchLayer
     {
         if (asked == keys && wasManual == manual) return;
         (asked, wasManual) = (keys, manual);
+        if (manual) stick.ChangeJoyToNormal();
+        else stick.ChangeJoyToAuto();
+        autoText.Value = LTLocalization.GetText(manual ? "LetThemPlay" : "TakeOver");
         bool attacks = Array.Exists(keys, one => one.Button == e_ButtonFunction_ShortPass);
+        sprint.Kicks = attacks;
         for (int i = 0; i < slots.Length; i++)
         {
             int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
@@ -96,7 +107,7 @@ public sealed class TouchLayer
         _ => null,
     };
 
-    internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, string skillReady, bool aims)
+    internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, SkillState? good, bool aims)
     {
         if (radiusType != GameSettings.Instance.JoystickRadiusType)
         {
@@ -112,11 +123,23 @@ public sealed class TouchLayer
             if (pointer.Held && (pointer.IsFinger || root.Visible)) sinceTouch = 0;
         if (UsesKeys()) sinceTouch = float.MaxValue;
         root.Alpha = Math.Clamp(root.Alpha + (sinceTouch < stays ? comes : -comes) * App.Delta, 0, 1);
+        bool wasAway = !root.Visible;
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
+        if (wasAway) TakeFinger();
+        if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
         Label(keys, manual);
-        skill.Visible = skillReady != "";
-        skillName.Value = skillReady;
+        skill.Visible = good != null;
+        if (good is not { } shown) return;
+        (skillName.Value, skillPicture.Source, skillBack.Fill) = (shown.Name, shown.Picture, shown.Back);
+        skillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
+    }
+
+    /// <summary>The finger that has brought the layer already steers.</summary>
+    void TakeFinger()
+    {
+        foreach (Pointer pointer in Input.Pointers)
+            if (pointer.Held && pointer.IsFinger && pointer.Screen.X < App.Width * 2 / 3f) stick.Take(pointer);
     }
 
     internal void Hide() => (root.Visible, root.Alpha) = (false, 0);

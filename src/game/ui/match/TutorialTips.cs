@@ -7,6 +7,9 @@ namespace Game;
 [Flags]
 public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
 
+/// <summary>A skill on a button: `Back` grows to 1 while it comes back.</summary>
+readonly record struct SkillState(string Name, string Picture, float Back, bool IsReady);
+
 enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 
 /// <summary>Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the
@@ -25,6 +28,7 @@ public sealed class TutorialTips : MatchPart
     internal readonly short[] pageCount = new short[6], tipCount = new short[9];
     internal TutorialLayers activeLayers;
     Widget? guidePage;
+    Func<bool>? nextStep;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
     bool curTutorialIsHumanControlMode, wasAtWork;
@@ -89,7 +93,17 @@ public sealed class TutorialTips : MatchPart
             || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
-            ? skill : null;
+            && skill.ShowsUseTips() ? skill : null;
+    }
+
+    /// <summary>What he is good at here, and how far it is back.</summary>
+    internal SkillState? SkillNow()
+    {
+        if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
+            || PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match)) is not { } skill
+            || !SkillKey.SuitsMoment(skill, match.GetLocalTeam())) return null;
+        return new(LTLocalization.GetText(skill.displayName), MatchPanelView.GetSkillIcon(match.Tables, skill.skillId),
+            skill.IsActive() ? 1 : 1 - skill.GetCooldownProgress(), ReadySkill() != null);
     }
 
     void CountSkills()
@@ -218,6 +232,8 @@ public sealed class TutorialTips : MatchPart
         curTutorialPlayer = PlayerHubMgr.Steered(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
         if (tip == TutorialTip.Crossing) ShowCrossingArea(curTutorialPlayer);
+        // From here it is worth a try.
+        if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], curTutorialPlayer, true);
     }
 
     /// <summary>From where a high ball is a cross.</summary>
@@ -232,6 +248,7 @@ public sealed class TutorialTips : MatchPart
     void DeactivateTip()
     {
         if (curTutorialAction == TutorialTip.None) return;
+        if (curTutorialAction == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
         activeLayers &= ~LayerOf(curTutorialAction);
         timeInv = match.GetMatchClock();
         if (curTutorialAction == TutorialTip.Crossing) DrawArea.Instance?.Hide();
@@ -289,6 +306,8 @@ public sealed class TutorialTips : MatchPart
     {
         if (!IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
+        // Who only watches would have to click every page away.
+        if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
         ulong now = match.GetShownClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
@@ -304,8 +323,9 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>`button`: another one than that of the table.</summary>
-    bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button)
+    bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button, int step = 0)
     {
+        ButtonFunction? asked = button;
         int id = pageRows[(int)page];
         if (match.Tables.GetTutorialGuideByID(id) is not { } row)
         {
@@ -315,12 +335,18 @@ public sealed class TutorialTips : MatchPart
         }
         if (page == TutorialPage.Skill)
             title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
-        else if (title == "") title = LTLocalization.GetText(row.TextTitle);
-        button ??= Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
-        string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
+        else if (title == "") title = LTLocalization.GetText(Part(row.TextTitle, step));
+        string picture = Part(row.Image, step);
+        // The move itself says which key finishes it, where the page speaks of a key.
+        if (picture == "dots") button = null;
+        else button ??= Enum.TryParse("e_ButtonFunction_" + picture, out ButtonFunction found) ? found : null;
+        string[] text = LTLocalization.GetText(Part(row.TextDetail, step)).Split('\n');
+        nextStep = step + 1 < row.TextDetail.Split('|').Length
+            ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : KeyGuide.AutoKey, title, text[0],
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : KeyGuide.AutoKey, title,
+            text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
     }
@@ -402,8 +428,18 @@ public sealed class TutorialTips : MatchPart
         else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
     }
 
+    /// <summary>Of a page that says several things, one after another.</summary>
+    static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
+
     void HideTutorialPage()
     {
+        if (nextStep?.Invoke() == true)
+        {
+            // There is less to read than at first, and he knows how to go on.
+            (pageShownFor, guidePage!.Alpha) = (pageStands / 2, 1);
+            launch.Controls.ForgetPresses();
+            return;
+        }
         activeLayers &= ~TutorialLayers.Page;
         launch.ProcessNum = 3;
         CameraFollow.Instance?.SetStop(false);

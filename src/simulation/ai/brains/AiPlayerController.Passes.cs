@@ -55,7 +55,8 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(Me.GetPosition(), at);
         SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
         SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
-        SFix high = distance > shortest || highPassCommanded ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        bool mayBeHigh = distance > shortest || highPassCommanded;
+        SFix high = mayBeHigh ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
         if (shortPassCommanded)
         {
             plain = 2 * plain + wish;

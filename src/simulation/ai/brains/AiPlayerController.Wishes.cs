@@ -131,7 +131,8 @@ public sealed partial class AiPlayerController
         }
         if (mayPass && (IsPressed(e_ButtonFunction_HighPass) || IsPressed(e_ButtonFunction_ChipPass)))
         {
-            BeginKick(IsPressed(e_ButtonFunction_ChipPass) ? e_ButtonFunction_ChipPass : e_ButtonFunction_HighPass, kYellowEffect);
+            BeginKick(IsPressed(e_ButtonFunction_ChipPass) ? e_ButtonFunction_ChipPass : e_ButtonFunction_HighPass,
+                kYellowEffect);
             highPassCommanded = true;
         }
         if (mayShoot && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))

@@ -147,7 +147,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool ReadAim(out FixVector3 direction)
     {
         var heading = Me.GetRunDirection();
-        direction = Me.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
+        bool isFree = match.IsPlayStopped() || Me.Skills.IsInputReady(InputButton.Direction);
+        direction = isFree ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;

@@ -79,7 +79,7 @@ public sealed partial class TeamTacticRoutineManager
                 if (id == routine.id) skill.Activate(finisher, info.power);
         if (row.SlowMotion.Count > 1)
             match.Pace.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
-        chain.Clear();
+        TrimChain(groupStepExtra2 + buffStepsKept);
         pendingStep = null;
 
         MatchPlayer? AddParticipant(KeyStepInfo step, SFix energy)

@@ -5,14 +5,20 @@ public record struct TacticRoutineStepEntry(int buffId)
 {
     public int stackCount;
     public int stepBonus;
+    /// <summary>So many men fewer are enough for a move.</summary>
+    public int stepForceCount;
+    /// <summary>What so many men have done still counts after a move.</summary>
+    public int stepConsumeCount;
     public ulong endTime;
+    /// <summary>In ms, as last given.</summary>
+    public ulong duration;
 }
 
 public sealed partial class TeamTacticRoutineManager
 {
     /// <summary>In the order in which they were first given.</summary>
     readonly List<TacticRoutineStepEntry> tacticBuffs = new(4);
-    int buffStepBonus;
+    int buffStepBonus, buffStepForce, buffStepsKept;
 
     /// <summary>Giving a buff at its limit only makes it last longer.</summary>
     public void AddTacticBuff(int buffId, int durationMs)
@@ -32,18 +38,27 @@ public sealed partial class TeamTacticRoutineManager
         {
             buff.stackCount++;
             buff.stepBonus += row.TeamTacticRoutineStep;
+            buff.stepForceCount += row.StepForceCount;
+            buff.stepConsumeCount += row.StepConsumeCount;
         }
-        buff.endTime = match.GetMatchClock() + (ulong)durationMs;
+        buff.duration = (ulong)durationMs;
+        buff.endTime = match.GetMatchClock() + buff.duration;
         tacticBuffs[place] = buff;
     }
 
     void ExpireTacticBuffs()
     {
-        buffStepBonus = 0;
+        buffStepBonus = buffStepForce = buffStepsKept = 0;
         for (int i = tacticBuffs.Count - 1; i >= 0; i--)
         {
-            if (tacticBuffs[i].endTime > match.GetMatchClock()) buffStepBonus += tacticBuffs[i].stepBonus;
-            else tacticBuffs.RemoveAt(i);
+            if (tacticBuffs[i].endTime <= match.GetMatchClock())
+            {
+                tacticBuffs.RemoveAt(i);
+                continue;
+            }
+            buffStepBonus += tacticBuffs[i].stepBonus;
+            buffStepForce += tacticBuffs[i].stepForceCount;
+            buffStepsKept += tacticBuffs[i].stepConsumeCount;
         }
     }
 

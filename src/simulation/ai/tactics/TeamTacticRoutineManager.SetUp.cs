@@ -15,6 +15,9 @@ public sealed partial class TeamTacticRoutineManager
     }
 
     int baseChainLength;
+    /// <summary>What the practised groups add: so many men fewer are enough, and what so many have done still counts after a
+    /// move.</summary>
+    int groupStepExtra1, groupStepExtra2;
     int maxChainLength;
     int minChainForLevel;
     int dribbleTriggerRange;
@@ -73,7 +76,10 @@ public sealed partial class TeamTacticRoutineManager
             if (modifiers.TryGetValue(id, out var modifier)) routineEnergyModifiers.TryAdd(routine, modifier);
             learnt.Add(new TacticRoutineEntry { id = routine, condition = group.Group + group.RoutinePool * 100 });
         }
-        if (group.TeamTacticRoutineStep.Count == 3) baseChainLength += group.TeamTacticRoutineStep[0];
+        if (group.TeamTacticRoutineStep is not [var longer, var fewer, var kept]) return;
+        baseChainLength += longer;
+        groupStepExtra1 += fewer;
+        groupStepExtra2 += kept;
     }
 
     void AddRoutine(TacticRoutineEntry routine)

@@ -65,7 +65,8 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         var controlled = team.GetControlledPlayer();
         int area = controlled.PitchAreaId;
         if (team.GetDefendedSide() == 1) area = match.Areas.areaCount - area + 1;
-        int level = chain.Count >= minChainForLevel && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
+        int needed = Math.Max(1, minChainForLevel - groupStepExtra1 - buffStepForce);
+        int level = chain.Count >= needed && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
         viewChanged |= level != availableLevel;
         availableLevel = level;
         if (hasDribbleRoutine && controlled == match.GetPossessionPlayer()
@@ -127,7 +128,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         chain.Clear();
         pendingStep = null;
         tacticBuffs.Clear();
-        buffStepBonus = 0;
+        buffStepBonus = buffStepForce = buffStepsKept = 0;
         availableLevel = 0;
     }
 

@@ -73,9 +73,10 @@ public sealed partial class MatchHumanoid
 
     FixVector3 AddTouchPower(FixVector3 velocity)
     {
-        SFix power = footballer.GetStat(PlayerProperty.SpecialTouchballPower);
+        // However much a skill asks for, the ball stays on the pitch and goes forward.
+        SFix power = SFix.Clamp(footballer.GetStat(PlayerProperty.SpecialTouchballPower), -10, 10);
         long length = velocity.Magnitude();
-        return power == 0 || length == 0 ? velocity : velocity * (1 + power * 10000 / length);
+        return power == 0 || length == 0 ? velocity : velocity * SFix.Max(1 + power * 10000 / length, SFix.kDotThree);
     }
 
     FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)

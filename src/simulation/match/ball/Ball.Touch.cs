@@ -7,6 +7,7 @@ public sealed partial class Ball
     readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
 
     readonly List<CarriedSkill> carriedSkills = new(4);
+    ulong touchedTime;
 
     /// <summary>What a toucher has to reach; 0: nothing.</summary>
     public short TouchLevel { get; private set; }
@@ -28,6 +29,7 @@ public sealed partial class Ball
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
+        touchedTime = match.GetMatchTimeMs();
         match.GetTeam(0)!.KeeperPressure.OnBallTouched(player);
         match.GetTeam(1)!.KeeperPressure.OnBallTouched(player);
         if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
@@ -64,6 +66,9 @@ public sealed partial class Ball
     {
         bool isKeeper = player.IsGoalkeeper();
         if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
+        // What a skill has put on the ball ends by a clock that waits for the taker's kick. Nor does any keep all from it for long.
+        const ulong longest = 3000;
+        if (match.IsPlayStopped() || match.GetMatchTimeMs() > touchedTime + longest) return true;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
             && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;

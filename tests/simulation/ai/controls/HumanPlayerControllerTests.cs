@@ -166,6 +166,37 @@ public class HumanPlayerControllerTests
 
     const int charge = 3, powerDribble = 10;
 
+    /// <summary>Whatever a skill lets him do just then. A granted shot goes off at once, all others when he lets go.</summary>
+    [Fact]
+    public void TheShotKeyShootsWhileAnyMoveLasts()
+    {
+        for (int move = 1; move <= 20; move++)
+        {
+            PutAt(300000, 0);
+            player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 5000);
+            HashSet<PlayerActionType> kicks = [];
+            for (int i = 0; i < 12; i++)
+            {
+                Hold(i < 10 ? e_ButtonFunction_Shot : null, 10);
+                kicks.UnionWith(Kicks());
+            }
+            Assert.True(kicks.SetEquals([PlayerActionType.Shot]), $"{(SpecialMoveCommand)(1 << move - 1)}: {string.Join(' ', kicks)}");
+            Hold(null, 600);
+        }
+    }
+
+    [Fact]
+    public void TheExtraPowerOfAKickEndsWithTheMove()
+    {
+        var powerShot = new SkillEffectDefine { ActionValues = [4] };
+        (powerShot.Values[0], powerShot.Values[1]) = ([1, 800], [2, 1, 60]);
+        player.Skills.SetTimedSkillEffect(powerShot, 300);
+        Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.KickCharge, player.Skills.ShotAim));
+        match.SetBallInPlay();
+        Step(31);
+        Assert.Equal((0, ShotAimMode.None), (player.Skills.KickCharge, player.Skills.ShotAim));
+    }
+
     /// <summary>It would end by the clock of live play, which waits for his kick.</summary>
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()

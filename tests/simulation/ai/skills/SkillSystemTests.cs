@@ -398,6 +398,56 @@ public class SkillSystemTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
+    /// <summary>Of all that a file can ask for, the game's own leave out only what has no meaning.</summary>
+    [Fact]
+    public void EverythingThatSkillsCanDoIsDoneByOne()
+    {
+        SkillConditionType[] alwaysOrNever =
+        [
+            SkillConditionType.None, ButtonActive, HeaderPosition, SilentCheck, PlayerInBuff, SpeciaScene,
+            SkillConditionType.StartStrategy, StrategyLevel,
+        ];
+        SkillBehaviourKind[] nothing =
+        [
+            SkillBehaviourKind.None, TriggerProbabilityChange, CancelChangeBodyCollider, CancelChangeBallCollider, UnlockSkill,
+            SkillBehaviourKind.EndStrategy, UseStrategyLevel, ShowStrategyUI,
+        ];
+        string all = string.Concat(TestContent.SkillFiles.Values);
+        Assert.Equal(alwaysOrNever,
+            Enum.GetValues<SkillConditionType>().Where(kind => !all.Contains($"<Condition ID=\"{(int)kind}\"")));
+        Assert.Equal(nothing, Enum.GetValues<SkillBehaviourKind>().Where(kind => !all.Contains($"<Action ID=\"{(int)kind}\"")));
+    }
+
+    [Fact]
+    public void ATechniqueMovesAMansPlaceForItsTime()
+    {
+        var s = new SkillSituation(Event(GoalEvent, Do(ActivateTechnique, "9|24|1|500", "", "25")));
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(new SFix(25, 100), s.Owner.Skills.GetFormationOffset().x);
+        s.Step(51);
+        Assert.Equal(default, s.Owner.Skills.GetFormationOffset());
+    }
+
+    /// <summary>He has fired it for that: the ball leaves his foot with it.</summary>
+    [Theory]
+    [InlineData(4, PlayerActionType.Shot)]
+    [InlineData(16, PlayerActionType.Shot)]
+    public void AComputersKickCarriesTheMoveThatASkillGrants(int move, PlayerActionType action)
+    {
+        var moment = new Situation();
+        var player = moment.Place(0, 9, 36, 2);
+        moment.Ball(36.5, 2);
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 4000);
+        bool carried = false;
+        for (int i = 0; i < 300 && !carried; i++)
+        {
+            moment.Step();
+            var command = player.GetPlayback().command;
+            carried = command.actionType == action && (int)command.specialMoves == SkillUtil.GetAnimModifyFlag(move);
+        }
+        Assert.True(carried);
+    }
+
     /// <summary>Nobody presses keys for them: what they do sets their skills off.</summary>
     [Fact]
     public void MenOfTheComputerUseTheirSkills()

@@ -39,7 +39,13 @@ public class TeamTacticRoutineTests : IMatchView
         var home = TestContent.LineUp("redmoor");
         home.perks[0] = (short)perk;
         line?.Invoke(home);
-        var given = TestContent.Options() with { Tables = tables ?? Tables(), UserSide = 0 };
+        // Nor does anybody have a technique that changes what the others give.
+        var given = TestContent.Options() with
+        {
+            Tables = tables ?? Tables(),
+            UserSide = 0,
+            SkillFiles = new Dictionary<string, string>(),
+        };
         var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
         match.SetBallInPlay();
         foreach (int place in new[] { 5, 6, 7, 8, 9, 10 })

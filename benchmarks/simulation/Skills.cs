@@ -1,0 +1,164 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
+/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does. A
+/// number at the end: only this skill or technique. Both sides know all moves.</summary>
+static class Skills
+{
+    sealed class Use
+    {
+        public string Name = "";
+        public int Side;
+        public ulong Time;
+        public bool Goal, Keeps, Judged;
+    }
+
+    public static void Measure(string[] words)
+    {
+        int matches = words.Length > 1 ? Number(words[1]) : 64, seed = words.Length > 2 ? Number(words[2]) : 1;
+        int only = words.Length > 3 ? Number(words[3]) : 0;
+        if (words is ["person", ..])
+        {
+            Play("with the key", matches, seed, only, true, true);
+            Play("without it", matches, seed, only, true, false);
+        }
+        else Play("one side has them", matches, seed, only, false, false);
+    }
+
+    static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);
+
+    static void Play(string name, int matches, int first, int only, bool person, bool presses)
+    {
+        GameContent content = GameContent.Instance;
+        string[] clubs = [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
+            .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+        var uses = new ConcurrentBag<Use>();
+        int[] ends = new int[3], goals = new int[2], shots = new int[2];
+        Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
+        {
+            // Each pair plays twice and changes over in between.
+            int own = seed % 2, pair = seed / 2, home = pair % clubs.Length;
+            int away = (home + 1 + pair / clubs.Length % (clubs.Length - 1)) % clubs.Length;
+            TeamData[] sides = [content.LineUp(clubs[home]), content.LineUp(clubs[away])];
+            for (int side = 0; side < 2; side++)
+            {
+                (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
+                if (!person && side != own) Leave(sides[side], -1);
+                else if (only > 0) Leave(sides[side], only);
+            }
+            MatchOptions options = content.Options((uint)seed);
+            if (person) options = options with { UserSide = own, AILevel = 80 };
+            var match = new MatchSimulation(options, sides[0], sides[1]);
+            var runner = new MatchRunner(match, person ? new Presser(match, seed, presses) : null);
+            var watch = new Watch(match, uses);
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                match.View.Deliver(watch);
+                runner.Tick();
+                watch.Look();
+            }
+            MatchStatistics statistics = match.GetStatistics();
+            int scored = statistics.GetGoalCount(own), let = statistics.GetGoalCount(1 - own);
+            Interlocked.Increment(ref ends[scored > let ? 0 : scored == let ? 1 : 2]);
+            for (int i = 0; i < 2; i++)
+            {
+                Interlocked.Add(ref goals[i], i == 0 ? scored : let);
+                Interlocked.Add(ref shots[i], statistics.GetShots(i == 0 ? own : 1 - own));
+            }
+        });
+        Console.WriteLine($"{name}: won {ends[0]}, drawn {ends[1]}, lost {ends[2]}, {100.0 * ends[0] / (ends[0] + ends[2]):f0} % "
+            + $"of those that are won; goals {goals[0]}:{goals[1]}, shots {shots[0]}:{shots[1]}");
+        foreach (var group in uses.GroupBy(use => use.Name).OrderBy(group => group.Key))
+            Console.WriteLine($"  {group.Key,-18} {(double)group.Count() / matches,5:f2} a match, ball his side's after 3 s "
+                + $"{Share(group, use => use.Keeps),3:f0} %, a goal within 8 s {Share(group, use => use.Goal),3:f0} %");
+
+        static double Share(IEnumerable<Use> uses, Func<Use, bool> which) => 100.0 * uses.Count(which) / uses.Count();
+    }
+
+    /// <summary>Takes everything from them but this one.</summary>
+    static void Leave(TeamData team, int only)
+    {
+        foreach (PlayerData player in team.playerData)
+        {
+            if (player.SkillID != only) player.SetSkillID(0);
+            for (int i = 0; i < player.TechSlotInfos.Length; i++)
+                if (player.TechSlotInfos[i]?.TechInfo?.ID != only) player.TechSlotInfos[i] = null;
+        }
+    }
+
+    /// <summary>What the words over heads and the strips say, and what comes of it.</summary>
+    sealed class Watch(MatchSimulation match, ConcurrentBag<Use> all) : IMatchView
+    {
+        readonly List<Use> open = [];
+
+        public void Show(in MatchSignal signal)
+        {
+            if (signal.Kind == MatchSignalKind.HeadBarText
+                && (HeadBarTextType)signal.A is HeadBarTextType.SkillText or HeadBarTextType.TechText or HeadBarTextType.MiniText
+                    or HeadBarTextType.Perfect)
+                Begin(signal.Text, signal.Side, signal.Time);
+            else if (signal is
+            {
+                Kind: MatchSignalKind.Strategy,
+                Record: StrategyEventMessage { kind: StrategyEventKind.StrategyActive } strategy
+            })
+                Begin(strategy.skillName, signal.Side, signal.Time);
+            else if (signal.Kind == MatchSignalKind.Goal)
+                foreach (Use use in open) use.Goal |= use.Side == signal.Side;
+        }
+
+        void Begin(string name, int side, ulong time)
+        {
+            var use = new Use { Name = name, Side = side, Time = time };
+            open.Add(use);
+            all.Add(use);
+        }
+
+        public void Look()
+        {
+            ulong now = match.GetMatchTimeMs();
+            foreach (Use use in open)
+                if (!use.Judged && now >= use.Time + 3000)
+                    (use.Judged, use.Keeps) = (true, match.GetPossessionTeamIndex() == use.Side);
+            open.RemoveAll(use => now > use.Time + 8000);
+        }
+    }
+
+    /// <summary>Plays like `KeyPlayer` and presses the key for what he is good at when the ring is full and the moment is
+    /// right.</summary>
+    sealed class Presser(MatchSimulation match, int seed, bool presses) : IMatchInput
+    {
+        readonly KeyPlayer hands = new(match, seed);
+        readonly SkillKey key = new();
+        readonly Random random = new(seed);
+        ulong until, next = 6000;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            hands.Take(side0, side1);
+            if (!presses) return;
+            FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+            ulong now = match.GetMatchTimeMs();
+            if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && Wants(me))
+                (until, next) = (now + 120, now + 1500);
+            if (now < until)
+            {
+                record.buttons = 0;
+                record.Press(ButtonFunction.e_ButtonFunction_Skill);
+            }
+            key.Apply(record, match);
+        }
+
+        /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
+        bool Wants(MatchPlayer me) => random.Next(8) == 0 && me.Skills.Techniques.Cast<SkillButtonTrigger>()
+            .Append(me.Skills.Personal!).Any(skill =>
+                skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+    }
+}

@@ -1,0 +1,95 @@
+using System.Globalization;
+using System.Text;
+using Simulation;
+
+namespace Game;
+
+/// <summary>Skills thrown together by chance, for `./play simulate --skills random`: whatever a file asks for, a match has to go
+/// on.</summary>
+static class RandomSkills
+{
+    /// <summary>How many numbers these want; the others take what comes.</summary>
+    static readonly Dictionary<SkillConditionType, int> conditionNumbers = new()
+    {
+        [SkillConditionType.IsRageEnough] = 2, [SkillConditionType.InDistance] = 2, [SkillConditionType.PlayerInFront] = 4,
+        [SkillConditionType.MoveDirection] = 4, [SkillConditionType.PlayerInArea] = 3,
+        [SkillConditionType.TriggerProbability] = 3, [SkillConditionType.PlayerInRectangle] = 6,
+        [SkillConditionType.EventFrameCount] = 1, [SkillConditionType.Controler] = 1, [SkillConditionType.GoalTeam] = 1,
+        [SkillConditionType.BallDistance] = 2, [SkillConditionType.GetPlayerInFrontOrBehind] = 5,
+    };
+
+    static readonly Dictionary<SkillBehaviourKind, int> actionNumbers = new()
+    {
+        [SkillBehaviourKind.ChangeColddown] = 2, [SkillBehaviourKind.EventFrameCount] = 1,
+        [SkillBehaviourKind.ForcePressBtn] = 2, [SkillBehaviourKind.CancelForcePressBtn] = 2,
+        [SkillBehaviourKind.PressureTime] = 1, [SkillBehaviourKind.ShowTechName] = 1,
+        [SkillBehaviourKind.TacticBuff] = 1, [SkillBehaviourKind.ChanegeRageAtk] = 3, [SkillBehaviourKind.ChanegeRageDef] = 3,
+    };
+
+    /// <summary>Those that players and sides carry in any case, and one for each technique that everybody has.</summary>
+    public static Dictionary<string, string> Make(IEnumerable<string> files, uint seed)
+    {
+        var random = new Random((int)seed);
+        return files.Order(StringComparer.Ordinal).ToDictionary(file => file, _ => MakeFile(random));
+    }
+
+    static string MakeFile(Random random)
+    {
+        var text = new StringBuilder("<Events>");
+        AddEvent(text, random, MatchEventKind.Active, MatchEventKind.None);
+        for (int i = random.Next(2, 7); i > 0; i--)
+        {
+            var kind = (MatchEventKind)random.Next(3, 47);
+            bool fires = kind != MatchEventKind.RageChange && random.Next(2) == 0;
+            AddEvent(text, random, kind, fires ? MatchEventKind.Active : MatchEventKind.None);
+        }
+        return text.Append("</Events>").ToString();
+    }
+
+    static void AddEvent(StringBuilder text, Random random, MatchEventKind kind, MatchEventKind next)
+    {
+        text.Append(CultureInfo.InvariantCulture, $"<Event ID='{(int)kind}' Name='' Comment=''><PreEvent PreEvent='1'/>");
+        text.Append(CultureInfo.InvariantCulture, $"<OutEvent OutEvent='{(int)next}'/>");
+        if (next == MatchEventKind.Active)
+            text.Append(CultureInfo.InvariantCulture,
+                $"<Condition ID='{(int)SkillConditionType.IsReady}' Name='' Comment='' Color='0,0,0'/>");
+        for (int i = random.Next(0, 3); i > 0; i--)
+        {
+            var condition = (SkillConditionType)random.Next(1, 48);
+            string numbers = Numbers(random, conditionNumbers.GetValueOrDefault(condition, random.Next(1, 5)), 60);
+            text.Append(CultureInfo.InvariantCulture,
+                $"<Condition ID='{(int)condition}' Name='' Comment='' Color='0,0,0' StrValue='{numbers}'/>");
+        }
+        for (int i = random.Next(1, 5); i > 0; i--)
+        {
+            var action = (SkillBehaviourKind)random.Next(1, 54);
+            // Two that answer each other's changes at once would never end.
+            if (kind == MatchEventKind.RageChange && action is SkillBehaviourKind.ChanegeRage
+                or SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef) continue;
+            string numbers = Numbers(random, actionNumbers.GetValueOrDefault(action, random.Next(3, 6)), 5000);
+            // The second row says whom some actions mean; others would take it for one more formula.
+            string whom = action == SkillBehaviourKind.TacticChangeRage ? "" :
+                $"{random.Next(1, 4)}|{random.Next(1, 18)}|{random.Next(30)}";
+            text.Append(CultureInfo.InvariantCulture, $"<Action ID='{(int)action}' Name='' Comment='' Color='0,0,0' ")
+                .Append(CultureInfo.InvariantCulture, $"ActionValue='{numbers}' Value1='{Formula(random, action)}' ")
+                .Append(CultureInfo.InvariantCulture, $"Value2='{whom}'/>");
+        }
+        text.Append("</Event>");
+    }
+
+    /// <summary>How strong it is, and for whom.</summary>
+    static string Formula(Random random, SkillBehaviourKind action)
+    {
+        int amount = random.Next(-4000, 2000);
+        return action switch
+        {
+            SkillBehaviourKind.TacticBuff or SkillBehaviourKind.LockSkill => $"{random.Next(9000)}",
+            SkillBehaviourKind.TacticChangeRage => $"{random.Next(2)}|{random.Next(-9, 9)}|{amount}",
+            _ => $"{random.Next(1, 4)}|{random.Next(1, 60)}|{amount}",
+        };
+    }
+
+    /// <summary>The first ones say which, the later ones how much.</summary>
+    static string Numbers(Random random, int count, int most) => string.Join('|',
+        Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : most)));
+}

@@ -1,0 +1,28 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>A man's small picture: his skin and his hair, in the colours of his side.</summary>
+sealed class Portrait
+{
+    readonly Image back, shirt, face, hair;
+
+    public Portrait(Node parent, float size)
+    {
+        Root = new Node("portrait", parent).Add<Widget>();
+        (back, shirt, face, hair) = (Layer("faceback"), Layer("faceshirt"), Layer("face"), Layer("facehair"));
+
+        Image Layer(string name) => new Node(name, Root.Node).Add<Image>(one =>
+            (one.Source, one.Size, one.Touchable) = ("ui://Match/" + name, new(size), false));
+    }
+
+    public Widget Root { get; }
+
+    public void Show(PlayerData man, Color side)
+    {
+        back.Color = side;
+        shirt.Color = Vector4.Lerp(side, Color.One, Chalk.IsDark(side) ? 0.25f : 0.12f) with { W = 1 };
+        face.Color = PlayerKit.Colour(man.Skincolor) with { W = 1 };
+        hair.Color = new(PlayerKit.Hair(man), 1);
+    }
+}
