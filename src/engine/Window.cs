@@ -25,7 +25,7 @@ static unsafe class Window
         {
             if (Missing() is { } missing)
             {
-                Log.Error(missing);
+                Log.Tell(missing);
                 return false;
             }
             // Else memory goes back to the system after every draw call, and drawing takes many times as long.
@@ -37,7 +37,7 @@ static unsafe class Window
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
         {
-            Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
+            Log.Tell("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
             return false;
         }
         Raylib.SetExitKey(KeyboardKey.Null);

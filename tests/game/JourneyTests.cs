@@ -46,6 +46,14 @@ public sealed class JourneyTests : FreshPlayer
         foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
+    /// <summary>The question whether he leaves stands on no.</summary>
+    void MeanIt()
+    {
+        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "Nobody asks whether he means it.");
+        Read();
+        Press("Left", "Enter");
+    }
+
     /// <summary>From an empty folder to the first time at home.</summary>
     async Task FoundClub()
     {
@@ -59,6 +67,7 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
         // Past the next scene and the end of the lesson.
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        MeanIt();
         Enter("Result");
         Enter("Home");
     }
@@ -83,14 +92,16 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
         // Given up: the whole of it has its own tests. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
+        Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
         Press("Down", "Enter");
+        MeanIt();
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
-        // The news of the day have come by themselves.
-        Assert.NotNull(NoticePanelView.Instance);
+        // News that he has not read come by themselves.
+        Until(() => NoticePanelView.Instance != null, "There are no news.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 
@@ -270,6 +281,7 @@ public sealed class JourneyTests : FreshPlayer
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             Press("Escape", "Down", "Down", "Enter");
+            MeanIt();
             Enter("Result");
             Enter("Evening");
             // The scout's man has waited.
@@ -284,6 +296,7 @@ public sealed class JourneyTests : FreshPlayer
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        MeanIt();
         Until(() => Screen == "Academy", "The academy does not come back.");
 
         // A film may end a match, too.

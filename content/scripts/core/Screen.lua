@@ -234,9 +234,9 @@ function Screen.Ask(title, text, yes, no)
     LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)
 end
 
--- The same about something that cannot be undone: who only presses on says no.
-function Screen.AskTwice(title, text, yes)
-    LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes)
+-- The same about something that cannot be undone: who only presses on says no. The answers may have words of their own.
+function Screen.AskTwice(title, text, yes, yesKey, noKey, no)
+    LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes, yesKey or "Yes", noKey or "No", no)
 end
 
 -- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".

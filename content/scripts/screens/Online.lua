@@ -57,11 +57,13 @@ function Online:Add(on)
     if not on then return end
     text.Value, text.Focused = "", true
     text.Clicked = function()
-        self:Add(false)
-        if text.Value == "" then return end
+        if text.Value == "" then return self:Add(false) end
         Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
             Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
-            if answer.ok and Screen.Now() == self then self:Show(self.ui) end
+            -- A wrong one stays to be put right.
+            if not answer.ok or Screen.Now() ~= self then return end
+            self:Add(false)
+            self:Show(self.ui)
         end)
     end
 end

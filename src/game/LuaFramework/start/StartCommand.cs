@@ -17,6 +17,11 @@ static class StartCommand
             Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
             return 2;
         }
+        // From now on, whatever was chosen before.
+        if (wishes.Server != null) GameSettings.Instance.SetDefaultServerID("0");
+        // Who only plays reads in his terminal what he can use.
+        if (!wishes.Report && wishes.Picture == null)
+            Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         if (!Open(true)) return 1;
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
