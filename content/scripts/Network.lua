@@ -63,6 +63,35 @@ local function Servers()
     return list
 end
 
+-- What his club was like when he last played on each server, by the server's name.
+local kept = "servers"
+
+local function Clubs()
+    local read, clubs = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(kept))) end)
+    return read and type(clubs) == "table" and clubs or {}
+end
+
+local function KeepClub(club)
+    -- A tool that shows one screen knows no server.
+    if not Main() then return end
+    local clubs, _, row = Clubs(), Season.Place()
+    clubs[Main().IP] = { userName = club.name, userLevel = row.points, userIcon = club.crest }
+    pcall(TeamdataFileMgr.WriteOnFile, kept, { cjson.encode(clubs) })
+end
+
+-- Those of the list on which he has a club.
+local function Own(servers)
+    local clubs, own = Clubs(), {}
+    for _, server in ipairs(servers) do
+        local club = clubs[server.id == "1" and here or AppConst.LoginServerIP]
+        if type(club) == "table" then
+            club.serverID = server.id
+            table.insert(own, club)
+        end
+    end
+    return own
+end
+
 -- The first of the list is this computer.
 local function Chosen() return Main().ServerID == 1 and here or AppConst.LoginServerIP end
 
@@ -106,8 +135,9 @@ end
 
 function Network.OnCSServerInfo()
     Network.listed, told = true, true
+    local servers = Servers()
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Login_Info, {
-        userServerInfo = {}, serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = Servers() } },
+        userServerInfo = Own(servers), serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = servers } },
     })
 end
 
@@ -264,6 +294,7 @@ function Network.OnReRequestLoginMsg()
         if copy and (not club or copy.rev > club.rev) then club = copy end
         if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
+        if club then KeepClub(club) end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
@@ -273,6 +304,7 @@ function Network.OnReRequestLoginMsg()
 end
 
 function Network.SaveClub(club)
+    KeepClub(club)
     Network.Ask(MessageId.SaveClub, { rev = club.rev, club = club }, function(answer)
         if answer.club and answer.club.rev > Club.now.rev then TakeNewer(answer.club) end
     end)

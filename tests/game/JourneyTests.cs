@@ -138,6 +138,13 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Screen == "Online", "The friends do not show.");
         Press("R");
         Until(() => IsOnline, "He does not come back when he wants to.");
+
+        // Whoever signs in again sees his club beside the server.
+        MainManager.Instance.ReLogin();
+        Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel does not come back.");
+        Util.CallMethod("Network", "OnCSServerInfo");
+        Widget known = LoginPanelView.Instance!.UIPanel!.Node.Need<ListView>("n42/n55").RowAt(0)!;
+        Assert.NotEqual("", known.Node.Need<Text>("name").Value);
     }
 
     /// <summary>One bad moment, and he once played without his friends until the next start.</summary>

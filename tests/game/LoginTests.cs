@@ -71,6 +71,7 @@ public sealed class LoginTests : IDisposable
     [Theory]
     [InlineData("best", "0", 3)]
     [InlineData("best", "1", 1)]
+    [InlineData("best", "2", 2)]
     [InlineData("recommended", "0", 2)]
     [InlineData("last", "0", 5)]
     [InlineData("damaged", "0", 6)]

@@ -5,7 +5,8 @@ static class HelpCommand
 {
     static readonly (string Name, Func<string[], int> Run)[] commands =
     [
-        ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", words => words is [] ? ServerCommand.Run() : NotKnown("server " + words[0])), ("online", OnlineCommand.Run),
+        ("help", _ => Show(rows!)), ("start", StartCommand.Run),
+        ("server", words => words is [] ? ServerCommand.Run() : NotKnown("server " + words[0])), ("online", OnlineCommand.Run),
         ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
         ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
         ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
@@ -21,6 +22,7 @@ static class HelpCommand
         "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json;"),
         ("", "--burst MS: now and then nothing comes, then much of it twice; --cut SECONDS: the main line breaks"),
         ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
+        ("./play start --develop", "the game with the keys below, and switches that leave out story and guides"),
         ("./play measure",
         "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
         ("./play measure frames",
@@ -40,7 +42,8 @@ static class HelpCommand
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides; --frame N --picture FILE for a picture"),
         ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
-        ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
+        ("./play rectangle",
+        "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
@@ -54,7 +57,7 @@ static class HelpCommand
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
-        ("F8 in a match", "end it with a result of your choice"),
+        ("F8 in a match", "give it a result of your choice, and end it or play on"),
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];

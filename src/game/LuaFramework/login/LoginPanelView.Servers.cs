@@ -75,7 +75,6 @@ partial class LoginPanelView
     LoginServerInfo? ReadAreas(ScriptTable info)
     {
         LoginServerInfo? recommended = null;
-        string remembered = GameSettings.Instance.GetDefaultServerID();
         foreach (ScriptTable area in Entries(info, "serverAreaInfo").OfType<ScriptTable>())
         {
             List<LoginServerInfo> servers = [];
@@ -87,8 +86,8 @@ partial class LoginPanelView
                     state = one.Get<int>("state"), tag = one.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
-                // He has played there last, or has chosen it since.
-                if (selectedServer == null && server.id == remembered) SelectServer(server);
+                // The one of last time, though he has no club there yet.
+                if (server.id == GameSettings.Instance.GetDefaultServerID()) SelectServer(server);
                 if (server.tag == LoginServerInfo.Recommended)
                 {
                     if (selectedServer == null) SelectServer(server);
