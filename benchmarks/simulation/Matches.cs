@@ -110,7 +110,7 @@ static class Matches
         for (int i = 0; i < steps; i++)
         {
             while (!match.Pace.AdvanceTimeBudget())
-                if (match.Pace.SlowMotionEndTime != 0) return false;
+                if (match.Pace.GetSlowMotionEndTime() != 0) return false;
             match.ApplyFrameInput();
             if (!match.IsPredictionAllowed || match.IsPlayback()) return false;
             match.TakeSnapshot();

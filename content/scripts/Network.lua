@@ -26,7 +26,12 @@ local function Main() return LuaHelper.GetMainManager() end
 local function Net() return LuaHelper.GetNetManager() end
 
 function Network.Start() end
-function Network.Unload() line, account, asked = nil, nil, {} end
+function Network.Unload()
+    line, account, asked, asking = nil, nil, {}, 0
+    alone, signing, back, inside, told, elsewhere, try, waits = nil, nil, nil, nil, nil, nil, nil, nil
+    -- Else he would be signed in again at once.
+    Network.listed, AppConst.UserId, Club.now = nil, "", nil
+end
 
 function Network.Send(id, content)
     local buffer = ByteBuffer()
@@ -51,6 +56,15 @@ function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 
+-- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
+function Network.Report(what)
+    local manager = LuaHelper.GetGameSDKManager()
+    if not alive(manager) then return end
+    manager[what](manager, {
+        userID = account and account.user or "", nickname = Club.now.name, level = Club.now.season.no,
+    })
+end
+
 -- How it went with the chosen server of somebody else: 0 not tried yet, 1 it is there, 3 it is off.
 local reached = 0
 
@@ -73,7 +87,7 @@ end
 
 local function KeepClub(club)
     -- A tool that shows one screen knows no server.
-    if not Main() then return end
+    if not alive(Main()) then return end
     local clubs, _, row = Clubs(), Season.Place()
     clubs[Main().IP] = { userName = club.name, userLevel = row.points, userIcon = club.crest }
     pcall(TeamdataFileMgr.WriteOnFile, kept, { cjson.encode(clubs) })
@@ -276,6 +290,7 @@ end
 
 local function OnEntered(answer)
     account.user = answer.user
+    AppConst.UserId = tostring(answer.user)
     Net():SendPing()
     Main():StarHeartBeat()
     Friendly.Back(answer.match)
@@ -294,7 +309,11 @@ function Network.OnReRequestLoginMsg()
         if copy and (not club or copy.rev > club.rev) then club = copy end
         if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
-        if club then KeepClub(club) end
+        if club then
+            KeepClub(club)
+            Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
+            Network.Report("OnEnterGame")
+        end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
@@ -359,7 +378,10 @@ function Network.OnCSSyncTime()
     if Network.IsOnline() then Network.Send(MessageId.Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
 end
 
-function Network.OnCSLogout() Network.Unload() end
+function Network.OnCSLogout()
+    Net():Disconnect()
+    LuaHelper.GetGameSDKManager():OnServerLogOutCallBack()
+end
 
 -- He waits for it.
 function Network.OnReconnectBlock() Dial(true, returning) end

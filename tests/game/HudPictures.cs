@@ -120,7 +120,8 @@ public sealed class HudPictures
         Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
-            ("touch", TouchLayer), ("timeout", TimeOut), ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
+            ("touch", TouchLayer), ("timeout", TimeOut), ("again", AskedReplay), ("cross", Cross), ("goal", Goal),
+            ("corner", () => Restart(3, "S", "corner")),
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
     }
 
@@ -183,7 +184,7 @@ public sealed class HudPictures
 
     static void Texts()
     {
-        Steered.Stamina.Add(new SFix(-45, 100));
+        Steered.Stamina.AddFatigueFactorInv(new SFix(-45, 100));
         Send(MatchSignalKind.HeadBarText, 0, Steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
             text: "SkillVision");
         ShowCard();

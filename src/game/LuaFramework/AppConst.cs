@@ -17,7 +17,7 @@ public static class AppConst
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;
-    public const string APKNameFormat = "Dovoru{0}.apk";
+    public const string APKNameFormat = Releases.Program;
     public const int DesignResolutionX = 1280;
     public const int DesignResolutionY = 720;
 

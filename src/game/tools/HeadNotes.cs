@@ -32,7 +32,7 @@ sealed class HeadNotes : Component
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             ClipPlayback clip = view.Player.GetPlayback();
-            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.Time} ms";
+            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.GetReachTime()} ms";
         }
     }
 
@@ -47,7 +47,7 @@ sealed class HeadNotes : Component
         for (int side = 0; side < 2; side++)
         {
             MatchPlayer? first = match.GetTeam(side)!.GetPlayers()
-                .Where(player => player.IsOnPitch()).MinBy(player => player.Reach.Time);
+                .Where(player => player.IsOnPitch()).MinBy(player => player.Reach.GetReachTime());
             if (first == null) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);

@@ -5,8 +5,7 @@ static class HelpCommand
 {
     static readonly (string Name, Func<string[], int> Run)[] commands =
     [
-        ("help", _ => Show(rows!)), ("start", StartCommand.Run),
-        ("server", words => words is [] ? ServerCommand.Run() : NotKnown("server " + words[0])), ("online", OnlineCommand.Run),
+        ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
         ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
         ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
         ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
@@ -17,7 +16,8 @@ static class HelpCommand
     [
         ("./play", "start the game"),
         ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
-        ("./play server", "serve friends from this computer, without a window; who, out NAME and in CODE while it runs"),
+        ("./play server", "serve friends from this computer, without a window; who, out NAME and in CODE while it runs;"),
+        ("", "--records FILE: how players fare, of those games whose settings name this server for it"),
         ("./play online --matches N",
         "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json;"),
         ("", "--burst MS: now and then nothing comes, then much of it twice; --cut SECONDS: the main line breaks"),
@@ -48,7 +48,8 @@ static class HelpCommand
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
-        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
+        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
+        ("", "--program FOLDER: with the packed game for those who have an older one"),
         ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),

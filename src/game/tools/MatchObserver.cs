@@ -178,7 +178,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
             }
             report.StaminaAtEnd[side] =
                 (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
-                .Select(p => 100.0 * (float)p.Stamina.Left / (float)p.Stamina.Max).DefaultIfEmpty().Average());
+                .Select(p => 100.0 * (float)p.Stamina.Share).DefaultIfEmpty().Average());
         }
     }
 }

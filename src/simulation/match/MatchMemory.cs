@@ -5,7 +5,7 @@ public sealed class MatchMemory
 {
     [Scratch] readonly MatchSimulation match;
     /// <summary>Newest first.</summary>
-    [ByHand] readonly List<MatchThreadedEvaluator> steps = new(64);
+    [ByHand] readonly List<MatchThreadedEvaluator> evaluatorHistory = new(64);
     [Scratch] readonly List<MatchThreadedEvaluator> spares = new(64);
 
     public MatchMemory(MatchSimulation match) => this.match = match;
@@ -13,7 +13,7 @@ public sealed class MatchMemory
     /// <summary>While steps may be taken back, older ones are kept for the time after that.</summary>
     public void Capture()
     {
-        if (steps.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(steps.Count - 1);
+        if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(evaluatorHistory.Count - 1);
         MatchThreadedEvaluator step;
         if (spares.Count > 0)
         {
@@ -25,18 +25,18 @@ public sealed class MatchMemory
             step = new MatchThreadedEvaluator(match);
         }
         step.Capture();
-        steps.Insert(0, step);
+        evaluatorHistory.Insert(0, step);
     }
 
     /// <summary>What they saw `msAgo` ms ago, but nothing from before the last restart.</summary>
     public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
-        if (steps.Count == 0) Capture();
+        if (evaluatorHistory.Count == 0) Capture();
         ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();
         long ago = now - (ulong)msAgo < restart ? (long)(now - restart) : msAgo;
         int index = (int)SFixMath.DivRounded(ago, 10);
-        index = SFixMath.ClampInt(index, 0, Math.Min(steps.Count, GameDefines.kAvailableImageNum) - 1);
-        var step = steps[index];
+        index = SFixMath.ClampInt(index, 0, Math.Min(evaluatorHistory.Count, GameDefines.kAvailableImageNum) - 1);
+        var step = evaluatorHistory[index];
         step.SetAge((uint)index * GameDefines.kLogicFrameTime);
         return step;
     }
@@ -44,28 +44,28 @@ public sealed class MatchMemory
     /// <summary>Steps were taken back: nobody knows yet what came after `time`.</summary>
     public void ForgetAfter(ulong time)
     {
-        while (steps.Count > 0 && steps[0].CaptureTime > time) Spare(0);
+        while (evaluatorHistory.Count > 0 && evaluatorHistory[0].CaptureTime > time) Spare(0);
     }
 
     /// <summary>One more step can't be taken back: what was kept for that goes.</summary>
     public void Confirm()
     {
-        if (steps.Count > GameDefines.kAvailableImageNum) Spare(steps.Count - 1);
+        if (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Spare(evaluatorHistory.Count - 1);
     }
 
     public void ConfirmAll()
     {
-        while (steps.Count > GameDefines.kAvailableImageNum) Spare(steps.Count - 1);
+        while (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Spare(evaluatorHistory.Count - 1);
     }
 
     public void Clear()
     {
-        while (steps.Count > 0) Spare(steps.Count - 1);
+        while (evaluatorHistory.Count > 0) Spare(evaluatorHistory.Count - 1);
     }
 
     void Spare(int index)
     {
-        spares.Add(steps[index]);
-        steps.RemoveAt(index);
+        spares.Add(evaluatorHistory[index]);
+        evaluatorHistory.RemoveAt(index);
     }
 }

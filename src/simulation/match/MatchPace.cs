@@ -8,18 +8,19 @@ public sealed class MatchPace : Undoable
     /// <summary>A step runs only while this is ahead of the match's time.</summary>
     [ByHand] SFix timeBudget;
     ulong slowMotionEndTime;
+    SFix timeRate;
 
     public MatchPace(MatchSimulation match)
     {
         this.match = match;
-        TimeRate = NormalRate;
+        timeRate = NormalRate;
     }
 
     /// <summary>Granted for each attempt, in steps.</summary>
-    public SFix TimeRate { get; private set; }
+    public SFix GetTimeRate() => timeRate;
 
     /// <summary>0: the match runs as fast as ever.</summary>
-    public ulong SlowMotionEndTime => slowMotionEndTime;
+    public ulong GetSlowMotionEndTime() => slowMotionEndTime;
     public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
     /// <summary>Otherwise the match stands still at the end until somebody stops it.</summary>
     public bool IsSlowMotionAutoEnd { get; private set; }
@@ -38,7 +39,7 @@ public sealed class MatchPace : Undoable
         if (match.IsPlayback()) return true;
         if (IsSlowMotionOver) return false;
         if (IsStepDue) return true;
-        timeBudget += TimeRate * GameDefines.kLogicFrameTime;
+        timeBudget += timeRate * GameDefines.kLogicFrameTime;
         return IsStepDue;
     }
 
@@ -58,13 +59,13 @@ public sealed class MatchPace : Undoable
         if (match.RecorderState == MatchRecorderState.Recording || slowMotionEndTime >= now && slowMotionEndTime != 0) return;
         slowMotionEndTime = end;
         timeBudget = now;
-        TimeRate = NormalRate * scale;
+        timeRate = NormalRate * scale;
         IsSlowMotionAutoEnd = autoEnd;
     }
 
     public void StopSlowMotion()
     {
         slowMotionEndTime = 0;
-        TimeRate = NormalRate;
+        timeRate = NormalRate;
     }
 }

@@ -89,7 +89,7 @@ public sealed partial class MatchRunner
 
     FrameMode NextNetworkInput()
     {
-        SFix speed = Match.Pace.TimeRate * Match.Options.TickRate / 30;
+        SFix speed = Match.Pace.GetTimeRate() * Match.Options.TickRate / 30;
         if (!KeepsPace) SetPace(speed);
         int pieces = Math.Max(1, (int)(SFix.kOne / speed));
         if (ready >= pieces)
@@ -100,7 +100,7 @@ public sealed partial class MatchRunner
             ready -= pieces;
             return FrameMode.Normal;
         }
-        return Match.Pace.SlowMotionEndTime != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed
+        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed
             ? FrameMode.Limit : FrameMode.Predict;
     }
 

@@ -160,13 +160,13 @@ public sealed partial class MatchSimulation
         if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
         bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl
             || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip()
-            || candidate.Reach.Time + runAway < owner.Reach.Time;
+            || candidate.Reach.GetReachTime() + runAway < owner.Reach.GetReachTime();
         if (!open || candidate == owner) return false;
 
         SFix threshold = new SFix(85, 100);
         if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
             threshold = SFix.Clamp(threshold * Difficulty.Level, SFix.kDotThree, threshold);
-        return SFix.FromInt(candidate.Reach.Time + 10) / SFix.FromInt(owner.Reach.Time + 10) < threshold;
+        return SFix.FromInt(candidate.Reach.GetReachTime() + 10) / SFix.FromInt(owner.Reach.GetReachTime() + 10) < threshold;
     }
 
     MatchPlayer? FindNearestActivePlayer(FixVector3 point)

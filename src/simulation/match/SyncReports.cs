@@ -103,7 +103,7 @@ public sealed class SyncReports
         text.Append($", desiredVel: {command.desiredVelocity}");
         text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}");
         text.Append($", time: {match.GetMatchTimeMs()}, debug: {player.DebugText}, commandDebug: {command.debug}");
-        text.Append($", fatigue: {player.Stamina.Points}, marking: {player.GetAssignedIndex()}");
+        text.Append($", fatigue: {player.Stamina.GetStaminaPercent()}, marking: {player.GetAssignedIndex()}");
     }
 }
 

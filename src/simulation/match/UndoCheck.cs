@@ -65,7 +65,7 @@ public sealed class UndoCheck
         for (int i = 1; i < Depth && !match.IsPlayback(); i++)
         {
             while (!match.Pace.AdvanceTimeBudget())
-                if (match.Pace.SlowMotionEndTime != 0) return;
+                if (match.Pace.GetSlowMotionEndTime() != 0) return;
             match.ApplyFrameInput();
             if (!match.IsPredictionAllowed) return;
             match.TakeSnapshot();

@@ -38,12 +38,12 @@ public class BallTouchRightsTests
     [InlineData(10000, false)]
     public void ThePowerOfARoutineHitsTheFirstOpponent(int power, bool withstands)
     {
-        SFix before = Opponent.Stamina.Left;
+        SFix before = Opponent.Stamina.GetFatigueFactorInv();
         Ball.AddModelPower(Source, power, 2, 100000);
         Assert.True(MayTouch(Mate));
         Assert.True(MayTouch(Keeper));
         Assert.Equal(withstands, MayTouch(Opponent));
-        Assert.True(Opponent.Stamina.Left < before);
+        Assert.True(Opponent.Stamina.GetFatigueFactorInv() < before);
         Assert.Equal(SFix.kZero, Ball.ModelPower);
         Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }

@@ -27,7 +27,7 @@ public sealed class MatchRulesTests
         {
             MatchPlayer player = Without(rules).GetTeam(0)!.GetPlayerAt(8);
             SFix fresh = player.GetStat(PlayerProperty.PhyVelocity);
-            player.Stamina.Add(-player.Stamina.Max);
+            player.Stamina.AddFatigueFactorInv(-player.Stamina.GetFatigueFactorInvMax());
             Assert.Equal(rules == MatchRuleFlags.Tired, player.GetStat(PlayerProperty.PhyVelocity) == fresh);
         }
     }

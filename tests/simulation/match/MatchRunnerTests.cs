@@ -154,7 +154,7 @@ public class MatchRunnerTests
             {
                 // Who steers decides how hard it is struck, and when.
                 if (!match.IsClockRunning() || match.GetBall().GetMovement().GetLength() < 13) return;
-                if (match.Pace.SlowMotionEndTime != 0) return;
+                if (match.Pace.GetSlowMotionEndTime() != 0) return;
                 begun++;
                 match.Pace.StartSlowMotion(match.GetMatchTimeMs() + 300, SFix.kDotTwo, true);
             });

@@ -26,7 +26,7 @@ public class MatchSimulationTests
         match.Step(10);
         match.Pace.StartSlowMotion(150, SFix.kHalf, false);
         match.Pace.StartSlowMotion(900, SFix.kOne, false);
-        Assert.Equal(150UL, match.Pace.SlowMotionEndTime);
+        Assert.Equal(150UL, match.Pace.GetSlowMotionEndTime());
         int steps = 0;
         for (int i = 0; i < 100; i++)
         {

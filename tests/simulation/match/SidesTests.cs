@@ -110,10 +110,10 @@ public class SidesTests
         var match = Match();
         var player = match.GetTeam(0)!.GetPlayerAt(5);
         Signals(match);
-        SFix before = player.Stamina.Left;
+        SFix before = player.Stamina.GetFatigueFactorInv();
         player.Stamina.AddFromSkill(-20, HeadBarTextType.Yellow);
         long factor = (long)match.Defines.FatigueSkillDamBias;
-        Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.Left);
+        Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.GetFatigueFactorInv());
         Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
     }
 

@@ -75,9 +75,9 @@ public sealed class NoticePanelView : View
     IEnumerator<Wait> LoadNotices()
     {
         notices = [];
-        Task<string> answer = ServerWeb.Text(AppConst.NoticeUrl);
+        Task<string?> answer = ServerWeb.Last("news", AppConst.NoticeUrl);
         yield return answer;
-        if (!answer.IsCompletedSuccessfully)
+        if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
             if (isUnasked) CloseView();
@@ -85,8 +85,8 @@ public sealed class NoticePanelView : View
             contentField.Value = LTLocalization.GetText("ConnectTips");
             yield break;
         }
-        notices = Read(answer.Result);
-        if (notices.Count > 0) Settings.Set(readKey, Mark(answer.Result));
+        notices = Read(text);
+        if (notices.Count > 0) Settings.Set(readKey, Mark(text));
         noticeList.Count = notices.Count;
         if (noticeList.RowAt(0) is not { } first) yield break;
         noticeList.Selected = 0;

@@ -86,6 +86,10 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
+    /// <summary>"20:15", where he is.</summary>
+    public string GetServerClock() => DateTime.UnixEpoch.AddMilliseconds(GetServerTimeStampms()).ToLocalTime()
+        .ToString("HH:mm", CultureInfo.InvariantCulture);
+
     /// <summary>What the server's clock said, and what ours had said when it was asked. The answer took half of the
     /// way.</summary>
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
@@ -97,6 +101,9 @@ partial class MainManager
         pings.Add((float)way);
         server += way / 2;
         timeDifferencems = server - now;
+        // Its day has begun when it said so first: each answer would begin it anew.
+        long seconds = (long)(server / 1000);
+        if (Math.Abs(ServerClock.Now - seconds) > 1) ServerClock.Sync(seconds);
         SyncServerTime = DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime();
         SyncClientTime = DateTime.Now;
     }

@@ -71,7 +71,9 @@ static class StartCommand
         LTLocalization.Init();
         Node first = new("Boot", App.Root);
         first.Add<Canvas>(x => x.Sorting = 1000);
-        Assets.Make("ui/Boot/Main", first)!.Add<LoadResource>();
+        Node boot = Assets.Make("ui/Boot/Main", first)!;
+        boot.Add<LoadResource>();
+        boot.Need<Node>("LogoGroup").Add<Loading>();
         Node tips = new("Tips", App.Root);
         tips.Add<Canvas>(x => x.Sorting = 1100);
         Assets.Make("ui/Boot/Tips", tips);

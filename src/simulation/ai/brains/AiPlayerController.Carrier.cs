@@ -82,14 +82,14 @@ public sealed partial class AiPlayerController
 
         // Defenders lose patience sooner than forwards.
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
-        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayHeldMs, patience, patience + 3000);
+        SFix held = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
         outlook.urge = held * held;
         SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
         outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
             SFix.kOne + (2 + attack) * (SFix.kOne - held));
 
         JudgeShot(ref outlook, situation, attack);
-        if (evaluator.GetPredictedPosition((uint)Me.Reach.TimeAfterHoldOff, null).z > kHighBall)
+        if (evaluator.GetPredictedPosition((uint)Me.Reach.GetClampedReachTime(), null).z > kHighBall)
             JudgeHighBall(ref outlook, isInBox);
 
         outlook.ownRating = outlook.weights.Rate(situation) / outlook.weights.Sum;
@@ -194,7 +194,7 @@ public sealed partial class AiPlayerController
     /// <summary>A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.</summary>
     void SafeRelease(PlayerCommandList commands)
     {
-        if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
+        if (evaluator.GetPredictedPosition(Me.Reach.GetReachTime(), null).z <= kHighBall) return;
         if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else if (IsTrappedAtGoalLine(Me.GetPosition()))

@@ -34,7 +34,7 @@ public sealed partial class AiPlayerController
     /// <summary>Nor does he take a ball that lies at somebody's feet.</summary>
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
 
-    bool IsHeldOff() => IsHeldOff((int)Me.Reach.Time);
+    bool IsHeldOff() => IsHeldOff((int)Me.Reach.GetReachTime());
 
     /// <summary>A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from
     /// now.</summary>

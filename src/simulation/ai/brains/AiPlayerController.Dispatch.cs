@@ -33,7 +33,7 @@ public sealed partial class AiPlayerController
         bool isHeldOff = IsHeldOff();
         if (!isHeldOff && (IsPossessionPlayer || headerChance || IsNextToBall))
         {
-            if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
+            if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
         else if (isHeldOff || IsFreeOutfielder)
@@ -80,7 +80,7 @@ public sealed partial class AiPlayerController
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
         }
         if (!canPlayBallUncontested || reachAdvantage < farAhead) IssueDeflect(commands, !SaveAlert && reachAdvantage > ahead);
-        if (Me.Reach.Time <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
+        if (Me.Reach.GetReachTime() <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
             ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
     }
 

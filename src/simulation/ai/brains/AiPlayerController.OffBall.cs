@@ -137,7 +137,7 @@ public sealed partial class AiPlayerController
     public long ChooseRunSpeed(long wanted)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;
-        SFix stamina = Me.Stamina.Left;
+        SFix stamina = Me.Stamina.GetFatigueFactorInv();
         long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000),
             far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
         long distance = FixVector3.Distance(Me.GetPosition(), Opponents.GetControlledPlayer().GetPosition());

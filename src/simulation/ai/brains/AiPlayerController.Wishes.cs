@@ -85,7 +85,7 @@ public sealed partial class AiPlayerController
     /// <summary>A skill stands in for the button that it belongs to.</summary>
     void ReadSkillButton()
     {
-        var button = Me.Skills.GetReadyButton();
+        var button = Me.Skills.GetSkillComboId();
         BeginCommand(GetModeOf(button), button);
     }
 

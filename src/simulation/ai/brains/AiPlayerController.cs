@@ -153,7 +153,8 @@ public sealed partial class AiPlayerController : PlayerController
     void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
-        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.Time > kNearBallMs || attack >= SFix.kOneFourth) return;
+        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.GetReachTime() > kNearBallMs
+            || attack >= SFix.kOneFourth) return;
         SFix danger = GetDangerNearGoal(attack, 250000);
         if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }

@@ -25,7 +25,7 @@ public static partial class DribbleEvaluator
     {
         var position = player.GetPosition();
         var wanted = SnapDirectionToBallPath(requestedDirection, evaluator, player);
-        uint reachTime = player.Reach.Time;
+        uint reachTime = player.Reach.GetReachTime();
         uint start = Math.Clamp(reachTime, 40, kLastPrediction);
         if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
 
@@ -70,7 +70,7 @@ public static partial class DribbleEvaluator
         var position = player.GetPosition();
         long topSpeed = player.GetTopSpeedL();
         var runner = new Runner(position, player.GetVelocity(), topSpeed);
-        uint reachTime = player.Reach.Time;
+        uint reachTime = player.Reach.GetReachTime();
         var ballWay =
             ((evaluator.GetPredictedPosition(reachTime + 10, player)
                 - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
@@ -162,6 +162,6 @@ public static partial class DribbleEvaluator
             if (gait > runSpeed) runSpeed = SFix.kDotOne * runSpeed + SFix.kDotNine * gait;
         }
         runTarget = position + runDirection * 10;
-        return player.Reach.Time;
+        return player.Reach.GetReachTime();
     }
 }

@@ -75,14 +75,14 @@ public sealed partial class GoalkeeperBrain
         bool outsideBox = controller.IsBallOutsideOwnBoxAhead();
         if (threat.Reach.CanPlayBall)
         {
-            uint later = (uint)(long)(SFix.FromInt(GetMatchPlayer()!.Reach.Time) * SFix.kDotTwo) + 600;
+            uint later = (uint)(long)(SFix.FromInt(GetMatchPlayer()!.Reach.GetReachTime()) * SFix.kDotTwo) + 600;
             FixVector3 ballLater = evaluator.GetPredictedPosition(later, player).FlattenZ();
             workSegment.SetPoint(0, threatAhead * 6 / 10 + ballLater * 4 / 10);
             if (outsideBox) cap = kWalk;
         }
         else
         {
-            workSegment.SetPoint(0, evaluator.GetPredictedPosition(threat.Reach.Time, player).FlattenZ());
+            workSegment.SetPoint(0, evaluator.GetPredictedPosition(threat.Reach.GetReachTime(), player).FlattenZ());
         }
 
         long cover = GetUncovered(threatAhead, goal, 200000, out long uncovered);

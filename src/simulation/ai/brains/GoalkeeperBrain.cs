@@ -111,7 +111,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         Ball ball = match.GetBall();
         return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
             && ball.PredictL(ball.IsSlow ? kSoonIfSlow : kSoon).x * side > goalLine
-            && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
+            && ball.PredictL((int)GetMatchPlayer()!.Reach.GetReachTime()).x * side > goalLine;
     }
 
     /// <summary>The point nearest to him on the way of the shot, not further than just in front of the line.</summary>
@@ -148,7 +148,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     {
         const long farthest = 250000;
         const uint foreseen = 600;
-        uint ms = Math.Min(GetMatchPlayer()!.Reach.Time, foreseen);
+        uint ms = Math.Min(GetMatchPlayer()!.Reach.GetReachTime(), foreseen);
         return team.OwnGoal + (evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal).ClampedMagnitude(farthest);
     }
 }

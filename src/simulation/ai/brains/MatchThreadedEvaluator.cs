@@ -34,11 +34,13 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         ageMs = 0;
         match.CollectPlayers(capturedPlayers);
         playerImages.Clear();
-        foreach (var player in capturedPlayers) playerImages.Add(ImageOf(player));
-        match.GetBall().GetPredictionArray(ballPrediction);
+        foreach (var player in capturedPlayers) playerImages.Add(CreatePlayerImage(player));
+        CaptureBallPrediction();
     }
 
-    static PlayerImage ImageOf(MatchPlayer player) =>
+    void CaptureBallPrediction() => match.GetBall().GetPredictionArray(ballPrediction);
+
+    static PlayerImage CreatePlayerImage(MatchPlayer player) =>
         new(player, player.GetTeamIndex(), player.GetAssignedFormationEntry().role, player.GetPosition(), player.GetVelocity());
 
     PlayerImage Carry(in PlayerImage image) => image with
@@ -53,7 +55,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
             if (image.Player == player) return Carry(image);
-        return ImageOf(player);
+        return CreatePlayerImage(player);
     }
 
     /// <summary>Appends the players of a side who are still on the pitch.</summary>

@@ -84,7 +84,7 @@ public partial class PlayerController
             || match.GetHolder() != null || canPlayBall)
             return;
         if (match.GetPossessionPlayer() != me
-            && (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401
+            && (team.GetControlledPlayer() != me || me.Reach.GetEarliestReachTime() > 999 || opponentMinReachTime < 401
                 || opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 

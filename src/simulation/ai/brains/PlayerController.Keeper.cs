@@ -59,7 +59,8 @@ public partial class PlayerController
         SFix place = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
         SFix chance = kBaseChance + ready * place;
         staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(ready * place, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
-        chance += SFix.Max(SFix.kZero, (me.Stamina.Left + staminaOffset) / me.Stamina.Max) - SFix.kDotFour;
+        SFix left = me.Stamina.GetFatigueFactorInv() + staminaOffset;
+        chance += SFix.Max(SFix.kZero, left / me.Stamina.GetFatigueFactorInvMax()) - SFix.kDotFour;
         if (chance < SFix.kHalf) return BallTouchOutcome.Miss;
 
         SFix contest = me.GetStat(PlayerProperty.KeeperCatch, staminaOffset) - shooter.GetStat(PlayerProperty.PhyShotPower);

@@ -149,7 +149,7 @@ public partial class PlayerController
         SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;
         SFix recent = me.GetTimerRemainingFraction(kRecentTakeMs);
-        if (recent > SFix.kDot01 && me.Reach.Time <= 1699)
+        if (recent > SFix.kDot01 && me.Reach.GetReachTime() <= 1699)
             assist.weight = SFix.Pow(recent, SFix.kDotFour) * SFix.Pow(agreement, SFix.kHalf);
 
         if (!me.GetTeam().IsPlayerControlled(me.GetPlayerIndex()) || opponentCanPlayBall || reachAdvantage <= SFix.kHalf) return;

@@ -11,7 +11,7 @@ public partial class PlayerController
     public virtual void RefreshReachInfo()
     {
         opponentFirstToBall = GetOpponentTeam().GetFirstToBall();
-        reachTime = Me.Reach.Time;
+        reachTime = Me.Reach.GetReachTime();
     }
 
     public void UpdateBallSituation()
@@ -68,7 +68,7 @@ public partial class PlayerController
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass))
             return true;
         return me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (releasedMs > ballPatience || me.Reach.PreviousTime + outrun < me.Reach.Time
+            && (releasedMs > ballPatience || me.Reach.GetPreviousReachTime() + outrun < me.Reach.GetReachTime()
                 || isAnswer && action == PlayerActionType.Interfere || isLetGo);
     }
 }

@@ -232,7 +232,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void ChooseSkillCommand()
     {
-        var button = Me.Skills.GetReadyButton();
+        var button = Me.Skills.GetSkillComboId();
         if (GetModeOf(button) is var mode and not UserCommandMode.None) Begin(mode, button);
     }
 

@@ -111,14 +111,14 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>The technique ids of his slots, locked ones too.</summary>
-    public void CollectTechIds(HashSet<int> ids)
+    public void GetTechIds(HashSet<int> ids)
     {
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
     /// <summary>The button of his personal skill while it is ready for one.</summary>
-    public ButtonFunction GetReadyButton() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
+    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
         ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>

@@ -321,7 +321,7 @@ public abstract partial class SkillSystem
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
-        SFix points = player.Stamina.Points, max = player.Stamina.Max;
+        SFix points = player.Stamina.GetStaminaPercent(), max = player.Stamina.GetFatigueFactorInvMax();
         return least <= points && from * max <= points && points <= to * max;
     }
 
@@ -346,7 +346,7 @@ public abstract partial class SkillSystem
             var target = arguments.Targets[i];
             SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
             if (amount <= default(SFix) || side != 0 && target != owner) continue;
-            SFix share = amount / target.Stamina.MaxPoints;
+            SFix share = amount / target.Stamina.GetFatigueFactorInvMaxEx();
             bool holds = mode switch { 0 => share == wanted, 1 => share > wanted, 2 => share < wanted, _ => false };
             if (holds) targets.Add(target);
             if (side != 0) break;

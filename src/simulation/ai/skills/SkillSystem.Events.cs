@@ -153,7 +153,7 @@ public abstract partial class SkillSystem
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.SkillCooldownEnd) return;
-        if (IsButtonTriggered() && player.Stamina.Points > player.Stamina.QuarterPoints)
+        if (IsButtonTriggered() && player.Stamina.GetStaminaPercent() > player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
             DoEvent(MatchEventKind.ClickButton, player);
     }
 

@@ -6,7 +6,7 @@ public static partial class SkillUtil
     static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
 
     public static bool IsExhausted(MatchPlayer player) =>
-        player.Stamina.Left <= player.Stamina.Max * GameDefines.FatigueWeakValue;
+        player.Stamina.GetFatigueFactorInv() <= player.Stamina.GetFatigueFactorInvMax() * GameDefines.FatigueWeakValue;
 
     /// <summary>Every change of stamina that a skill, a routine or a ball causes passes through here.</summary>
     public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target)
@@ -65,7 +65,7 @@ public static partial class SkillUtil
             : new SFix(source.GetPlayerData().Power, 100) / new SFix(target.GetPlayerData().Power, 100);
         SFix share =
             SFix.Clamp((ratio - SFix.kDotNine) * new SFix(number, 100), default, SFix.FromInt(3) * new SFix(number, 1000));
-        return target.Stamina.MaxPoints * share;
+        return target.Stamina.GetFatigueFactorInvMaxEx() * share;
     }
 
     /// <summary>Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.</summary>

@@ -180,7 +180,7 @@ public sealed partial class TeamPositioning
         SFix fitness = team.GetControlledPlayer().GetFatigueScaledAiLevel();
         patience = (int)(patience + 3000 * (SFix.kOne - fitness));
         if (Math.Abs(position.y) < central) patience = (int)(patience * SFix.kDotEight);
-        return opponent.Reach.CanPlayHeldMs > patience
+        return opponent.Reach.GetFlagHeldTime() > patience
             || match.GetStatistics().GetRoundPossessionTime_ms(opponent.GetTeamIndex()) > GameDefines.kTeamPossesionDuringMS
                 && fitness >= SFix.kDotEight && depth < deepInHisHalf;
     }

@@ -43,7 +43,7 @@ public sealed partial class MatchHumanoid
         const int margin = 80;
         SFix pace = footballer.GetInverseAgilityFactor();
         int duration = (int)(pace * (clip.GetFrameCount() * 10));
-        int reach = Math.Max((int)footballer.Reach.Time, footballer.Reach.TimeAfterHoldOff);
+        int reach = Math.Max((int)footballer.Reach.GetReachTime(), footballer.Reach.GetClampedReachTime());
         int meeting = Math.Max((int)(duration + pace * margin), reach);
 
         bool endsMoving = AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle;

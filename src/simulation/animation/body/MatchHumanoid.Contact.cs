@@ -134,7 +134,7 @@ public sealed partial class MatchHumanoid
     bool IsShotOnOwnGoal()
     {
         if (!footballer.GetActiveController().SaveAlert) return false;
-        FixVector3 ball = match.GetBall().PredictL((int)footballer.Reach.Time);
+        FixVector3 ball = match.GetBall().PredictL((int)footballer.Reach.GetReachTime());
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 

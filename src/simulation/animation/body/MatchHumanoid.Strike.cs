@@ -110,7 +110,7 @@ public sealed partial class MatchHumanoid
         velocity = AddTouchPower(Blend(KnockOn(velocity), match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (footballer.Reach.CanPlayHeldMs > 300 && IsSharpChange())
+        if (footballer.Reach.GetFlagHeldTime() > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)

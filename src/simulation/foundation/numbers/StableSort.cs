@@ -24,7 +24,7 @@ public static class StableSort
             SortShort(items[start..Math.Min(start + ShortRun, items.Length)], comparer);
         for (int size = ShortRun; size < items.Length; size *= 2)
             for (int start = 0; start + size < items.Length; start += 2 * size)
-                Merge(items[start..Math.Min(start + 2 * size, items.Length)], size, comparer);
+                MergeRuns(items[start..Math.Min(start + 2 * size, items.Length)], size, comparer);
     }
 
     static void SortShort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
@@ -41,7 +41,7 @@ public static class StableSort
 
     /// <summary>Joins two sorted runs that meet at middle: swaps the part of the left one that belongs behind the part of the
     /// right one that belongs before it, which leaves two smaller pairs of runs.</summary>
-    static void Merge<T, TComparer>(Span<T> items, int middle, TComparer comparer) where TComparer : IComparer<T>
+    static void MergeRuns<T, TComparer>(Span<T> items, int middle, TComparer comparer) where TComparer : IComparer<T>
     {
         if (middle == 0 || middle == items.Length || comparer.Compare(items[middle - 1], items[middle]) <= 0)
             return;
@@ -67,8 +67,8 @@ public static class StableSort
         items[left..right].Reverse();
 
         int split = left + right - middle;
-        Merge(items[..split], left, comparer);
-        Merge(items[split..], middle - left, comparer);
+        MergeRuns(items[..split], left, comparer);
+        MergeRuns(items[split..], middle - left, comparer);
     }
 
     /// <summary>How many items of a sorted run compare below `limit` with the given one: with 1, its equals count as

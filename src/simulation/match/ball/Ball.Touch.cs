@@ -103,7 +103,7 @@ public sealed partial class Ball
             }
         }
         ClearAddSkill();
-        if (source == null || player.Stamina.Left > player.Stamina.Max * weak) return true;
+        if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * weak) return true;
 
         player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
         SetSpecialTouchLevel(source, 500);

@@ -37,11 +37,17 @@ sealed class BallDeflections
     {
         ulong now = match.GetMatchTimeMs();
         if (lastTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
+        var hits = FindAccidentalBallContacts();
+        if (hits.strength > SFix.kZero) ApplyBallDeflection(hits);
+    }
+
+    BodyHits FindAccidentalBallContacts()
+    {
         match.CollectPlayers(players);
         var hits = new BodyHits();
         foreach (var player in players)
             if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
-        if (hits.strength > SFix.kZero) ApplyBallDeflection(hits);
+        return hits;
     }
 
     bool MayDeflect(MatchPlayer player)

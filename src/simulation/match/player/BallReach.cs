@@ -23,42 +23,46 @@ public sealed class BallReach
     public bool ReachesBeforeOpponents { get; private set; }
     /// <summary>He can play the ball and no opponent can.</summary>
     public bool IsFirstToBall { get; private set; }
+
+    int canPlayHeldMs;
+    uint reachTimeMs = kFarAway, previousReachTimeMs = kFarAway, earliestReachMs = kFarAway, interceptTimeMs = kFarAway;
+
     /// <summary>For so long he has been able to play the ball.</summary>
-    public int CanPlayHeldMs { get; private set; }
+    public int GetFlagHeldTime() => canPlayHeldMs;
 
     /// <summary>Until he meets the ball.</summary>
-    public uint Time { get; private set; } = kFarAway;
-    public uint PreviousTime { get; private set; } = kFarAway;
+    public uint GetReachTime() => reachTimeMs;
+    public uint GetPreviousReachTime() => previousReachTimeMs;
     /// <summary>Until the first point at which he could touch it at full stretch.</summary>
-    public uint EarliestTime { get; private set; } = kFarAway;
+    public uint GetEarliestReachTime() => earliestReachMs;
     /// <summary>Until he stands where he meets it.</summary>
-    public uint InterceptTime { get; private set; } = kFarAway;
+    public uint GetInterceptTime() => interceptTimeMs;
 
     /// <summary>For so long he counts as too far from the ball.</summary>
     public int HoldOffMs { get; set; }
-    public int TimeAfterHoldOff => (int)SFixMath.ClampLong(HoldOffMs, Time, 1000000);
+    public int GetClampedReachTime() => (int)SFixMath.ClampLong(HoldOffMs, reachTimeMs, 1000000);
 
     /// <summary>Others get to the ball before him, or he would have to wait for it too long.</summary>
     public bool IsReachTooSlow(bool checkTeam)
     {
         if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
-        return (SFix)EarliestTime * new SFix(17, 10) + 800 < (SFix)Time;
+        return (SFix)earliestReachMs * new SFix(17, 10) + 800 < (SFix)reachTimeMs;
     }
 
     /// <summary>The ball that he will meet needs his head.</summary>
     public bool IsBallHighAtReach()
     {
         const int underTheCrown = 20;
-        return match.GetBall().PredictL((int)Time).z > (long)((player.GetPlayerData().Height - underTheCrown) * 100)
+        return match.GetBall().PredictL((int)reachTimeMs).z > (long)((player.GetPlayerData().Height - underTheCrown) * 100)
             && player.GetTeam().GetControlledPlayer() == player;
     }
 
     public void Reset()
     {
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = false;
-        CanPlayHeldMs = HoldOffMs = 0;
+        canPlayHeldMs = HoldOffMs = 0;
         lastCanPlayTime = 0;
-        Time = EarliestTime = PreviousTime = InterceptTime = kFarAway;
+        reachTimeMs = earliestReachMs = previousReachTimeMs = interceptTimeMs = kFarAway;
     }
 
     public void StepHoldOff() => HoldOffMs = Math.Max(HoldOffMs - GameDefines.kLogicFrameTime, 0);
@@ -69,19 +73,19 @@ public sealed class BallReach
         ulong now = match.GetMatchTimeMs();
         if (CanPlayBall)
         {
-            CanPlayHeldMs += GameDefines.kLogicFrameTime;
+            canPlayHeldMs += GameDefines.kLogicFrameTime;
             lastCanPlayTime = now;
         }
         else if (lastCanPlayTime + forgetAfter < now)
         {
-            CanPlayHeldMs = 0;
+            canPlayHeldMs = 0;
         }
     }
 
     /// <summary>Walks along the ball's path until he can be there in time.</summary>
     public void Update()
     {
-        PreviousTime = Time;
+        previousReachTimeMs = reachTimeMs;
         var ball = match.GetBall();
         var position = player.GetPosition();
         var velocity = player.GetVelocity();
@@ -94,8 +98,8 @@ public sealed class BallReach
         if (outOfReachMs < kHorizon) ProbeBallPath(ball, runner, outOfReachMs);
 
         if (player.IsPlannedTouchAhead())
-            SetTimes((uint)Math.Min(Time, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
-        if (Time < 80)
+            SetTimes((uint)Math.Min(reachTimeMs, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
+        if (reachTimeMs < 80)
         {
             distance = FixVector3.Distance(ball.PredictL(80).FlattenZ(), position + velocity * 80 / 1000);
             SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * 80));
@@ -103,7 +107,7 @@ public sealed class BallReach
         UpdateBallReachFlags();
     }
 
-    void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
+    void SetTimes(uint time) => reachTimeMs = earliestReachMs = interceptTimeMs = time;
 
     /// <summary>Big steps until the first point that he can play, then 10 ms at a time from the last one that he could
     /// not.</summary>
@@ -118,16 +122,16 @@ public sealed class BallReach
         {
             var point = ball.PredictL(time);
             bool misses = time < outOfReachMs || point.z >= headHeight
-                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime);
+                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < earliestReachMs);
             if (!misses)
             {
                 var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
-                if (times.contact <= time && time < EarliestTime) EarliestTime = (uint)time;
+                if (times.contact <= time && time < earliestReachMs) earliestReachMs = (uint)time;
                 misses = times.arrival > time;
                 if (!misses && found)
                 {
-                    Time = (uint)time;
-                    InterceptTime = (uint)times.arrival;
+                    reachTimeMs = (uint)time;
+                    interceptTimeMs = (uint)times.arrival;
                     ApplySlowTeamPenalty();
                     return;
                 }
@@ -157,7 +161,7 @@ public sealed class BallReach
     {
         var team = player.GetTeam();
         if (team.CanPlayBall() || team.GetSmoothedControlRatio() >= SFix.kDotSix) return;
-        if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) Time += 600;
+        if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) reachTimeMs += 600;
     }
 
     void UpdateBallReachFlags()
@@ -165,14 +169,14 @@ public sealed class BallReach
         var opponents = player.GetTeam().GetOpponent();
         bool kickedOff = player.GetPlaybackActionKind().IsKick() && !player.IsPlannedTouchAhead();
         CanPlayBall = !kickedOff && DribbleEvaluator.IsBallWithinTouch(match.GetBall(), player);
-        ReachesBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)Time;
+        ReachesBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)reachTimeMs;
         IsFirstToBall = CanPlayBall && !opponents.CanPlayBall();
 
         var holder = match.GetHolder();
         if (holder == null) return;
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = holder == player;
         if (holder != player) return;
-        Time = EarliestTime = 1;
+        reachTimeMs = earliestReachMs = 1;
         HoldOffMs = 1;
     }
 }

@@ -155,8 +155,8 @@ sealed class BodyCollisions
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
         SFix base6 = factors[5];
-        SFix restA = SFix.Max(default, a.Stamina.Left - strengthB) / a.Stamina.Max;
-        SFix restB = SFix.Max(default, b.Stamina.Left - strengthA) / b.Stamina.Max;
+        SFix restA = SFix.Max(default, a.Stamina.GetFatigueFactorInv() - strengthB) / a.Stamina.GetFatigueFactorInvMax();
+        SFix restB = SFix.Max(default, b.Stamina.GetFatigueFactorInv() - strengthA) / b.Stamina.GetFatigueFactorInvMax();
         SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }

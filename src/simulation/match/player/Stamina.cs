@@ -1,11 +1,12 @@
 namespace Simulation;
 
-/// <summary>What a footballer's legs have left. He begins with `Max`; 1 is that of an ordinary player.</summary>
+/// <summary>What a footballer's legs have left. He begins with `GetFatigueFactorInvMax`; 1 is that of an ordinary
+/// player.</summary>
 public sealed class Stamina
 {
     /// <summary>Nobody falls below this.</summary>
     static readonly SFix least = SFix.kDot01;
-    static readonly SFix reference = new(12, 10);
+    static readonly SFix staminaReference = new(12, 10);
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
@@ -20,21 +21,21 @@ public sealed class Stamina
         data = player.GetPlayerData();
     }
 
-    public SFix Left => data.FatigueFactorInv;
-    public SFix Max => data.FatigueFactorInvMax;
-    public SFix Share => Left / Max;
+    public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
+    public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
+    public SFix Share => GetFatigueFactorInv() / GetFatigueFactorInvMax();
     /// <summary>As tables and panels count it: in hundredths.</summary>
-    public SFix Points => Left * 100;
-    public SFix MaxPoints => data.FatigueFactorInvMaxEx;
-    public SFix QuarterPoints => data.FatigueFactorInvOneFourthMaxEx;
+    public SFix GetStaminaPercent() => GetFatigueFactorInv() * 100;
+    public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
+    public SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;
 
     /// <summary>What was really added.</summary>
-    public SFix Add(SFix change)
+    public SFix AddFatigueFactorInv(SFix change)
     {
         if (!match.Options.HasRule(MatchRuleFlags.Stamina)) return SFix.kZero;
-        SFix old = Left;
-        data.FatigueFactorInv = SFix.Clamp(old + change, least, Max);
-        return Left - old;
+        SFix old = GetFatigueFactorInv();
+        data.FatigueFactorInv = SFix.Clamp(old + change, least, GetFatigueFactorInvMax());
+        return GetFatigueFactorInv() - old;
     }
 
     /// <summary>What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books
@@ -44,7 +45,7 @@ public sealed class Stamina
         long factor = player.IsGoalkeeper() ? 1
             : (long)(value < default(SFix) ? match.Defines.FatigueSkillDamBias : match.Defines.FatigueSkillRecBias);
         int points = (int)(value * factor);
-        SFix applied = Add((SFix)points / 100);
+        SFix applied = AddFatigueFactorInv((SFix)points / 100);
         match.View.Show(new MatchSignal(MatchSignalKind.StaminaChange, player.GetTeamIndex(), player.GetPlayerIndex(),
             A: (long)(applied * 100), B: (int)type));
     }
@@ -65,7 +66,7 @@ public sealed class Stamina
     {
         if (fatigueReportTime == 0 || fatigueReportTime != match.GetMatchTimeMs()) return;
         int before = BarLength();
-        Add((SFix)(long)fatigueReportSum / 100);
+        AddFatigueFactorInv((SFix)(long)fatigueReportSum / 100);
         var shown = new StrategyEventMessage
         {
             kind = StrategyEventKind.ResumeFatigue,
@@ -77,7 +78,7 @@ public sealed class Stamina
         };
         match.View.Show(new(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: shown));
 
-        int BarLength() => (int)(Left * 100 / Max);
+        int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
     }
 
     public void ClearFatigueReport()
@@ -88,26 +89,28 @@ public sealed class Stamina
 
     // What football costs
 
-    SFix CostFactor => SFix.Clamp(reference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
+    SFix GetStaminaCostFactor() =>
+        SFix.Clamp(staminaReference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
 
     /// <summary>The way of one step, 10000 = 1 m. Legs also recover in each of them.</summary>
     public void PayForRunning(long distance)
     {
         if (!match.IsClockRunning()) return;
         var defines = match.Defines;
+        SFix max = GetFatigueFactorInvMax();
         if (player.IsGoalkeeper())
         {
             // With a whole side before him he has little to do; where few play he would be worn out by half-time.
-            if (match.Options.IsSmallPitch) Add(Max * defines.FatigueRecovery / 10000 * SFix.kDotSeven);
+            if (match.Options.IsSmallPitch) AddFatigueFactorInv(max * defines.FatigueRecovery / 10000 * SFix.kDotSeven);
             return;
         }
         SFix bias = defines.FatigueTimeBias;
         if (player.GetMoveState() == Gait.Sprint) bias *= defines.FatigueSprintBias;
         if (player.Reach.CanPlayBall) bias *= defines.FatigueHasPossessionBias;
-        SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * Max) / bias;
-        cost = cost * CostFactor / 10000;
+        SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * max) / bias;
+        cost = cost * GetStaminaCostFactor() / 10000;
 
-        SFix recovery = Max * defines.FatigueRecovery / 10000;
+        SFix recovery = max * defines.FatigueRecovery / 10000;
         if (Share < SFix.kDotThree && Share > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
         Pay(cost, recovery);
     }
@@ -115,20 +118,22 @@ public sealed class Stamina
     /// <summary>Passes, shots, saves and slides.</summary>
     public void PayForAction(PlayerActionType action)
     {
+        SFix max = GetFatigueFactorInvMax();
         var (constant, scaled) = (match.Defines.FatigueFV, match.Defines.FatigueFP);
         SFix cost = action switch
         {
-            PlayerActionType.ShortPass or PlayerActionType.ThroughPass => constant.passing + scaled.passing * Max,
-            PlayerActionType.HighPass or PlayerActionType.CrossPass => (constant.passing + scaled.passing * Max) * 2,
-            PlayerActionType.Shot => constant.shooting + scaled.shooting * Max,
-            PlayerActionType.Deflect => constant.keeping + scaled.keeping * Max,
-            PlayerActionType.Sliding => constant.sliding + scaled.sliding * Max,
+            PlayerActionType.ShortPass or PlayerActionType.ThroughPass => constant.passing + scaled.passing * max,
+            PlayerActionType.HighPass or PlayerActionType.CrossPass => (constant.passing + scaled.passing * max) * 2,
+            PlayerActionType.Shot => constant.shooting + scaled.shooting * max,
+            PlayerActionType.Deflect => constant.keeping + scaled.keeping * max,
+            PlayerActionType.Sliding => constant.sliding + scaled.sliding * max,
             _ => default,
         };
-        Pay(cost / match.Defines.FatigueTimeBias * CostFactor, default);
+        Pay(cost / match.Defines.FatigueTimeBias * GetStaminaCostFactor(), default);
     }
 
     /// <summary>Some skills make everything cheaper.</summary>
     void Pay(SFix cost, SFix recovery) =>
-        Add(recovery - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
+        AddFatigueFactorInv(recovery
+            - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
 }

@@ -238,8 +238,8 @@ public sealed partial class MatchTeam
         if (next == controlledPlayer) return;
 
         const int headStart = 500, clearLead = 100;
-        int own = (int)controlledPlayer.Reach.InterceptTime;
-        SFix ratio = (SFix)((int)next.Reach.InterceptTime + headStart) / (own + headStart);
+        int own = (int)controlledPlayer.Reach.GetInterceptTime();
+        SFix ratio = (SFix)((int)next.Reach.GetInterceptTime() + headStart) / (own + headStart);
         if (next.Reach.CanPlayBall) ratio /= 2;
         if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
         if (next.HeldBySlot) ratio *= SFix.kDotEight;
@@ -260,9 +260,9 @@ public sealed partial class MatchTeam
         uint bestTime = 10000000;
         foreach (var player in players)
         {
-            if (!player.IsOnPitch() || player.Reach.InterceptTime >= bestTime) continue;
+            if (!player.IsOnPitch() || player.Reach.GetInterceptTime() >= bestTime) continue;
             best = player;
-            bestTime = player.Reach.InterceptTime;
+            bestTime = player.Reach.GetInterceptTime();
         }
         return best;
     }

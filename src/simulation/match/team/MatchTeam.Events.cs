@@ -74,7 +74,7 @@ public sealed partial class MatchTeam
         {
             if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
             var data = player.GetPlayerData();
-            SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
+            SFix value = player.Stamina.GetFatigueFactorInvMaxEx() * capacity + score * (data.Power - 70);
             player.Stamina.AddFatigueReport(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
         }
     }
@@ -86,8 +86,8 @@ public sealed partial class MatchTeam
         {
             if (!player.IsOnPitch()) continue;
             var data = player.GetPlayerData();
-            SFix gain = share * (player.Stamina.Max - player.Stamina.Left);
-            player.Stamina.Add(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
+            SFix gain = share * (player.Stamina.GetFatigueFactorInvMax() - player.Stamina.GetFatigueFactorInv());
+            player.Stamina.AddFatigueFactorInv(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
                 + data.GetGreenStat(PlayerGreenStat.HealEXValue));
         }
     }

@@ -97,9 +97,9 @@ public sealed partial class MatchTeam
 
     // What everybody brings along, on the pitch or not: its effects are made ready before the match.
 
-    public void CollectTechIds(HashSet<int> ids)
+    public void GetTechIds(HashSet<int> ids)
     {
-        foreach (var player in players) player.Skills.CollectTechIds(ids);
+        foreach (var player in players) player.Skills.GetTechIds(ids);
     }
 
     /// <summary>Their personal skills.</summary>

@@ -77,8 +77,8 @@ public sealed partial class MatchTeam
         {
             if (!player.IsOnPitch()) continue;
             canPlayBall |= player.Reach.CanPlayBall;
-            minReachTime = Math.Min(minReachTime, (int)player.Reach.Time);
-            minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.InterceptTime);
+            minReachTime = Math.Min(minReachTime, (int)player.Reach.GetReachTime());
+            minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.GetInterceptTime());
         }
 
         ForgetMissedAddressee();
@@ -103,7 +103,7 @@ public sealed partial class MatchTeam
         foreach (var player in players)
         {
             if (!player.IsOnPitch() || player == ballHolder
-                || player.Reach.InterceptTime + muchSooner >= addressee.Reach.InterceptTime) continue;
+                || player.Reach.GetInterceptTime() + muchSooner >= addressee.Reach.GetInterceptTime()) continue;
             firstToBallOverride = null;
             return;
         }

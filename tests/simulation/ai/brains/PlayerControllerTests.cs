@@ -47,7 +47,8 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchTeam opponents = match.GetTeam(1)!;
         opponents.TakeBall(opponents.GetPlayerAt(10), null, BallTouchKind.IntentionalKicked);
-        keeper.Stamina.Add(keeper.Stamina.Max * new SFix(3, 10) - keeper.Stamina.Left);
+        var stamina = keeper.Stamina;
+        stamina.AddFatigueFactorInv(stamina.GetFatigueFactorInvMax() * new SFix(3, 10) - stamina.GetFatigueFactorInv());
         FixVector3 spot = keeper.GetPosition().FlattenZ();
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetBall().Process();
@@ -123,7 +124,7 @@ public class PlayerControllerTests
     {
         MatchSimulation match = Playing();
         MatchPlayer marker = match.GetTeam(1)!.GetPlayerAt(3), opponent = match.GetTeam(0)!.GetPlayerAt(8);
-        marker.Stamina.Add(-marker.Stamina.Max);
+        marker.Stamina.AddFatigueFactorInv(-marker.Stamina.GetFatigueFactorInvMax());
         FixVector3 place = opponent.GetPosition() + new FixVector3(0, 300000, 0);
         long Pull(int userSide)
         {

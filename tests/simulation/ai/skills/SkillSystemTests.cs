@@ -39,7 +39,7 @@ public class SkillSystemTests
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
         var before = StateImage.Of(match);
-        SFix fresh = opponent.Stamina.Left;
+        SFix fresh = opponent.Stamina.GetFatigueFactorInv();
         match.Step();
         Assert.False(owner.Skills.Personal!.IsActive());
 
@@ -49,7 +49,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         match.Pace.AdvanceUnwatched();
         match.Step();
-        SFix tired = opponent.Stamina.Left;
+        SFix tired = opponent.Stamina.GetFatigueFactorInv();
         Assert.True(owner.Skills.Personal!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
@@ -59,7 +59,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         match.Pace.AdvanceUnwatched();
         match.Step();
-        Assert.Equal(tired, opponent.Stamina.Left);
+        Assert.Equal(tired, opponent.Stamina.GetFatigueFactorInv());
     }
 
     [Theory]
@@ -246,10 +246,11 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Moment.Team(1).GetPlayers();
-        SFix[] before = [.. opponents.Select(player => player.Stamina.Left)];
+        SFix[] before = [.. opponents.Select(player => player.Stamina.GetFatigueFactorInv())];
         s.Owner.GetTeam().KeeperPressure.ApplyCapacityEffect(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
-        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.Left) * 1000 + 5) / 10)];
+        int[] lost =
+            [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.GetFatigueFactorInv()) * 1000 + 5) / 10)];
         Assert.Equal(lost[1] + 5, lost[0]);
         Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
         Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.CapacityEffectValue);
@@ -265,7 +266,7 @@ public class SkillSystemTests
         var tired = s.Moment.Player(0, 5);
         tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(helps, tired.Stamina.Left > SFix.kDot01);
+        Assert.Equal(helps, tired.Stamina.GetFatigueFactorInv() > SFix.kDot01);
     }
 
     [Fact]

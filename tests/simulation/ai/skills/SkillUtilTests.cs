@@ -93,9 +93,9 @@ public class SkillUtilTests
         moment.Step(100);
         var target = moment.Player(1, 5);
         Assert.False(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -1, target));
-        Assert.Equal(0UL, moment.Match.Pace.SlowMotionEndTime);
+        Assert.Equal(0UL, moment.Match.Pace.GetSlowMotionEndTime());
         Assert.True(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -10000, target));
-        Assert.Equal(moment.Match.GetMatchTimeMs() + 150, moment.Match.Pace.SlowMotionEndTime);
+        Assert.Equal(moment.Match.GetMatchTimeMs() + 150, moment.Match.Pace.GetSlowMotionEndTime());
     }
 
     [Fact]
