@@ -75,6 +75,9 @@ public sealed class JourneyTests : FreshPlayer
     [Fact]
     public async Task EnterAloneLeadsFromTheFirstStartToAResultThatIsKept()
     {
+        string news = Directory.CreateDirectory(Path.Combine(Www, "notice")).FullName;
+        File.WriteAllText(Path.Combine(news, Path.GetFileName(new Uri(AppConst.NoticeUrl).LocalPath)),
+            "{<name>Today</name><title></title><content>The grass is cut.</content>}");
         await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
@@ -232,8 +235,7 @@ public sealed class JourneyTests : FreshPlayer
             Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
             // Past the film and the question about the rules.
             for (int i = 0; i < 10 && !IsTold(); i++) Press("Enter");
-            Assert.Equal(LTLocalization.GetText("ConnectTips"),
-                CmWaitView.Instance!.UIPanel!.Node.Need<Text>("windows/n6").Value);
+            Assert.True(IsTold(), "Nobody says that the friend is away.");
             PlayAtHome();
 
             // The panel of who signs in again knows no servers yet.
@@ -244,18 +246,16 @@ public sealed class JourneyTests : FreshPlayer
         }
         finally { TcpSocketClient.AddressesOf = usual; }
 
-        static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips";
+        static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
 
+        // One answer is enough, and it is kept.
         void PlayAtHome()
         {
-            Press("Enter");
-            Node panel = LoginPanelView.Instance!.UIPanel!.Node;
-            panel.Need<ListView>("n42/n48").RowAt(1)!.Click();
-            panel.Need<ListView>("n42/n55").RowAt(0)!.Click();
+            Read();
             for (int i = 0; i < 100 && !LevelManager.inst!.InSceneMain(); i++, Thread.Sleep(50)) Press("Enter");
             // On a busy machine his own server may be too late: then he plays alone.
             Assert.True(LevelManager.inst!.InSceneMain(), "He does not get in.");
-            Assert.Equal("127.0.0.1", MainManager.Instance.IP);
+            Assert.Equal(("127.0.0.1", "1"), (MainManager.Instance.IP, GameSettings.Instance.GetDefaultServerID()));
         }
     }
 
