@@ -72,13 +72,16 @@ function Online:Add(on)
     if not on then return end
     text.Value, text.Focused = "", true
     text.Clicked = function()
-        if text.Value == "" then return self:Add(false) end
+        self:Add(false)
+        if text.Value == "" then return end
         Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
             Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
+            if Screen.Now() ~= self then return end
+            if answer.ok then return self:Show(self.ui) end
             -- A wrong one stays to be put right.
-            if not answer.ok or Screen.Now() ~= self then return end
-            self:Add(false)
-            self:Show(self.ui)
+            local typed = text.Value
+            self:Add(true)
+            text.Value = typed
         end)
     end
 end
