@@ -315,7 +315,7 @@ local function Sentence(kind, news)
         return Words.Of(news.won and (cup.round > 3 and "CupWon" or "CupThrough") or cup.out and "CupOut" or "CupAgain")
     end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
-    return Words.Of("JustPlayed")
+    return Words.Of(news.given and "AnotherTime" or "JustPlayed")
 end
 
 -- What else is new: first what the next match needs to know.
@@ -394,6 +394,7 @@ function Matches.Ended(given, reason, home, away)
     end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
+    news.given = left or given
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = Matches.told and Matches.told.boy or 0
@@ -407,7 +408,7 @@ function Matches.Ended(given, reason, home, away)
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = Matches.Figures(side),
-        best = best and { man = best, rating = own.rating }, news = Matches.News(kind, news),
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

@@ -78,7 +78,12 @@ function Online:Add(on)
         if not code then return Screen.Tell("CodeSlip") end
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
-            if answer.ok and Screen.Now() == self then self:Show(self.ui) end
+            if Screen.Now() ~= self then return end
+            if answer.ok then return self:Show(self.ui) end
+            -- A wrong one stays to be put right.
+            local typed = text.Value
+            self:Add(true)
+            text.Value = typed
         end)
     end
 end
@@ -95,7 +100,7 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.Ask(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+    Screen.AskTwice(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end

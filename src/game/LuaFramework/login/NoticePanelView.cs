@@ -1,3 +1,6 @@
+using System.Security.Cryptography;
+using System.Text;
+
 namespace Game;
 
 /// <summary>News of whoever runs the server, from one file on it:
@@ -9,7 +12,11 @@ public sealed class NoticePanelView : View
 
     const int sorting = 700;
 
+    const string readKey = AppConst.AppPrefix + "NewsRead";
+
     List<NoticeEntry> notices = [];
+    /// <summary>It has opened by itself: then it does not say that there is nothing.</summary>
+    bool isUnasked;
     Text titleField = null!, contentField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
@@ -46,6 +53,21 @@ public sealed class NoticePanelView : View
         Run(LoadNotices());
     }
 
+    /// <summary>At a first start, or when there is something that this player has not read yet.</summary>
+    internal static IEnumerator<Wait> OpenByItself(UIManager panels, bool always, Func<bool> mayStill)
+    {
+        if (!always)
+        {
+            Task<string> news = ServerWeb.Text(AppConst.NoticeUrl);
+            yield return news;
+            if (!news.IsCompletedSuccessfully || Read(news.Result).Count == 0 || IsRead(news.Result) || !mayStill()) yield break;
+        }
+        if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isUnasked = true;
+    }
+
+    static string Mark(string news) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(news)))[..16];
+    static bool IsRead(string news) => Settings.Get(readKey, "") == Mark(news);
+
     public override void OnMessage(IMessage message)
     {
         if (message.Name == NotiConst.Notice_Close) CloseView();
@@ -59,10 +81,13 @@ public sealed class NoticePanelView : View
         if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
+            if (isUnasked) CloseView();
+            if (isUnasked) yield break;
             contentField.Value = LTLocalization.GetText("ConnectTips");
             yield break;
         }
         notices = Read(text);
+        if (notices.Count > 0) Settings.Set(readKey, Mark(text));
         noticeList.Count = notices.Count;
         if (noticeList.RowAt(0) is not { } first) yield break;
         noticeList.Selected = 0;

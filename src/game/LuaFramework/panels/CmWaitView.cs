@@ -200,9 +200,10 @@ public sealed partial class CmWaitView : View
     }
 
     /// <summary>Who only presses on says no.</summary>
-    public void OpenDoubtful(string title, string content, Action confirmed)
+    public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
+        Action? cancelled = null)
     {
-        OpenWindow(title, content, LTLocalization.GetText("Yes"), confirmed, LTLocalization.GetText("No"), null);
+        OpenWindow(title, content, LTLocalization.GetText(yes), confirmed, LTLocalization.GetText(no), cancelled);
         cancelButton.Focused = true;
     }
 

@@ -32,6 +32,7 @@ static class ScriptClasses
         typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine), typeof(SFix), typeof(SVector3),
 
         // Panels and what they need
+        typeof(KeyChoice),
         typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager),
         typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(TimerInfo), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector),
