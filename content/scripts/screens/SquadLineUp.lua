@@ -53,7 +53,7 @@ function SquadLineUp:Show(ui, fresh)
     end
     forms.Changed = function()
         local shape = Shapes[LineUp.Forms[forms.Selected + 1]]
-        self:Say(Words.Of(Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
+        self:Say(Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
     end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
