@@ -135,7 +135,7 @@ sealed partial class Evening(Guest guest, string? meet)
     void PlayFriend(string folder)
     {
         guest.OpenTab("Online");
-        guest.Until(() => guest.Read("Online", "answer/code") is { Length: 6 }, "Own code");
+        guest.Until(() => guest.Read("Online", "answer/code") is { Length: 8 }, "Own code");
         string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"),
             other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
         File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
