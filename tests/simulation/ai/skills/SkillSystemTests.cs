@@ -209,7 +209,8 @@ public class SkillSystemTests
         {
             SkillFiles = new Dictionary<string, string>
             {
-                ["SkillEvent_1003"] = $"<Events>{Event(MatchEventKind.OwnBehavior, Say("did"), Active)}{Event(Active, never)}</Events>",
+                ["SkillEvent_1003"] =
+                    $"<Events>{Event(MatchEventKind.OwnBehavior, Say("did"), Active)}{Event(Active, never)}</Events>",
             },
         });
         moment.Match.SetBallInPlay();
