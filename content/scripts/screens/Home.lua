@@ -91,6 +91,8 @@ function Home:Show(ui)
     if fixture then self:Coming(fixture) else self:Ended() end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
+    -- The referee calls them out.
+    LuaHelper.GetSoundManager():SetClickSound(ui:Find(Widget, "answer/play"), fixture and "begin" or "click")
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
@@ -100,7 +102,9 @@ function Home:Show(ui)
     self:Line(Season.Ending())
     -- News first come to whoever has been shown around.
     if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
-        LuaHelper.GetPanelManager():OpenNoticeView()
+        LuaHelper.GetPanelManager():OpenUnreadNews(function()
+            return Screen.Now() == self and not LuaHelper.GetPanelManager().IsCovered
+        end)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     -- The end of a season belongs to whoever has won it: there he is asked on the way into the next one.
@@ -177,8 +181,13 @@ function Home:Hide()
     for _, place in ipairs { "left", "right", "front" } do Stage.Clear(Screen.Panel():Find(Image, "men/" .. place)) end
 end
 
-function Home:Play()
+function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
+    -- The next season has a cup of its own: this one would be gone without a word.
+    if Season.Over() and Matches.CupOpen() and sure ~= true then
+        return Screen.AskTwice(Words.Of("CupWaits"), Words.Of("CupWaitsHow"), function() self:Play(true) end,
+            "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
+    end
     if Season.Over() then
         self.offer = Matches.Offer()
         self.news = Club.NextSeason()
