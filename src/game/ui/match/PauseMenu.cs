@@ -192,13 +192,15 @@ public sealed class PauseMenu : MatchPart
             App.Quit();
             return;
         }
-        // A match that counts is not lost by a wrong key.
-        bool counts = !match.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
-        if (counts && CmWaitView.Instance.Alive() is { } asks)
-            asks.OpenWindow(LTLocalization.GetText("GiveUp"),
-                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"),
-                LTLocalization.GetText("GiveUpHere"), GiveUp, LTLocalization.GetText("Continue"), null);
-        else GiveUp();
+        // Nothing that was begun is lost by a wrong key.
+        if (CmWaitView.Instance.Alive() is not { } asks) GiveUp();
+        else if (match.Options.RecorderEnable || Util.CallMethod("MatchModule", "IsPractice") is [true, ..])
+            asks.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
+                Continue);
+        else
+            asks.OpenDoubtful(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp, "GiveUpHere", "PlayOn",
+                Continue);
     }
 
     void GiveUp()

@@ -9,6 +9,8 @@ public sealed class ReplayBar : MatchPart
     const float barRaises = 52, runsThrough = 1;
     /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
+    /// <summary>Seconds in which nobody wants to hold the picture yet.</summary>
+    const float unmeant = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
@@ -21,6 +23,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>In percent of a replay, where a programmed hand has seen enough; -1: it looks on.</summary>
     int skipValue = -1;
     float barShownFor, barAlpha;
+    double holdsFrom;
     Vector2 lastPointer;
     /// <summary>How long it is, is known with the first picture only.</summary>
     bool marksWanted;
@@ -110,6 +113,7 @@ public sealed class ReplayBar : MatchPart
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
+        holdsFrom = App.Now + unmeant;
         // Nobody looks at a league match that a programmed hand plays.
         skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
         barShownFor = barAlpha = 0;
@@ -163,9 +167,8 @@ public sealed class ReplayBar : MatchPart
         marksWanted = false;
         float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
-        // Moved by hand it stays where it is put.
-        if (way != 0) isBtnPause = true;
-        replay!.IsPaused = isPause || isBtnPause;
+        // Who lets go, or still steered his man, sees the rest.
+        replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
         if (skipValue > 0 && (replay.Position - replay.First) / length * 100 >= skipValue)
@@ -188,7 +191,9 @@ public sealed class ReplayBar : MatchPart
     float ReadReplayKeys()
     {
         if (IsConfirmed) SkipBtn();
-        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
+        // The first ones were meant for the match.
+        bool holds = Input.Pressed("key:Space") | Input.Pressed("pad:X");
+        if (holds && App.Now >= holdsFrom) ReplayPauseBtn();
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(way) < 0.3f) way = 0;

@@ -77,7 +77,7 @@ public sealed class TutorialTips : MatchPart
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => (Input.UsesPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.CoachModeEnable => (KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
         TutorialTip.Skill when ReadySkill() is { } skill =>
             (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
         _ => null,
@@ -359,7 +359,7 @@ public sealed class TutorialTips : MatchPart
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : Input.UsesPad ? "Back" : "Tab", title,
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : KeyGuide.AutoKey, title,
             text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
