@@ -28,12 +28,15 @@ public sealed class FloatingTipsManager
     {
         if (holder != null) return;
         holder = new("Tips", AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager").UIRootObject) { Active = false };
-        foreach (var (kind, _, count) in kinds)
-        {
-            ObjectPool<AnimationTextItem> pool = pools[kind] = new(null, Park, () => Make(kind));
-            AnimationTextItem[] first = [.. Enumerable.Range(0, count).Select(_ => pool.Get())];
-            foreach (AnimationTextItem one in first) pool.Release(one);
-        }
+        foreach (var (kind, _, count) in kinds) FillPool(count, kind);
+    }
+
+    void FillPool(int count, TipKind kind)
+    {
+        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Park, () => Make(kind));
+        // The pool makes new ones when none is free.
+        AnimationTextItem[] free = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
+        foreach (AnimationTextItem one in free) pool.Release(one);
     }
 
     void Park(AnimationTextItem tip)
@@ -72,7 +75,11 @@ public sealed class FloatingTipsManager
     /// <summary>The one that came back last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
-        if (pools[kind].countInactive == 0) MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
+        if (pools[kind].countInactive == 0)
+        {
+            MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
+            FillPool(1, kind);
+        }
         AnimationTextItem tip = pools[kind].Get();
         tip.itemTransform.Move(parent);
         tip.itemTransform.Position = default;
@@ -108,6 +115,7 @@ public sealed class FloatingTipsManager
         }
         (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? Color.One : Opponents);
         if (tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
+        if (tip is SkillTip skill) skill.ShowIcon(MatchPanelView.GetSkillIcon(item.skillName));
         tip.Play();
     }
 
