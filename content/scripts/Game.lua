@@ -66,7 +66,7 @@ end
 function Game.Founded()
     Network.Report("OnCreateRole")
     -- A few words on the way to the ground.
-    LuaHelper.Instantiate(LuaHelper.GetResManager():LoadOtherAsset("Video/Intro")):Move(Screen.Panel().Node)
+    Screen.Make("Video/Intro", Screen.Panel().Node)
 end
 
 -- From the menus it comes behind a picture of its own.
