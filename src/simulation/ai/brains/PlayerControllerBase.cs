@@ -5,7 +5,7 @@ namespace Simulation;
 public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
-    PlayerControllerBase? fallbackController;
+    [Scratch] PlayerControllerBase? fallbackController;
     [Scratch] protected readonly MatchSimulation match;
 
     /// <summary>A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come

@@ -122,13 +122,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    public void SetSetPieceTaker(MatchPlayer player)
-    {
-        setPieceTaker = player;
-        team.SetControlledPlayer(player);
-    }
-
-    /// <summary>From here the referee takes whom a forced restart names.</summary>
+    /// <summary>A recorded situation names who has the ball.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();
