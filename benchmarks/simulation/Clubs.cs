@@ -6,7 +6,8 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side
-/// wins. `clubs MATCHES SEED [HOME-AWAY...]`</summary>
+/// wins. `clubs MATCHES SEED [HOME-AWAY...]`; `CLUB+`: the club with all abilities 5 points higher against itself with 5 less;
+/// kind3, kind5: so many a side.</summary>
 static class Clubs
 {
     static readonly string[] usual =
@@ -25,7 +26,7 @@ static class Clubs
         foreach (string word in words)
             if (word.StartsWith("kind", StringComparison.Ordinal)) kind = int.Parse(word[4..], CultureInfo.InvariantCulture);
             else if (int.TryParse(word, out int number)) numbers.Add(number);
-            else if (word.Contains('-')) pairs.Add(word);
+            else if (word.Contains('-') || word.EndsWith('+')) pairs.Add(word);
         int matches = numbers.Count > 0 ? numbers[0] : 24;
         uint seed = numbers.Count > 1 ? (uint)numbers[1] : 1;
         if (pairs.Count == 0) pairs.AddRange(usual);
@@ -35,11 +36,12 @@ static class Clubs
         {
             int pair = i % pairs.Count, number = i / pairs.Count;
             bool swapped = number % 2 == 1;
-            string[] clubs = pairs[pair].Split('-');
+            TeamData[] clubs = pairs[pair].EndsWith('+')
+                ? [Changed(content, pairs[pair][..^1], 5), Changed(content, pairs[pair][..^1], -5)]
+                : [.. pairs[pair].Split('-').Select(content.LineUp)];
             if (swapped) Array.Reverse(clubs);
             uint own = seed + (uint)i;
-            var match = new MatchSimulation(content.Options(own).WithMatchDefine(kind), content.LineUp(clubs[0]),
-                content.LineUp(clubs[1]));
+            var match = new MatchSimulation(content.Options(own).WithMatchDefine(kind), clubs[0], clubs[1]);
             var runner = new MatchRunner(match);
             var report = new MatchReport { Seed = own };
             var observer = new MatchObserver(match, report);
@@ -62,6 +64,16 @@ static class Clubs
             + $"{SlideWatch.Pokes}, {100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
             + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
             + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
+        Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch before it: "
+            + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
+                .Select(cause => $"{cause.Key} {cause.Value}")));
+    }
+
+    static TeamData Changed(GameContent content, string club, int points)
+    {
+        Squad squad = Squad.Parse(File.ReadAllText(GameContent.FindSquad(club, content.Folder)!)).Raised(points);
+        string formation = File.ReadAllText(Path.Combine(content.Folder, "formations", squad.Formation + ".txt"));
+        return squad.LineUp(content.Tables, Formation.Parse(content.Tables, formation));
     }
 
     /// <summary>What comes of going for an opponent's ball.</summary>
@@ -76,6 +88,7 @@ static class Clubs
             ulong now = match.GetMatchTimeMs();
             WatchRolling(now);
             WatchKeepers(now);
+            WatchCorners(now);
             for (int side = 0; side < 2; side++)
                 for (int i = 0; i < match.GetTeam(side)!.GetPlayers().Count; i++)
                 {
@@ -104,6 +117,33 @@ static class Clubs
                     if (won) Interlocked.Increment(ref PokesWon);
                 }
                 open.RemoveAt(i);
+            }
+        }
+
+        public static int Corners, CornerGoals;
+        public static readonly ConcurrentDictionary<PlayerActionType, int> CornerCauses = [];
+        readonly int[] corners = new int[2], scored = new int[2];
+        readonly ulong[] cornerTaken = new ulong[2];
+
+        /// <summary>What leads to corners, and what comes of them.</summary>
+        void WatchCorners(ulong now)
+        {
+            for (int side = 0; side < 2; side++)
+            {
+                MatchStatistics statistics = match.GetStatistics();
+                if (statistics.GetCorners(side) != corners[side])
+                {
+                    corners[side] = statistics.GetCorners(side);
+                    Interlocked.Increment(ref Corners);
+                    CornerCauses.AddOrUpdate(match.GetBall().GetBallTouchType(), 1, (_, count) => count + 1);
+                    cornerTaken[side] = now;
+                }
+                // Nobody counts the time until it is taken.
+                if (match.IsTaking(SetPieceType.Corner) && cornerTaken[side] > 0) cornerTaken[side] = now;
+                if (statistics.GetGoalCount(side) == scored[side]) continue;
+                scored[side] = statistics.GetGoalCount(side);
+                if (cornerTaken[side] > 0 && now < cornerTaken[side] + 15000) Interlocked.Increment(ref CornerGoals);
+                cornerTaken[side] = 0;
             }
         }
 

@@ -7,7 +7,18 @@ namespace Benchmarks;
 /// other pairs of hands, and for a person who lets the computer play his side at its usual strength.</summary>
 static class Levels
 {
-    const int Matches = 48;
+    static int matches = 48, first = 1;
+
+    /// <summary>Only the beginner and the good player: so many matches each, from this seed on.</summary>
+    public static void MeasureHands(int[] levels, int matches, int seed)
+    {
+        (Levels.matches, first) = (matches, seed);
+        foreach (int level in levels)
+        {
+            Console.WriteLine($"level {level,3}: a beginner {Play(level, (match, seed) => new Hands(match, seed, false))}");
+            Console.WriteLine($"           a good one {Play(level, (match, seed) => new Hands(match, seed, true))}");
+        }
+    }
 
     public static void Measure(int[] levels)
     {
@@ -24,7 +35,7 @@ static class Levels
     {
         GameContent content = GameContent.Instance;
         int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;
-        Parallel.For(1, Matches + 1, seed =>
+        Parallel.For(first, first + matches, seed =>
         {
             MatchSimulation match = Keys.Begin(content, seed, level);
             new MatchRunner(match, makePlayer(match, seed)).RunUntil(1800000);
@@ -38,7 +49,7 @@ static class Levels
             Interlocked.Add(ref shots, statistics.GetShots(side));
             Interlocked.Add(ref shotsAgainst, statistics.GetShots(1 - side));
         });
-        return $"won {won,2}, drawn {drawn,2}, lost {Matches - won - drawn,2}; goals {goals}:{against}, "
+        return $"won {won,2}, drawn {drawn,2}, lost {matches - won - drawn,2}; goals {goals}:{against}, "
             + $"shots {shots}:{shotsAgainst}";
     }
 

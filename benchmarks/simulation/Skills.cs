@@ -6,8 +6,8 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
-/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does. A
-/// number at the end: only this skill or technique. Both sides know all moves.</summary>
+/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `skills
+/// key` only the first. A number at the end: only this skill or technique. Both sides know all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -22,12 +22,9 @@ static class Skills
     {
         int matches = words.Length > 1 ? Number(words[1]) : 64, seed = words.Length > 2 ? Number(words[2]) : 1;
         int only = words.Length > 3 ? Number(words[3]) : 0;
-        if (words is ["person", ..])
-        {
-            Play("with the key", matches, seed, only, true, true);
-            Play("without it", matches, seed, only, true, false);
-        }
-        else Play("one side has them", matches, seed, only, false, false);
+        if (words is ["person" or "key", ..]) Play("with the key", matches, seed, only, true, true);
+        if (words is ["person", ..]) Play("without it", matches, seed, only, true, false);
+        if (words is not ["person" or "key", ..]) Play("one side has them", matches, seed, only, false, false);
     }
 
     static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);
@@ -148,6 +145,11 @@ static class Skills
             ulong now = match.GetMatchTimeMs();
             if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && Wants(me))
                 (until, next) = (now + 120, now + 1500);
+            // Who has a shot of his own takes it in place of the plain one.
+            else if (hands.Tapped == ButtonFunction.e_ButtonFunction_Shot
+                && match.GetLocalTeam().GetActiveSlotPlayer() is { } shooter
+                && Lit(shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
+                (until, next) = (now + 120, now + 1500);
             if (now < until)
             {
                 record.buttons = 0;
@@ -157,8 +159,10 @@ static class Skills
         }
 
         /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
-        bool Wants(MatchPlayer me) => random.Next(8) == 0 && me.Skills.Techniques.Cast<SkillButtonTrigger>()
-            .Append(me.Skills.Personal!).Any(skill =>
-                skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+        bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(me).Any();
+
+        IEnumerable<SkillButtonTrigger> Lit(MatchPlayer me) => me.Skills.Techniques.Cast<SkillButtonTrigger>()
+            .Prepend(me.Skills.Personal!)
+            .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
     }
 }

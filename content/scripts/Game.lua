@@ -47,6 +47,7 @@ function Game.EnterSceneMain()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
+    Game.AskAboutProgram(false)
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
@@ -63,7 +64,9 @@ end
 
 -- The club has just been taken over.
 function Game.Founded()
-    Game.TellStory(1)
+    Network.Report("OnCreateRole")
+    -- A few words on the way to the ground.
+    Screen.Make("Video/Intro", Screen.Panel().Node)
 end
 
 -- From the menus it comes behind a picture of its own.
@@ -132,6 +135,15 @@ function Game.ShowVersionUpdateWindow()
     Screen.Ask(Words.Of("UpdateTips"), Words.Of("UpdateCt"), function() LuaHelper.GetMainManager():ReLogin() end)
 end
 
+-- A newer program can be had: he is asked once about each, or when he has looked for it himself.
+function Game.AskAboutProgram(again)
+    local manager = LuaHelper.GetMainManager().GameManager
+    local version = Club.now and manager:NewProgram(again)
+    if not version then return false end
+    Screen.Ask(Words.Of("NewProgram", version), Words.Of("NewProgramCt"), function() manager:DownLoadApk() end)
+    return true
+end
+
 -- Guides
 
 function Game.CloseGameGuide() Guide.End() end
@@ -139,7 +151,7 @@ function Game.guideCallBack(step) Guide.Step(step) end
 function Game.finishCallBack() Guide.Last() end
 function Game.nodeCallBack(_, step) Guide.Waits(step) end
 function Game.DestroyConversation() end
-function Game.PlayVideoFinish() end
+function Game.PlayVideoFinish() Game.TellStory(1) end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end

@@ -1,12 +1,14 @@
 -- The first script: says which packages of panels belong to which part of the game.
+local menus = {
+    "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "Eleven", "Found",
+    "Result",
+}
+local match = { "Match", "Pause", "MacthReady" }
 local stages = {
     EnterLoginLoad = { "Login", "Notice", "CmWait" },
-    EnterMain_Hall_Load = {
-        "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Evening", "Guide", "Settings", "Card", "Eleven",
-        "Found",
-    },
-    EnterMain_Glory_Load = { "Story" },
-    EnterBattleLoad = { "Match", "Pause", "Result", "MacthReady" },
+    EnterMain_Hall_Load = menus, EnterMain_Glory_Load = { "Evening" }, EnterBattleLoad = match,
+    -- What is let go on the way into a match, on the way out of it, and when an evening is over.
+    EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Evening" },
     Stay = { "MatchLoading" },
 }
 

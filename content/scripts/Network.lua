@@ -26,7 +26,12 @@ local function Main() return LuaHelper.GetMainManager() end
 local function Net() return LuaHelper.GetNetManager() end
 
 function Network.Start() end
-function Network.Unload() line, account, asked = nil, nil, {} end
+function Network.Unload()
+    line, account, asked, asking = nil, nil, {}, 0
+    alone, signing, back, inside, told, elsewhere, try, waits = nil, nil, nil, nil, nil, nil, nil, nil
+    -- Else he would be signed in again at once.
+    Network.listed, AppConst.UserId, Club.now = nil, "", nil
+end
 
 function Network.Send(id, content)
     local buffer = ByteBuffer()
@@ -51,6 +56,15 @@ function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 
+-- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
+function Network.Report(what)
+    local manager = LuaHelper.GetGameSDKManager()
+    if not alive(manager) then return end
+    manager[what](manager, {
+        userID = account and account.user or "", nickname = Club.now.name, level = Club.now.season.no,
+    })
+end
+
 local function Servers()
     local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = 2 } }
     if AppConst.LoginServerIP ~= here then
@@ -58,6 +72,35 @@ local function Servers()
         table.insert(list, { id = "2", name = AppConst.LoginServerIP, state = 1, tag = 2 })
     end
     return list
+end
+
+-- What his club was like when he last played on each server, by the server's name.
+local kept = "servers"
+
+local function Clubs()
+    local read, clubs = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(kept))) end)
+    return read and type(clubs) == "table" and clubs or {}
+end
+
+local function KeepClub(club)
+    -- A tool that shows one screen knows no server.
+    if not alive(Main()) then return end
+    local clubs, _, row = Clubs(), Season.Place()
+    clubs[Main().IP] = { userName = club.name, userLevel = row.points, userIcon = club.crest }
+    pcall(TeamdataFileMgr.WriteOnFile, kept, { cjson.encode(clubs) })
+end
+
+-- Those of the list on which he has a club.
+local function Own(servers)
+    local clubs, own = Clubs(), {}
+    for _, server in ipairs(servers) do
+        local club = clubs[server.id == "1" and here or AppConst.LoginServerIP]
+        if type(club) == "table" then
+            club.serverID = server.id
+            table.insert(own, club)
+        end
+    end
+    return own
 end
 
 -- The first of the list is this computer.
@@ -103,8 +146,9 @@ end
 
 function Network.OnCSServerInfo()
     Network.listed, told = true, true
+    local servers = Servers()
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Login_Info, {
-        userServerInfo = {}, serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = Servers() } },
+        userServerInfo = Own(servers), serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = servers } },
     })
 end
 
@@ -229,6 +273,7 @@ end
 
 local function OnEntered(answer)
     account.user = answer.user
+    AppConst.UserId = tostring(answer.user)
     Net():SendPing()
     Main():StarHeartBeat()
     Friendly.Back(answer.match)
@@ -247,6 +292,11 @@ function Network.OnReRequestLoginMsg()
         if copy and (not club or copy.rev > club.rev) then club = copy end
         if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
+        if club then
+            KeepClub(club)
+            Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
+            Network.Report("OnEnterGame")
+        end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
@@ -256,6 +306,7 @@ function Network.OnReRequestLoginMsg()
 end
 
 function Network.SaveClub(club)
+    KeepClub(club)
     Network.Ask(MessageId.SaveClub, { rev = club.rev, club = club }, function(answer)
         if answer.club and answer.club.rev > Club.now.rev then TakeNewer(answer.club) end
     end)
@@ -310,7 +361,10 @@ function Network.OnCSSyncTime()
     if Network.IsOnline() then Network.Send(MessageId.Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
 end
 
-function Network.OnCSLogout() Network.Unload() end
+function Network.OnCSLogout()
+    Net():Disconnect()
+    LuaHelper.GetGameSDKManager():OnServerLogOutCallBack()
+end
 
 -- He waits for it.
 function Network.OnReconnectBlock() Dial(true, returning) end

@@ -5,7 +5,8 @@ namespace Content;
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
-///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key</summary>
+///   release VERSION --key FILE [--program FOLDER]          an update for players, with the packed game for those who have an
+///                                                          older one; release new-key FILE makes the key</summary>
 static class Program
 {
     static int Main(string[] arguments)

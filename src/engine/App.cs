@@ -27,6 +27,9 @@ public static class App
     public static string Title { get; set; } = "";
     public static int Width { get; set; } = 1280;
     public static int Height { get; set; } = 720;
+    /// <summary>The part of the window that stays dark at each side, for screens that cut off their edge. The picture is what is
+    /// left: nobody who draws need know of it.</summary>
+    public static float Edge { get; set; }
 
     /// <summary>Seconds of all ticks so far.</summary>
     public static double Now { get; private set; }

@@ -11,4 +11,7 @@ public static class Releases
     public const string List = "files.txt", Signature = List + ".sig";
 
     public const string Version = "Version.txt";
+
+    /// <summary>The whole program of a version, packed. It lies where players of the one before look for news.</summary>
+    public const string Program = "Dovoru{0}.apk";
 }

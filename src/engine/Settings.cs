@@ -44,6 +44,9 @@ public static class Settings
         }
     }
 
+    /// <summary>There are some, but somebody else holds them or has forbidden them.</summary>
+    public static bool IsUnread => isUnread;
+
     public static bool Has(string key) => values.ContainsKey(key);
 
     /// <summary>The fallback, too, when what is stored is of another kind.</summary>

@@ -67,8 +67,22 @@ static unsafe class Window
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }
 
-    static void Measure() =>
-        (App.Width, App.Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
+    /// <summary>All of it, and where the picture begins in it.</summary>
+    internal static int Width { get; private set; }
+    internal static int Height { get; private set; }
+    internal static int Left { get; private set; }
+    internal static int Bottom { get; private set; }
+
+    static void Measure()
+    {
+        (Width, Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
+        (Left, Bottom) = ((int)(Width * App.Edge), (int)(Height * App.Edge));
+        (App.Width, App.Height) = (Width - 2 * Left, Height - 2 * Bottom);
+    }
+
+    /// <summary>From the mouse or a finger to the picture.</summary>
+    internal static Vector2 ToPicture(Vector2 point) =>
+        point * (Width / (float)Math.Max(1, Raylib.GetScreenWidth())) - new Vector2(Left, Bottom);
 
     /// <summary>True when the player has just left the window, false when he came back.</summary>
     internal static bool? Watch()
@@ -193,8 +207,7 @@ static unsafe class Devices
             for (int i = 1; i <= (int)GamepadButton.RightThumb; i++)
                 if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) touched.Add(Pad + i);
         wheelSoFar += Raylib.GetMouseWheelMove();
-        float scale = App.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
-        Pointer = Raylib.GetMousePosition() * scale;
+        Pointer = Window.ToPicture(Raylib.GetMousePosition());
     }
 
     /// <summary>Where the screen tells several fingers apart.</summary>
@@ -204,8 +217,7 @@ static unsafe class Devices
         // One alone may be the mouse.
         if (count < 2 && fingers.Count == 0) return fingers;
         fingers.Clear();
-        float scale = App.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
-        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Raylib.GetTouchPosition(i) * scale));
+        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Window.ToPicture(Raylib.GetTouchPosition(i))));
         return fingers;
     }
 

@@ -213,6 +213,9 @@ partial class GameSettings
     public ScriptFunction? Callback { get; private set; }
     public void SetCallback(ScriptFunction? callback) => Callback = callback;
 
+    /// <summary>What a developer has typed of the result, over what was played.</summary>
+    internal Func<MatchResultReport, MatchResultReport>? Typed { get; set; }
+
     internal void CallBack(params object[] values)
     {
         try { Callback?.Invoke(values); }
@@ -227,6 +230,7 @@ partial class GameSettings
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         bool Done(int task) => task < tasks.Count && tasks[task].done;
         MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
+        if (Typed is { } typed) end = typed(end);
         CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0,
             end.Task3 ? 1 : 0);
     }

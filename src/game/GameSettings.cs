@@ -61,6 +61,9 @@ public sealed partial class GameSettings
     /// <summary>0 as the window is; 1 and 2: the scene is drawn half as large again, and twice as large.</summary>
     public int Sharpness { get; private set; }
 
+    /// <summary>So many percent of the window stay dark at each side, for televisions that cut off their edge.</summary>
+    public int ScreenEdge { get; private set; }
+
     /// <summary>By JoystickRadiusType.</summary>
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
     public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
@@ -73,6 +76,7 @@ public sealed partial class GameSettings
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
+        SetScreenEdge(Get("ScreenEdge"));
         if (!Has("matchSetInited01")) InitGameSetting();
         else Restore();
     }
@@ -144,6 +148,13 @@ public sealed partial class GameSettings
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
     public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
+    public void SetScreenEdge(int percent)
+    {
+        ScreenEdge = Math.Clamp(percent, 0, 10);
+        if (Get("ScreenEdge") != ScreenEdge) Set("ScreenEdge", ScreenEdge);
+        App.Edge = ScreenEdge / 100f;
+    }
+
     public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
 
     public void SetSharpness(int level)
@@ -265,7 +276,7 @@ public sealed partial class GameSettings
     /// <summary>True once a day.</summary>
     public bool ChampionShipDayFinishShowed()
     {
-        int today = int.Parse(DateTime.Now.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
+        int today = int.Parse(ServerClock.Today.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
         if (Get("ChampionShipDayFinish") == today) return false;
         Set("ChampionShipDayFinish", today);
         return true;

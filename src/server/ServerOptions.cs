@@ -18,6 +18,9 @@ public sealed record ServerOptions
     public string? Www { get; init; }
     public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
 
+    /// <summary>A file for what games tell about how their players fare. Null: nobody wants to hear it.</summary>
+    public string? Records { get; init; }
+
     /// <summary>Only games with this content may sign in: two that differ cannot play each other. Empty: any. Asked each time,
     /// because updates come while the server runs.</summary>
     public Func<string> Content { get; init; } = static () => "";

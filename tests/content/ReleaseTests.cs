@@ -1,3 +1,4 @@
+using System.IO.Compression;
 using System.Security.Cryptography;
 using System.Text;
 
@@ -30,6 +31,19 @@ public sealed class ReleaseTests : IDisposable
         key.ImportFromPem(File.ReadAllText(shipped));
         Assert.True(key.VerifyData(list, File.ReadAllBytes(Path.Combine(to, "files.txt.sig")), HashAlgorithmName.SHA256,
             DSASignatureFormat.Rfc3279DerSequence));
+
+        // Who has the program before hears of the next one, and can have it whole.
+        string program = Path.Combine(folder, "program");
+        Directory.CreateDirectory(program);
+        File.WriteAllText(Path.Combine(program, "Game.dll"), "game");
+        ReleaseCommand.Release(content, www, "2.0", File.ReadAllText(own), program);
+        string offered = Path.Combine(www, "VORNUpdate/AndroidQD/Update1");
+        Assert.Equal("2.0\n", File.ReadAllText(Path.Combine(offered, "Version.txt")));
+        Assert.StartsWith("Dovoru2.0.apk|", File.ReadAllText(Path.Combine(offered, "2.0", "files.txt")));
+        using (ZipArchive package = ZipFile.OpenRead(Path.Combine(offered, "2.0", "Dovoru2.0.apk")))
+            Assert.Equal(["Vela.cmd", "Vela.sh", "build/content/Version.txt", "build/content/files.txt",
+                "build/content/texts/english.csv", "build/game/Game.dll"],
+                package.Entries.Select(entry => entry.FullName).Order(StringComparer.Ordinal));
 
         // Players who have it would never fetch another one of that number.
         Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own)));

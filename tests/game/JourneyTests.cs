@@ -127,6 +127,47 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Screen == "Online", "The friends do not show.");
         Press("R");
         Until(() => IsOnline, "He does not come back when he wants to.");
+
+        // Whoever signs in again sees his club beside the server.
+        MainManager.Instance.ReLogin();
+        Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel does not come back.");
+        Util.CallMethod("Network", "OnCSServerInfo");
+        Widget known = LoginPanelView.Instance!.UIPanel!.Node.Need<ListView>("n42/n55").RowAt(0)!;
+        Assert.NotEqual("", known.Node.Need<Text>("name").Value);
+    }
+
+    /// <summary>Each finds the club that he has left, and nobody that of the other.</summary>
+    [Fact]
+    public async Task TwoPeopleHaveAClubEachOnOneComputer()
+    {
+        await Serve();
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+        Util.CallMethod("Club", "Save");
+        GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
+        Leave(account.OnLogOut);
+        // His first evening still waits.
+        Enter("Evening");
+        string token = account.GetToken(), club = account.GetClubOf(0);
+        Assert.NotEqual("", club);
+        Leave(() => account.SwitchAccount(1));
+        Assert.NotEqual(token, account.GetToken());
+        Enter("Found");
+        Leave(() => account.SwitchAccount(0));
+        Enter("Evening");
+        Assert.Equal((token, true), (account.GetToken(), IsOnline));
+
+        void Leave(Action leave)
+        {
+            leave();
+            Assert.False(IsOnline);
+            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel does not come back.");
+            Assert.Equal("", Screen);
+            // Nobody is signed in again by himself.
+            Ticks(120);
+            Assert.NotNull(LoginPanelView.Instance);
+        }
     }
 
     /// <summary>One bad moment, and he once played without his friends until the next start.</summary>

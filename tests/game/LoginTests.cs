@@ -48,8 +48,9 @@ public sealed class LoginTests : IDisposable
         AppFacade facade = AppFacade.Instance;
         facade.AddManager("LuaManager", App.Root.Add<Scripts>());
         facade.AddManager<PanelManager>("PanelManager");
-        facade.AddManager<GameSDKManager>("GameSDKManager").Login();
-        new Node("MainManager", App.Root).Add<MainManager>();
+        facade.AddManager<GameSDKManager>("GameSDKManager");
+        new Node("MainManager", App.Root).Add<MainManager>().SetSDKInited();
+        facade.GetManager<GameSDKManager>("GameSDKManager")!.Login();
         MainManager.ShowGround();
         login = MainManager.MakeLogin();
     }
@@ -71,6 +72,7 @@ public sealed class LoginTests : IDisposable
     [Theory]
     [InlineData("best", "0", 3)]
     [InlineData("best", "1", 1)]
+    [InlineData("best", "2", 2)]
     [InlineData("recommended", "0", 2)]
     [InlineData("last", "0", 5)]
     [InlineData("damaged", "0", 6)]

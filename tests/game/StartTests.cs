@@ -1,3 +1,4 @@
+using System.IO.Compression;
 using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -53,9 +54,9 @@ public sealed class StartTests : FreshPlayer
         File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
             signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
         File.WriteAllText(Path.Combine(Www, update, "Version.txt"), version);
-
-        static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
     }
+
+    static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
 
     /// <summary>The game has something to say: what, and the button pressed.</summary>
     string Answer()
@@ -101,6 +102,66 @@ public sealed class StartTests : FreshPlayer
         Begin();
         ReachLogin();
         Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+    }
+
+    /// <summary>He once sat before a full bar without end.</summary>
+    [Theory, InlineData("LuaJIT"), InlineData("cjson")]
+    public async Task WhoLacksWhatScriptsRunOnReadsWhatToInstall(string lacks)
+    {
+        await Serve();
+        var (names, json) = (Lua.Names, Lua.Json);
+        AppFacade.Instance.RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
+        if (lacks == "LuaJIT") Lua.Names = ["nowhere"];
+        else Lua.Json = "nowhere";
+        try
+        {
+            Begin();
+            Assert.Contains("lua-cjson", Answer());
+            Assert.Contains("lua-cjson", Answer());
+        }
+        finally { (Lua.Names, Lua.Json) = (names, json); }
+        // He has installed it meanwhile.
+        ReachLogin();
+    }
+
+    [Fact]
+    public async Task ANewerProgramIsOfferedOnceFetchedAndShown()
+    {
+        const string name = "Dovoru2.0.apk";
+        await Serve();
+        string to = Path.Combine(Www, update, "2.0"), shown = "";
+        Directory.CreateDirectory(to);
+        using (ZipArchive package = ZipFile.Open(Path.Combine(to, name), ZipArchiveMode.Create))
+        using (StreamWriter start = new(package.CreateEntry("Vela.sh").Open())) start.Write("play");
+        byte[] whole = File.ReadAllBytes(Path.Combine(to, name)),
+            list = Encoding.UTF8.GetBytes($"{Line(name, whole)}\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
+        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
+        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "2.0");
+        Action<string> before = GameManager.ShowFolder;
+        GameManager.ShowFolder = folder => shown = folder;
+        try
+        {
+            Begin();
+            ReachLogin();
+            GameManager manager = MainManager.Instance.GameManager!;
+            Assert.Equal(("2.0", null, "2.0"), (manager.NewProgram(), manager.NewProgram(), manager.NewProgram(true)));
+            // Somebody on the way has changed a byte.
+            File.WriteAllBytes(Path.Combine(to, name), [.. whole[..^1], (byte)(whole[^1] + 1)]);
+            manager.DownLoadApk();
+            Assert.True(MainManager.Instance.PanelManager!.IsCovered);
+            Assert.Equal(string.Format(LTLocalization.GetText("BootNoProgram"), "2.0"), Answer());
+            Assert.Equal("", shown);
+            File.WriteAllBytes(Path.Combine(to, name), whole);
+            errors.Clear();
+            manager.DownLoadApk();
+            Assert.Contains(shown, Answer());
+            Assert.Equal("play", File.ReadAllText(Path.Combine(shown, "Vela.sh")));
+            Assert.Empty(errors);
+            Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+        }
+        finally { GameManager.ShowFolder = before; }
     }
 
     /// <summary>All that came out of the old files comes again out of the new ones, scripts and panels included.</summary>

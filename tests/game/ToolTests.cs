@@ -89,10 +89,19 @@ public sealed class ToolTests : GameWithoutWindow
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
         Assert.True(tool.Node.Find<Widget>("SceneBattleDebug/own")!.Visible);
-        tool.Node.All<Text>().First(one => one.Node.Name == "Socre3").Value = "2";
-        tool.OnClickMatchFinish();
+        Text goals = tool.Node.Need<Text>("SceneBattleDebug/own/Socre3");
+        goals.Value = "2";
+        goals.Changed!();
+        tool.Node.Need<Text>("SceneBattleDebug/own/Socre2").Value = "7";
+        tool.OnClickMatchResult();
         Ticks(20);
-        Assert.Equal(2, man.GoalCount);
+        MatchSimulation match = Launch.Instance.Match!;
+        Assert.Equal((2, false), (man.GoalCount, match.IsGameOver()));
+        // What the scripts hear at the end, whoever ends it.
+        MatchResultReport played = match.GetStatistics().GetResultReport(0, true, false, false);
+        Assert.Equal(played with { AvatarScore = 7 }, GameSettings.Instance.Typed!(played));
+        tool.Close();
+        Assert.Null(GameSettings.Instance.Typed);
     }
 
     [Fact]

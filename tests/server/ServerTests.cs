@@ -342,4 +342,23 @@ public sealed class ServerTests : IAsyncLifetime
         }
         Assert.Null(await GameServer.Start(Options with { Port = server.Port }));
     }
+
+    /// <summary>Nobody's game tells anything to a server whose owner has not asked for it.</summary>
+    [Fact]
+    public async Task RecordsAreKeptWhereTheOwnerWantsThem()
+    {
+        const string record = "logstores/vornclient/track?event=guide&user_name=Redmoor%20%22A%22&Stack_Trace=a%0Ab";
+        using HttpClient web = new();
+        Assert.Equal(System.Net.HttpStatusCode.NotFound,
+            (await web.GetAsync($"http://127.0.0.1:{server.Port}/{record}")).StatusCode);
+        string kept = Path.Combine(folder, "records.txt");
+        await using GameServer curious =
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "curious.db"), Records = kept }))!;
+        for (int i = 0; i < 2; i++) (await web.GetAsync($"http://127.0.0.1:{curious.Port}/{record}")).EnsureSuccessStatusCode();
+        string[] lines = await File.ReadAllLinesAsync(kept);
+        Assert.Equal(2, lines.Length);
+        JsonElement first = JsonDocument.Parse(lines[0]).RootElement;
+        Assert.Equal(("guide", "Redmoor \"A\"", "a\nb"),
+            (first.Text("event", 40), first.GetProperty("user_name").GetString(), first.GetProperty("Stack_Trace").GetString()));
+    }
 }

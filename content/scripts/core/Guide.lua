@@ -13,6 +13,8 @@ local below = Vector2(-598, 468)
 local Button, Drag, Plot, Talk = 1, 2, 3, 4
 
 local name, panel, screen, page, buttons, waits, last, deed
+-- So many of its steps have been told.
+local told = 0
 -- The key that ended it is still down.
 local used = false
 -- Ticks that it has stood; who only passes by has not seen it.
@@ -35,7 +37,7 @@ function Guide.Begin(which, points, drags)
     local known = Club.now.seen[which]
     if known and type(known) ~= "number" or name then return end
     name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
-    page, find, shown = screen.page, drags, nil
+    page, find, shown, told = screen.page, drags, nil, 0
     -- Who left in the middle hears the rest.
     if not Manager() or not Manager():StartTimeLineByName(which, Starts(known or 1)) then name = nil return end
     Manager():SetGuideIndex(tostring(known or 1))
@@ -100,6 +102,9 @@ end
 function Guide.Step(step)
     -- He may be on his way into a match.
     if Screen.Now() ~= screen then return end
+    told = told + 1
+    local main = LuaHelper.GetMainManager()
+    if alive(main) then main:SendGuideLog(name or "", tostring(told)) end
     if step.GuideType == Plot then
         last = true
         return Game.TellStory(step.StoryId)

@@ -215,6 +215,8 @@ function Evening:Hide()
         image.Node.Name = place
     end
     self.images = nil
+    local main = LuaHelper.GetMainManager()
+    if alive(main) then main:EnterGloryUnLoadAtals() end
 end
 
 -- Seen before: then he may leave in the middle of it.

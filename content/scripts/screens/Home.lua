@@ -183,6 +183,7 @@ function Home:Play()
         self.offer = Matches.Offer()
         self.news = Club.NextSeason()
         Club.Save()
+        if self.news.season.league < self.news.season.from then Network.Report("OnRoleLevelUp") end
         Screen.Refresh()
         self:Show(Screen.Panel())
         -- A double click begins the season, not its first match, too.

@@ -5,7 +5,22 @@ function Online:Show(ui)
     self.ui, self.adds = ui, false
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    local timers = LuaHelper.GetPanelManager().TimerManager
+    if timers then
+        self.timer = TimerInfo("Online", ui.Node:Find(LuaBehaviour))
+        timers:AddTimerEvent(self.timer)
+    end
+    self:TimerUpdate()
     self:Ask()
+end
+
+-- On whose computer he is there, and what time it is with them.
+function Online:TimerUpdate()
+    if not alive(self.ui) or Screen.Now() ~= self then return end
+    local main = LuaHelper.GetMainManager()
+    if not alive(main) then return end
+    local where = main:GetServerInfo(main.ServerID).FullName
+    self.ui:Find(Text, "answer/what").Value = Words.Of("YourCodeAt", where, main:GetServerClock())
 end
 
 -- The server may come back while he looks.
@@ -83,7 +98,11 @@ function Online:Remove()
     end)
 end
 
-function Online:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
+function Online:Hide()
+    Stage.Clear(self.ui:Find(Image, "man"))
+    if self.timer then LuaHelper.GetPanelManager().TimerManager:RemoveTimerEvent(self.timer) end
+    self.timer = nil
+end
 
 function Online:Back()
     if not self.adds then return false end

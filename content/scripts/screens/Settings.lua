@@ -9,6 +9,9 @@ local function Switch(text, get, set)
     }
 end
 
+-- Percent of the window at each side.
+local edges = { 0, 2, 4, 6, 8, 10 }
+
 -- What each page offers: the texts of its values, which one holds now (from 1), and how to change it.
 -- `before`: only before a match.
 local choices = {
@@ -49,6 +52,9 @@ local choices = {
                 get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
             { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",
                 get = function() return set.SmoothEdges and 2 or 1 end, set = function(i) set:SetSmoothEdges(i == 2) end },
+            { text = "SetScreenEdge", values = edges, about = "SetScreenEdgeAbout", say = function(i) return edges[i] .. " %" end,
+                get = function() return math.floor(set.ScreenEdge / 2) + 1 end,
+                set = function(i) set:SetScreenEdge(edges[i]) end },
             { text = "SetSharpness", values = { "Sharpness1", "Sharpness2", "Sharpness3" }, about = "SetSharpnessAbout",
                 get = function() return set.Sharpness + 1 end, set = function(i) set:SetSharpness(i - 1) end },
             { text = "SetRate", before = true, values = { "Rate30", "Rate60" }, about = "SetRateAbout",
@@ -66,16 +72,36 @@ local choices = {
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,
-    -- Nothing to choose: things to read and to do.
+    -- Things to read and to do.
     About = function()
+        local account = LuaHelper.GetGameSDKManager()
+        local function Player(i)
+            local club = account and account:GetClubOf(i - 1) or ""
+            return club ~= "" and club or Words.Of("PlayerNo", i)
+        end
+        Settings.player = account and account:GetAccount() or 0
         return {
             { text = "News", about = "NewsAbout", act = function() LuaHelper.GetPanelManager():OpenNoticeView() end },
             { text = "LoginRules", about = "AboutAbout", act = function() Settings:Read(0, "LoginRules") end },
             { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
+                if Game.AskAboutProgram(true) then return end
                 Screen.Tell("UpdateLook", AppConst.GetVersion())
                 LuaHelper.GetMainManager():CheckHotFix()
             end },
+            { text = "SignOut", about = "SignOutAbout", act = function()
+                Screen.Ask(Words.Of("SignOutAsk"), Words.Of("SignOutCt"), function() account:OnLogOut() end)
+            end },
+            -- Left and right choose who, Enter means it.
+            { text = "SetPlayer", about = "SetPlayerAbout", values = { 1, 2, 3, 4 }, say = Player,
+                get = function() return Settings.player + 1 end, set = function(i) Settings.player = i - 1 end,
+                act = function()
+                    local player = Settings.player
+                    if player == account:GetAccount() then return end
+                    Screen.Ask(Words.Of("PlayerAsk", Player(player + 1)), Words.Of("SignOutCt"), function()
+                        account:SwitchAccount(player)
+                    end)
+                end },
         }
     end,
 }
@@ -153,8 +179,9 @@ end
 function Settings:Row(i, row)
     local choice = self.rows[i + 1]
     row.Title = Words.Of(choice.text)
-    row:Find(Text, "value").Visible = not choice.act
-    if choice.act then
+    row:Find(Text, "value").Visible = choice.values ~= nil
+    local function Value() return choice.say and choice.say(choice.get()) or Words.Of(choice.values[choice.get()]) end
+    if not choice.values then
         -- Left and right read on.
         row.Turned = function(way)
             local pane = self.ui:Find(Widget, "reading/pane")
@@ -163,16 +190,16 @@ function Settings:Row(i, row)
         row.Clicked = choice.act
         return
     end
-    row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])
+    row:Find(Text, "value").Value = Value()
     row.Turned = function(way)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
-        row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])
+        row:Find(Text, "value").Value = Value()
         if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
         -- Another picture of the same.
         if self.page == "Picture" and Club.now then MenuStage.Wear(Club.Colour()) end
         self:Mark(self.ui:Find(ListView, "list"))
     end
-    row.Clicked = function() row.Turned(1) end
+    row.Clicked = choice.act or function() row.Turned(1) end
     row:Find(Image, "less").Clicked = function() row.Turned(-1) end
 end
 
@@ -185,7 +212,7 @@ end
 -- The arrows stand beside the value that left and right would change.
 function Settings:Mark(list)
     for i = 0, list.Count - 1 do
-        local row, on = list:RowAt(i), i == list.Selected and not self.rows[i + 1].act
+        local row, on = list:RowAt(i), i == list.Selected and self.rows[i + 1].values ~= nil
         local value = row:Find(Text, "value")
         row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = on, on
         value.At = Vector2(on and 186 or 210, 0)

@@ -1,7 +1,7 @@
 -- The men: who they are and what they can do.
 local SquadMen = {}
 
--- The six corners of the web, from the top on, by their place among a man's abilities. Keepers show how they keep.
+-- What stands at the six corners of the web, from the top on, by its place among a man's abilities. Keepers show how they keep.
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
 local clear = "#0b111c00"
@@ -9,10 +9,10 @@ local clear = "#0b111c00"
 local padded = 1.2
 
 function SquadMen.Web(radar, man, colour)
-    local shares = {}
+    local shares, values = {}, ClubLineUp.Corners(man)
     for i, ability in ipairs(corners) do
         if man.role == 1 and ability == 2 then ability = 8 end
-        local value = man.a[ability]
+        local value = values[i]
         shares[i] = math.max(0.04, math.min(1, (value - lowest) / (highest - lowest)))
         radar:Find(Text, "value" .. i).Value = value
         radar:Find(Text, "what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])

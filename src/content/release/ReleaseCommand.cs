@@ -5,7 +5,8 @@ using System.Security.Cryptography;
 namespace Content;
 
 /// <summary>`release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out,
-/// since the game takes only what was signed with the one private key. `release new-key FILE` makes that key.</summary>
+/// since the game takes only what was signed with the one private key. `--program FOLDER` adds the whole game, packed, for
+/// players of an older program: 2.0 is offered to everybody who has 1.something. `release new-key FILE` makes that key.</summary>
 static class ReleaseCommand
 {
     /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>
@@ -27,9 +28,9 @@ static class ReleaseCommand
                         $"{file} signs the updates from now on: keep it to yourself. Games that are built from now "
                         + "on take them.");
                     return 0;
-                case [var version, "--key", var file]:
+                case [var version, "--key", var file, .. [] or ["--program", _]]:
                     string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
-                        File.ReadAllText(file));
+                        File.ReadAllText(file), arguments is [.., "--program", var program] ? program : null);
                     Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder that your server hands out.");
                     return 0;
             }
@@ -40,12 +41,13 @@ static class ReleaseCommand
             Console.Error.WriteLine(fault.Message);
             return 1;
         }
-        Console.Error.WriteLine("release VERSION --key FILE, or: release new-key FILE");
+        Console.Error.WriteLine("release VERSION --key FILE [--program FOLDER], or: release new-key FILE");
         return 2;
     }
 
     /// <summary>Writes the folder of a version, and only then says that it is there.</summary>
-    public static string Release(string content, string www, string version, string privateKey)
+    public static string Release(string content, string www, string version, string privateKey,
+        string? program = null)
     {
         string[] parts = version.Split('.');
         if (parts.Length != 2 || !parts.All(part => int.TryParse(part, NumberStyles.None, CultureInfo.InvariantCulture, out _)))
@@ -66,13 +68,36 @@ static class ReleaseCommand
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);
         }
-        PackageList.Write(fresh, version);
-        byte[] list = File.ReadAllBytes(Path.Combine(fresh, Engine.Releases.List));
-        File.WriteAllBytes(Path.Combine(fresh, Engine.Releases.Signature),
-            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        Sign(fresh, version, key);
         Directory.Move(fresh, to);
         Engine.WholeFile.Write(Path.Combine(all, Engine.Releases.Version), version + "\n");
+        if (program != null)
+            for (int older = 1; older < int.Parse(parts[0], CultureInfo.InvariantCulture); older++)
+                Offer(Path.Combine(www, $"{Engine.Releases.Folder}{older}"), version, program, to, key);
         return to;
+    }
+
+    /// <summary>Names all that lies in a folder, and vouches for it.</summary>
+    static void Sign(string folder, string version, ECDsa key)
+    {
+        PackageList.Write(folder, version);
+        byte[] list = File.ReadAllBytes(Path.Combine(folder, Engine.Releases.List));
+        File.WriteAllBytes(Path.Combine(folder, Engine.Releases.Signature),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+    }
+
+    /// <summary>Whoever has the program of that number hears of the new one, and can have it as one file.</summary>
+    static void Offer(string players, string version, string program, string content, ECDsa key)
+    {
+        string to = Path.Combine(players, version), fresh = to + ".new";
+        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+        Directory.CreateDirectory(fresh);
+        ProgramPackage.Write(Path.Combine(fresh, string.Format(CultureInfo.InvariantCulture, Engine.Releases.Program, version)),
+            program, content);
+        Sign(fresh, version, key);
+        if (Directory.Exists(to)) Directory.Delete(to, true);
+        Directory.Move(fresh, to);
+        Engine.WholeFile.Write(Path.Combine(players, Engine.Releases.Version), version + "\n");
     }
 
     public static void MakeKey(string privateFile, string publicFile)

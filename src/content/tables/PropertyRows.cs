@@ -9,6 +9,21 @@ static class PropertyRows
     const int Shares = 100, Green = 200;
     const int Absolute = 1, Relative = 2;
 
+    /// <summary>What the corners of a man's web are made of, from the top on; the seventh is what keepers have in place of the
+    /// sixth. How he plays, the last, has no corner. Of statistics that everybody has a part of, none counts.</summary>
+    static readonly PlayerProperty[][] corners =
+    [
+        [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing, PlayerProperty.TechKick,
+            PlayerProperty.TechCurve],
+        [PlayerProperty.TechBallControl, PlayerProperty.TechDribble],
+        [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration],
+        [PlayerProperty.PhyJump, PlayerProperty.Phystrength],
+        [PlayerProperty.TechStandingTackle, PlayerProperty.TechSlidingTackle, PlayerProperty.TechMarking,
+            PlayerProperty.TechIntercept],
+        [PlayerProperty.TechShot, PlayerProperty.TechLongShot],
+        [PlayerProperty.KeeperSave, PlayerProperty.KeeperReflexes],
+    ];
+
     public static void Add(Config.Table table)
     {
         foreach ((int type, int offset) in new[] { (Absolute, 0), (Relative, Shares) })
@@ -21,15 +36,21 @@ static class PropertyRows
         table.PropertyList.Sort((a, b) => a.ID.CompareTo(b.ID));
     }
 
-    static Config.PropertyListDefine Row(int id, string name, int number, int type, PlayerProperty ability) => new()
+    static Config.PropertyListDefine Row(int id, string name, int number, int type, PlayerProperty ability)
     {
-        ID = id,
-        PropertyName = name,
-        PropertyNum = number,
-        NameText = "Property" + name,
-        PropertyType = type,
-        StatType = ability is > PlayerProperty.None and < PlayerProperty.PropSize ? 1 : 0,
-        StatFactor = 100,
-        RoleType = ability is >= PlayerProperty.KeeperKicking and <= PlayerProperty.KeeperCatch ? 1 : 0,
-    };
+        int corner = Array.FindIndex(corners, one => one.Contains(ability));
+        return new()
+        {
+            ID = id,
+            PropertyName = name,
+            PropertyNum = number,
+            NameText = "Property" + name,
+            PropertyType = type,
+            StatType = ability is <= PlayerProperty.None or >= PlayerProperty.PropSize ? 0
+                : corner < 0 ? corners.Length + 1 : corner + 1,
+            PropertyValue = corner < 0 ? 0 : 100 / corners[corner].Length,
+            StatFactor = 100,
+            RoleType = ability is >= PlayerProperty.KeeperKicking and <= PlayerProperty.KeeperCatch ? 1 : 0,
+        };
+    }
 }

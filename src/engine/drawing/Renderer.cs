@@ -50,17 +50,17 @@ static unsafe partial class Renderer
     {
         Gl.Bury();
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
-        Gl.Viewport(0, 0, App.Width, App.Height);
+        Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.ScissorTest);
         Gl.ClearColor(0, 0, 0, 1);
         // One whose picture fills the window clears it by itself.
-        if (Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1))
+        if (Window.Left > 0 || Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1))
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         foreach (Camera camera in Camera.All.OrderBy(one => one.Target == null).ThenBy(one => one.Sorting).ThenBy(one => one.Age)
             .ToArray())
             Draw(camera);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
-        Gl.Viewport(0, 0, App.Width, App.Height);
+        Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Painter.Canvases();
     }
 
@@ -115,7 +115,7 @@ static unsafe partial class Renderer
         if (camera.Target != null && target != null) Change(camera, target);
         if (target != scene || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
-        Gl.Viewport(0, 0, App.Width, App.Height);
+        Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Painter.Show(target, camera.View);
@@ -152,8 +152,8 @@ static unsafe partial class Renderer
     static void Open(Camera camera, GpuTexture? target, int width, int height)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
-        int left = target == null ? (int)(camera.View.X * App.Width) : 0;
-        int bottom = target == null ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
+        int left = target == null ? Window.Left + (int)(camera.View.X * App.Width) : 0;
+        int bottom = target == null ? Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height : 0;
         Gl.Viewport(left, bottom, width, height);
         int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
         Gl.Enable(Gl.ScissorTest);
@@ -298,7 +298,7 @@ static unsafe partial class Renderer
     /// <summary>The window as it was just drawn, before it is shown.</summary>
     internal static void Save(string file)
     {
-        int width = App.Width, height = App.Height;
+        int width = Window.Width, height = Window.Height;
         Texture picture = new(width, height);
         byte[] rows = new byte[width * height * 4];
         Gl.BindFramebuffer(Gl.Framebuffer, 0);

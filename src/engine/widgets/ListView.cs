@@ -5,6 +5,8 @@ namespace Engine;
 public class ListView : Widget
 {
     readonly List<Widget> rows = [];
+    /// <summary>Rows that are not needed now, the last one first: to show one again costs nothing.</summary>
+    readonly Stack<Widget> spare = [];
     int selected = -1;
 
     internal Layout? RowLayout;
@@ -28,10 +30,10 @@ public class ListView : Widget
         {
             while (rows.Count > Math.Max(0, value))
             {
-                rows[^1].Node.Destroy();
+                PutAway(rows[^1]);
                 rows.RemoveAt(rows.Count - 1);
             }
-            while (rows.Count < value && Make() is { } made) rows.Add(made);
+            while (rows.Count < value && (Spare() ?? Make()) is { } made) rows.Add(made);
             for (int i = 0; i < rows.Count; i++) Render?.Invoke(i, rows[i]);
             Arrange();
             Selected = selected;
@@ -58,6 +60,28 @@ public class ListView : Widget
         Scroll = Scroll with { Y = one.At.Y + Scroll.Y - MathF.Max(0, (Size.Y - one.Size.Y) / 2) };
         if (Focus.Now is { } now && rows.Contains(now)) one.Focused = true;
         Selected = row;
+    }
+
+    void PutAway(Widget row)
+    {
+        if (FGUIPool.Root is not { } pool)
+        {
+            row.Node.Destroy();
+            return;
+        }
+        row.Node.Move(pool);
+        spare.Push(row);
+    }
+
+    Widget? Spare()
+    {
+        while (spare.TryPop(out Widget? row))
+            if (row.IsAlive)
+            {
+                row.Node.Move(Node);
+                return row;
+            }
+        return null;
     }
 
     Widget? Make()
@@ -106,6 +130,7 @@ public class ListView : Widget
     internal override void Forget()
     {
         base.Forget();
+        while (spare.TryPop(out Widget? row)) row.Node.Destroy();
         Render = null;
         Chosen = null;
     }

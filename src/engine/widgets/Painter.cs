@@ -260,7 +260,7 @@ static unsafe class Painter
         if (part is not { } p) return;
         int left = (int)MathF.Round(p.Left), top = (int)MathF.Round(p.Top), right = (int)MathF.Round(p.Right),
             bottom = (int)MathF.Round(p.Bottom);
-        Gl.Scissor(left, App.Height - bottom, Math.Max(0, right - left), Math.Max(0, bottom - top));
+        Gl.Scissor(Window.Left + left, Window.Bottom + App.Height - bottom, Math.Max(0, right - left), Math.Max(0, bottom - top));
     }
 }
 

@@ -17,7 +17,7 @@ public static class AppConst
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;
-    public const string APKNameFormat = "Dovoru{0}.apk";
+    public const string APKNameFormat = Releases.Program;
     public const int DesignResolutionX = 1280;
     public const int DesignResolutionY = 720;
 
@@ -45,7 +45,13 @@ public static class AppConst
     /// <summary>The player's own machine, until he names another.</summary>
     public static string LoginServerIP => Settings.Get(serverKey, ownServer);
     /// <summary>From now on, at every start.</summary>
-    public static void UseServer(string host) => Settings.Set(serverKey, host);
+    public static void UseServer(string host)
+    {
+        Settings.Set(serverKey, host);
+        // The scripts call the own machine server 1, the other one server 2.
+        GameSettings.Instance.SetDefaultServerID(host == ownServer ? "1" : "2");
+    }
+
     /// <summary>Files come by the same door. Tests have one of their own.</summary>
     internal static int WebPort { get; set; } = Server.ServerOptions.DefaultPort;
     public static int LoginServerPort => WebPort;
@@ -95,6 +101,9 @@ public static class AppConst
     public static void SetFullScreenParam(int width, int height, float scale) =>
         (screenFullWidth, screenFullHeight, ScreenToDesignScale) = (width, height, scale);
 
+    /// <summary>Whoever starts the game works on it: `./play start --develop`.</summary>
+    internal static bool IsDeveloped { get; set; }
+
     /// <summary>Once, before anything is loaded.</summary>
-    public static void InitConfig() => DebugMode = IsEditModel = false;
+    public static void InitConfig() => DebugMode = IsEditModel = IsDeveloped;
 }

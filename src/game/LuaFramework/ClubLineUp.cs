@@ -21,6 +21,18 @@ public static partial class ClubLineUp
     /// <summary>A man by himself, for the menus.</summary>
     public static PlayerData Player(ScriptTable man) => Make(man, Slot(man.Get<int>("role"), 0, 0), 0, man.Get<int>("id"));
 
+    /// <summary>The corners of his web in percent, from the top on: passing, control, pace, body, defending, and shooting or
+    /// what a keeper does instead.</summary>
+    public static List<int> Corners(ScriptTable man)
+    {
+        PlayerData player = Player(man);
+        Dictionary<int, Dictionary<int, int>> groups = Util.GetSixDimensionDic();
+        const int last = 5, keeping = 6;
+        int[] shown = [0, 1, 2, 3, 4, man.Get<int>("role") == (int)PlayerRole.GK ? keeping : last];
+        return [.. shown.Select(corner => groups[corner].Sum(stat =>
+            (int)(player.GetStat((PlayerProperty)stat.Key, true) * 100) * stat.Value) / groups[corner].Values.Sum())];
+    }
+
     static FormationEntry Slot(int role, double x, double y) => new()
     {
         role = (PlayerRole)role, roleId = role, roleDefine = (PlayerRoleDefine)Tables.GetPlayerRoleByID(role)!.RoleDefine,

@@ -15,14 +15,16 @@ public static class TeamdataFileMgr
         "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
     };
 
-    /// <summary>Beside the settings. Null when those are not kept either, as in a tool that shows one screen.</summary>
+    /// <summary>Beside the settings, for each player of this computer his own. Null when those are not kept either, as in
+    /// a tool that shows one screen.</summary>
     static string? FileOf(string name)
     {
         if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
             || name.Contains("..")
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
             throw new ArgumentException($"\"{name}\" is no name for a file.");
-        return Settings.File is { } settings ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", name + ".txt") : null;
+        return Settings.File is { } settings
+            ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", LocalAccounts.Mark, name + ".txt") : null;
     }
 
     public static void WriteOnFile(string name, IReadOnlyList<string> lines)

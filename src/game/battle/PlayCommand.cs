@@ -55,8 +55,8 @@ static class PlayCommand
         ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
         MatchSetup.Next = setup with { StartAt = moment > lead ? moment - lead : 0 };
         BattleScene.Open();
-        if (!alone) App.Root.Add<DeveloperKeys>();
-        if (wishes.Notes) HeadNotes.Make();
+        if (!alone || wishes.Notes) App.Root.Add<DebugMgr>();
+        if (wishes.Notes) DebugMgr.Instance!.SwitchNotes();
         return Play(wishes, moment, alone);
     }
 

@@ -12,7 +12,7 @@ public sealed class FGUITouchTarget : OverlayWindow
     {
         base.OnCreate();
         // Below the other window.
-        At = new(0, 170);
+        At = new(0, 190);
         drawer = new Node("frame", Node).Add<GuiLineDrawer>();
     }
 

@@ -20,7 +20,8 @@ public sealed class MemoryProfile : OverlayWindow
 
     void Look()
     {
-        ItsCurrentFPS = App.PicturesPerSecond;
+        FPS pictures = FPS.Instance;
+        ItsCurrentFPS = pictures.ItsCurrentFPS;
         using Process game = Process.GetCurrentProcess();
         long used = game.WorkingSet64, reserved = Math.Max(used, game.PrivateMemorySize64);
         long live = GC.GetTotalMemory(false), heap = Math.Max(live, GC.GetGCMemoryInfo().TotalCommittedBytes);
@@ -30,6 +31,8 @@ public sealed class MemoryProfile : OverlayWindow
         Write(3, $"总Mono堆内存:{heap / megabyte}MB"); // heap
         Write(4, $"已占用Mono堆内存:{live / megabyte}MB"); // heap in use
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
-        Write(6, LuaFramework.NetTrafficCounter.GetReport());
+        Write(6, string.Create(CultureInfo.InvariantCulture,
+            $"{pictures.Work.Mean:0.0} ms for each, at most {pictures.Work.Most:0.0}"));
+        Write(7, LuaFramework.NetTrafficCounter.GetReport());
     }
 }

@@ -3,7 +3,7 @@ namespace Game;
 /// <summary>A small window with lines of text over everything else. It can be dragged out of the way.</summary>
 public abstract class OverlayWindow : Component
 {
-    readonly Text[] lines = new Text[7];
+    readonly Text[] lines = new Text[8];
     Widget window = null!;
     Vector2 held;
 

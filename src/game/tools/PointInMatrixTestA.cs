@@ -1,38 +1,111 @@
+using System.Globalization;
+using Simulation;
+
 namespace Game;
 
 /// <summary>`./play rectangle`: is a point inside the strip of pitch between two men? Two ways to find out, side by side; they
-/// differ on the edge. The white ball and both ends can be dragged.</summary>
+/// differ on the edge. The white ball and both ends can be dragged. With --at SECONDS they stand as in a match: the man on the
+/// ball, the nearest of his side before him, and the opponent who is nearest to the way between them.</summary>
 public sealed class PointInMatrixTestA : Component
 {
     const float reach = 1;
+    /// <summary>Nobody passes to a man beside him.</summary>
+    const long closest = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);
 
     readonly FixVector3[] matrix = new FixVector3[4];
     readonly Line[] sides = new Line[4];
-    readonly Node[] markers = new Node[3];
+    readonly Node[] markers = new Node[3], corners = new Node[4];
     Camera camera = null!;
     Text verdicts = null!;
     Node? held;
+    FixVector3 point, point1, point2;
+    bool pointsPreset;
 
     Node Org => markers[0];
     Node PlayerA => markers[1];
     Node PlayerB => markers[2];
+
+    /// <summary>The one that was opened last.</summary>
+    public static PointInMatrixTestA? Instance { get; private set; }
 
     public bool inMatrix { get; private set; }
     public bool inMatrixFvec { get; private set; }
 
     public static int Run(string[] arguments)
     {
+        string picture = "";
+        MatchSetup setup = new() { UserSide = -1, Seed = 1 };
+        double from = 0;
+        foreach (var (name, value) in CommandLine.Options(arguments))
+        {
+            if (name == "--picture" && value != "") picture = value;
+            else if (name == "--seed" && uint.TryParse(value, out uint seed)) setup = setup with { Seed = seed };
+            else if (name != "--at" || !double.TryParse(value, CultureInfo.InvariantCulture, out from) || from <= 0)
+            {
+                HelpCommand.Refuse("rectangle", name, value);
+                return 2;
+            }
+        }
         if (!PlayCommand.OpenWindow((1280, 720))) return 1;
         PointInMatrixTestA test = new Node("rectangle").Add<PointInMatrixTestA>();
-        if (arguments is ["--picture", var file]) test.After(0.5f, () => App.SavePicture(file, _ => App.Quit()));
+        if (from > 0) test.Take(setup, from);
+        if (picture != "") test.After(1, () => App.SavePicture(picture, _ => App.Quit()));
         App.Run();
         return 0;
     }
 
+    /// <summary>The first pass that can be played from then on.</summary>
+    void Take(MatchSetup setup, double from)
+    {
+        MatchSimulation match = Launch.MakeMatch(setup);
+        MatchRunner runner = new(match, null) { HasPanels = false };
+        while (!match.IsGameOver())
+        {
+            runner.Tick();
+            if (match.GetMatchTimeMs() < from * 1000 || match.GetHolder() is not { } passer) continue;
+            FixVector3 start = passer.GetPosition().FlattenZ();
+            int way = passer.GetTeam().GetAttackDirection();
+            FixVector3[] before = [.. Places(passer.GetTeamIndex()).Where(place => (place.x - start.x) * way > closest)];
+            if (before.Length == 0) continue;
+            FixVector3 end = before.MinBy(place => Away(place, start));
+            FixVector3 middle = new((start.x + end.x) / 2, (start.y + end.y) / 2, 0);
+            FixVector3 between = Places(1 - passer.GetTeamIndex()).MinBy(place => Away(place, middle));
+            SetPosition(between, start, end);
+            // All three are to be seen, around the first.
+            float larger = MathF.Max(1, MathF.Max(Away(between, start), Away(between, end)) / 5);
+            camera.Height *= larger;
+            foreach (Node mark in markers.Concat(corners)) mark.Scale *= larger / 2;
+            foreach (Line side in sides) side.Width *= larger / 2;
+            return;
+        }
+
+        IEnumerable<FixVector3> Places(int side) => match.GetTeam(side)!.GetPlayers().Where(player => player.IsOnPitch())
+            .Select(player => player.GetPosition().FlattenZ());
+        static float Away(FixVector3 a, FixVector3 b) => Vector3.Distance(a.ToSceneVector(), b.ToSceneVector());
+    }
+
+    /// <summary>From now on these count, wherever the markers stand. A marker that is dragged sets them anew.</summary>
+    public void SetPosition(FixVector3 point, FixVector3 point1, FixVector3 point2)
+    {
+        pointsPreset = true;
+        (this.point, this.point1, this.point2) = (point, point1, point2);
+        (Org.Position, PlayerA.Position, PlayerB.Position) =
+            (point.ToSceneVector(), point1.ToSceneVector(), point2.ToSceneVector());
+    }
+
+    void ReadMarkers() => (point, point1, point2) = (FixVector3.FromSceneVector(Org.WorldPosition),
+        FixVector3.FromSceneVector(PlayerA.WorldPosition), FixVector3.FromSceneVector(PlayerB.WorldPosition));
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
     protected override void OnCreate()
     {
+        Instance = this;
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Model ground = Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") })
             .Need<Model>();
@@ -44,6 +117,11 @@ public sealed class PointInMatrixTestA : Component
             markers[i].Scale = new(2);
         }
         (Org.Position, PlayerA.Position, PlayerB.Position) = (new(0.5f, 0, 0.2f), new(-3, 0, -1), new(3, 0, 1));
+        for (int i = 0; i < corners.Length; i++)
+        {
+            corners[i] = Thing("Matrix" + (char)('A' + i), "Scene/ball", new() { Shader = "Plain", Color = chalk });
+            corners[i].Scale = new(0.8f);
+        }
         for (int i = 0; i < sides.Length; i++)
             sides[i] = new Node("side", Node)
                 .Add<Line>(side =>
@@ -67,13 +145,10 @@ public sealed class PointInMatrixTestA : Component
     protected override void OnUpdate()
     {
         Drag();
-        FixVector3 point1 = FixVector3.FromSceneVector(PlayerA.WorldPosition),
-            point2 = FixVector3.FromSceneVector(PlayerB.WorldPosition);
+        if (!pointsPreset) ReadMarkers();
         Around(point1, point2, matrix);
-        for (int i = 0; i < 4; i++)
-            sides[i].Points = [matrix[i].ToSceneVector() + new Vector3(0, 0.03f, 0),
-                matrix[(i + 1) % 4].ToSceneVector() + new Vector3(0, 0.03f, 0)];
-        FixVector3 point = FixVector3.FromSceneVector(Org.WorldPosition);
+        for (int i = 0; i < 4; i++) corners[i].Position = matrix[i].ToSceneVector() + new Vector3(0, 0.03f, 0);
+        for (int i = 0; i < 4; i++) sides[i].Points = [corners[i].Position, corners[(i + 1) % 4].Position];
         (inMatrix, inMatrixFvec) = (IsPointInMatrix(point, matrix), IsPointInMatrixFvec(point, matrix));
         verdicts.Value = $"{inMatrix}\n{inMatrixFvec}";
     }
@@ -90,7 +165,9 @@ public sealed class PointInMatrixTestA : Component
         Vector3 at = near + (far - near) * (near.Y / (near.Y - far.Y));
         held ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
             && Vector3.Distance(nearest.Position, at) < reach ? nearest : null;
-        if (held != null) held.Position = at;
+        if (held == null) return;
+        held.Position = at;
+        ReadMarkers();
     }
 
     /// <summary>The corners, around: half a metre to both sides of the way from one point to the other.</summary>

@@ -3,14 +3,21 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Ends the running match with a typed result. Until somebody types, it shows the real one.</summary>
+/// <summary>Gives the running match a typed result, and ends it if wanted. Until somebody types, it shows the real one. What was
+/// typed counts however the match ends.</summary>
 public sealed class SceneBattleDebug : View
 {
+    /// <summary>The mark of the man of a story whose mark is typed as nothing.</summary>
+    const int usualMark = 9;
+
     readonly Text[] scores = new Text[2];
     readonly bool[] typed = new bool[2];
     /// <summary>The man of a story, on whose goals its end depends.</summary>
     PlayerData? own;
-    Text ownGoals = null!;
+    Text ownMark = null!, ownGoals = null!;
+    bool ownTyped;
+    /// <summary>Those that the match has: 1 is done.</summary>
+    Text[] tasks = [];
 
     public static SceneBattleDebug Make()
     {
@@ -23,7 +30,8 @@ public sealed class SceneBattleDebug : View
     {
         Node panel = Assets.Make("ui://DebugUI/SceneBattleDebug", Node)!;
         UIPanel = panel.Need<Widget>();
-        int mine = Launch.Instance?.Match?.GetLocalTeam().GetIndex() ?? 0;
+        MatchSimulation? match = Launch.Instance.Alive()?.Match;
+        int mine = match?.GetLocalTeam().GetIndex() ?? 0;
         for (int side = 0; side < 2; side++)
         {
             int typedSide = side;
@@ -31,13 +39,36 @@ public sealed class SceneBattleDebug : View
             scores[side].Changed = () => typed[typedSide] = true;
             panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // ours, theirs
         }
-        own = Launch.Instance?.Match?.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetPlayerData();
-        ownGoals = panel.Need<Text>("own/Socre3");
-        panel.Need<Widget>("own").Visible = own != null;
-        panel.Need<Text>("own/title").Value = own?.LastName ?? "";
+        ShowOwn(panel.Need<Widget>("own"), match);
+        ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
         panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
+        panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
         MessageList = [NotiConst.Match_End];
         Init(PanelGroup.SceneBattle);
+        GameSettings.Instance.Typed = Result;
+    }
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        if (GameSettings.Instance.Typed == Result) GameSettings.Instance.Typed = null;
+    }
+
+    void ShowOwn(Widget row, MatchSimulation? match)
+    {
+        own = match?.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetPlayerData();
+        (ownMark, ownGoals) = (row.Node.Need<Text>("Socre2"), row.Node.Need<Text>("Socre3"));
+        ownGoals.Changed = () => ownTyped = true;
+        row.Visible = own != null;
+        row.Node.Need<Text>("title").Value = own?.LastName ?? "";
+    }
+
+    void ShowTasks(Widget row, IReadOnlyList<StoryTaskEntry> asked)
+    {
+        row.Visible = asked.Count > 0;
+        Text[] fields = [.. Enumerable.Range(1, 3).Select(task => row.Node.Need<Text>($"Task{task}"))];
+        for (int i = asked.Count; i < fields.Length; i++) fields[i].Visible = false;
+        tasks = fields[..Math.Min(asked.Count, fields.Length)];
     }
 
     protected override void OnUpdate()
@@ -46,6 +77,7 @@ public sealed class SceneBattleDebug : View
         for (int side = 0; side < 2; side++)
             if (!typed[side])
                 scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString(CultureInfo.InvariantCulture);
+        if (own != null && !ownTyped) ownGoals.Value = own.GoalCount.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>The match may send this from its own thread.</summary>
@@ -69,6 +101,15 @@ public sealed class SceneBattleDebug : View
         Node.Active = false;
     }
 
+    /// <summary>What the scripts hear. A field that nobody has filled leaves what was played.</summary>
+    MatchResultReport Result(MatchResultReport played)
+    {
+        if (own != null && Read(ownMark, out int mark)) played = played with { AvatarScore = mark < 1 ? usualMark : mark };
+        if (own != null && ownTyped && Read(ownGoals, out int his)) played = played with { AvatarGoals = his };
+        bool Done(int task, bool was) => task < tasks.Length && Read(tasks[task], out int done) ? done > 0 : was;
+        return played with { Task1 = Done(0, played.Task1), Task2 = Done(1, played.Task2), Task3 = Done(2, played.Task3) };
+    }
+
     /// <summary>Both or neither.</summary>
     internal bool ReadScores(out int home, out int away)
     {
@@ -79,21 +120,38 @@ public sealed class SceneBattleDebug : View
     static bool Read(Text from, out int goals) =>
         int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
 
-    public void OnClickMatchFinish()
+    /// <summary>Play goes on with it.</summary>
+    public void OnClickMatchResult() => Write(out _, out _);
+
+    /// <summary>Null, and the log says why, when it can't be.</summary>
+    MatchSimulation? Write(out int home, out int away)
     {
-        if (Launch.Instance.Alive() is not { Match: { Options.IsOnline: false } match } launch) return;
-        if (!ReadScores(out int home, out int away))
+        (home, away) = (0, 0);
+        if (Launch.Instance.Alive() is not { Match: { } match } launch) return null;
+        if (match.Options.IsOnline)
+        {
+            Log.Warn("The other machine plays this match, too: it takes no typed result.");
+            return null;
+        }
+        if (!ReadScores(out home, out away))
         {
             Log.Warn($"\"{scores[0].Value}\" and \"{scores[1].Value}\" are no result.");
-            return;
+            return null;
         }
+        (int first, int second) = (home, away);
         launch.Queue(match =>
         {
-            match.GetStatistics().SetGoalCount(0, home);
-            match.GetStatistics().SetGoalCount(1, away);
+            match.GetStatistics().SetGoalCount(0, first);
+            match.GetStatistics().SetGoalCount(1, second);
             if (own == null || !Read(ownGoals, out int his)) return;
             while (own.GoalCount < his) own.AddGoalCount(match.GetMatchClock());
         });
+        return match;
+    }
+
+    public void OnClickMatchFinish()
+    {
+        if (Write(out int home, out int away) is not { } match) return;
         if (GameSettings.Instance.IsChampionShip()) Tell(match, [home, away]);
         Run(End(match.GetStatistics(), home, away));
     }

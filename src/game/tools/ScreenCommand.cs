@@ -31,7 +31,7 @@ static class ScreenCommand
         if (HasScript(name)) Open(wishes.Words);
         else if (Show(name) is not { } panel) return 1;
         else if (wishes.Pages is [var switched, var page]) panel.Pages(switched).Name = page;
-        App.Root.Add<DeveloperKeys>();
+        App.Root.Add<DebugMgr>();
         if (wishes.Picture == "" && !wishes.Report)
         {
             App.Run();

@@ -12,8 +12,18 @@ static class ServerCommand
 {
     static readonly Lock printing = new();
 
-    public static int Run()
+    public static int Run(string[] arguments)
     {
+        string? records = null;
+        foreach (var (name, value) in CommandLine.Options(arguments))
+        {
+            if (name == "--records" && value != "") records = Path.GetFullPath(value);
+            else
+            {
+                HelpCommand.Refuse("server", name.StartsWith('-') ? name : "server " + name, value);
+                return 2;
+            }
+        }
         GameServer? server;
         using MatchJudge judge = new();
         try
@@ -21,7 +31,7 @@ static class ServerCommand
             // The files that an update has brought, as in the game.
             if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
             IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
-            server = OwnServer.Start(all, Tell, judge).GetAwaiter().GetResult();
+            server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
         }
         // A damaged file, a full disk, a folder that is none: one sentence says it.
         catch (Exception fault) when (fault is InvalidDataException or IOException or UnauthorizedAccessException
@@ -41,6 +51,7 @@ static class ServerCommand
         Console.WriteLine("Friends elsewhere use the address of your router, which has to hand that port on to this computer.");
         Console.WriteLine("The letters behind # are of this server's key: so nobody else is taken for it.");
         Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
+        if (records != null) Console.WriteLine($"What players' games tell goes into {records}");
         Console.WriteLine("Type \"who\": who is here. \"out NAME\" throws somebody out, \"in CODE\" lets him in again.");
         using ManualResetEventSlim stop = new();
         int asked = 0;

@@ -31,6 +31,7 @@ public sealed class TreePanelView : View
     Item refTree = new("", true), allTree = new("", true);
     ListView refTreeList = null!, allTreeList = null!;
     Widget button = null!;
+    Node? opener;
 
     public bool isShown { get; private set; }
 
@@ -54,6 +55,17 @@ public sealed class TreePanelView : View
         button.Visible = false;
         (refTreeList, allTreeList) = (Node.Need<ListView>("tree"), Node.Need<ListView>("tree1"));
         HidePanel();
+        // Also while the panel is hidden.
+        Node switches = new("Debug-Tree", App.Root);
+        switches.Add<Canvas>().Sorting = sorting + 1;
+        Assets.Make("ui://TreeView/Button", switches)!.Need<Widget>().Clicked = Toggle;
+        opener = switches;
+    }
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        opener.Alive()?.Destroy();
     }
 
     public void Toggle()

@@ -27,5 +27,13 @@ public abstract class ControllerCommand : ICommand
     public virtual void Execute(IMessage message) { }
 }
 
-/// <summary>Nothing has to be there on this platform that the start itself would not miss.</summary>
-public sealed class CheckEnvironmentCommand : ControllerCommand;
+/// <summary>Before anything else begins: whoever lacks what the game needs reads it in the window. He can install it and go
+/// on.</summary>
+public sealed class CheckEnvironmentCommand : ControllerCommand
+{
+    public override void Execute(IMessage message)
+    {
+        if (Util.CheckRuntimeFile() != 0) LoadTipsView.Tell("BootNoFiles", App.Quit, Util.AppContentPath);
+        else if (!Util.CheckEnvironment()) LoadTipsView.Tell("BootNoScripts", () => Execute(message), Lua.Missing());
+    }
+}

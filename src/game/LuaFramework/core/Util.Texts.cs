@@ -34,7 +34,9 @@ partial class Util
     /// <summary>Clock: milliseconds of a match.</summary>
     public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
     public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
-    public static string FormatMatchTime(ulong clock) => MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+    public static string FormatMatchTime(ulong clock) => timeStr = MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+    /// <summary>What FormatMatchTime has said last.</summary>
+    public static string timeStr { get; private set; } = "";
 
     /// <summary>When the clock will show that minute.</summary>
     public static ulong GetMatchTimeByShowTime(ulong minutes) => MatchTimeSpeed == 0 ? 0 : minutes * 60000 / MatchTimeSpeed;
@@ -47,22 +49,23 @@ partial class Util
     public static Color ReverToColor(IReadOnlyList<int>? parts) =>
         parts is { Count: 3 } ? new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1) : new(1, 0, 0, 1);
 
-    /// <summary>What each of the six numbers of a player is made of: by stat, and how much of it counts.</summary>
+    /// <summary>What each number of a player's web is made of: by stat, and how many percent of it that one counts.</summary>
     public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()
     {
-        if (sixDimensionDic != null) return sixDimensionDic;
-        sixDimensionDic = [];
+        if (sixDimensionDic is { } known && known.Of == GameContent.Instance.Tables) return known.Groups;
+        Dictionary<int, Dictionary<int, int>> groups = [];
         foreach (Config.PropertyListDefine row in GameContent.Instance.Tables.PropertyList)
         {
             if (row.PropertyType != 1 || row.StatType == 0) continue;
-            if (!sixDimensionDic.TryGetValue(row.StatType - 1, out Dictionary<int, int>? group))
-                sixDimensionDic[row.StatType - 1] = group = [];
-            group.Add((int)GameDefines.GetStatFromString(row.PropertyName), row.PropertyValue);
+            if (!groups.TryGetValue(row.StatType - 1, out Dictionary<int, int>? group)) groups[row.StatType - 1] = group = [];
+            group.Add(row.PropertyNum, row.PropertyValue);
         }
-        return sixDimensionDic;
+        sixDimensionDic = (GameContent.Instance.Tables, groups);
+        return groups;
     }
 
-    static Dictionary<int, Dictionary<int, int>>? sixDimensionDic;
+    /// <summary>An update brings other tables.</summary>
+    static (Config.Table Of, Dictionary<int, Dictionary<int, int>> Groups)? sixDimensionDic;
 
     public static int TryGetIntValue(ScriptTable table, object key) => table[key] is { } value ? Convert.ToInt32(value) : 0;
     public static bool TryGetBooleanValue(ScriptTable table, object key) => table[key] is { } value && Convert.ToBoolean(value);

@@ -19,6 +19,13 @@ public static partial class Util
     public static object?[]? CallMethod(string module, string func, params object?[] args) =>
         Scripts?.CallFunction($"{module}.{func}", args);
 
+    /// <summary>Whether all is installed that the scripts run on.</summary>
+    public static bool CheckEnvironment() => Lua.Missing() == "";
+
+    /// <summary>The files that came with the program: 0 when they are there, -1 without their list, -2 without scripts.</summary>
+    public static int CheckRuntimeFile() => !File.Exists(Path.Combine(AppContentPath, PackageList.Name)) ? -1
+        : Directory.Exists(Path.Combine(AppContentPath, "lua")) ? 0 : -2;
+
     /// <summary>For moments when nobody minds a short halt: behind a loading panel.</summary>
     public static void ClearMemory()
     {

@@ -7,6 +7,8 @@ public sealed class LoadResource : Component
     Node logo = null!, dialog = null!;
     Text title = null!, tip = null!, percent = null!;
     Slider bar = null!;
+    /// <summary>Rolls along with the bar.</summary>
+    Widget ball = null!;
     LoadProgressState progress = new();
 
     public static LoadResource? Instance { get; private set; }
@@ -23,6 +25,7 @@ public sealed class LoadResource : Component
         tip = dialog.Need<Text>("DialogRoot/Text_2");
         percent = dialog.Need<Text>("DialogRoot/Text_3");
         bar = dialog.Need<Slider>("DialogRoot/Slider");
+        ball = dialog.Need<Widget>("DialogRoot/BallTest");
         dialog.Active = false;
         Node.Active = false;
     }
@@ -39,6 +42,7 @@ public sealed class LoadResource : Component
     {
         if (show && App.Tagged("LoadingBg") is { } background) background.Active = false;
         Node.Active = show;
+        if (!show) Node.Need<Widget>().Touchable = false;
     }
 
     public void Hide() => Show(false);
@@ -63,7 +67,32 @@ public sealed class LoadResource : Component
         else Util.SetProgressValue(bar, progress, done);
         Util.SetProgressText(tip, bar.Value);
         percent.Value = $"{(int)(bar.Value * 100)}";
+        Roll();
         ExtractResourceFinish |= bar.Value > 0.99f;
+    }
+
+    /// <summary>How much of a newer program is there, 0 to 1. It covers the menus meanwhile.</summary>
+    public void ShowLoadAKPPro(float fraction)
+    {
+        bool begins = !dialog.Active || fraction == 0;
+        dialog.Active = Node.Need<Widget>().Touchable = true;
+        if (begins) (progress, bar.Value) = (new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 }, 0);
+        title.Value = LTLocalization.GetText(fraction == 1 ? "BootPackageDone" : "BootPackage");
+        if (fraction == 1) bar.Value = 1;
+        else
+        {
+            percent.Value = $"{(int)(fraction * 100)}";
+            Util.SetProgressValue(bar, progress, fraction * 100);
+        }
+        Util.SetProgressText(tip, bar.Value);
+        Roll();
+    }
+
+    void Roll()
+    {
+        const float turn = 3;
+        ball.At = ball.At with { X = bar.Value * bar.Size.X - ball.Size.X / 2 };
+        ball.Node.Angles = new(0, 0, -bar.Value * turn * 360);
     }
 
     public void OnUpdateFailed(string message)

@@ -86,6 +86,8 @@ partial class LoginPanelView
                     state = one.Get<int>("state"), tag = one.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
+                // The one of last time, though he has no club there yet.
+                if (server.id == GameSettings.Instance.GetDefaultServerID()) SelectServer(server);
                 if (server.tag == LoginServerInfo.Recommended)
                 {
                     if (selectedServer == null) SelectServer(server);

@@ -53,15 +53,15 @@ public sealed class NoticePanelView : View
     IEnumerator<Wait> LoadNotices()
     {
         notices = [];
-        Task<string> answer = ServerWeb.Text(AppConst.NoticeUrl);
+        Task<string?> answer = ServerWeb.Last("news", AppConst.NoticeUrl);
         yield return answer;
-        if (!answer.IsCompletedSuccessfully)
+        if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
             contentField.Value = LTLocalization.GetText("ConnectTips");
             yield break;
         }
-        notices = Read(answer.Result);
+        notices = Read(text);
         noticeList.Count = notices.Count;
         if (noticeList.RowAt(0) is not { } first) yield break;
         noticeList.Selected = 0;

@@ -102,10 +102,19 @@ public sealed class IntroVideo : Component
 {
     public Film? mediaPlayer { get; set; }
 
+    bool released;
+
     protected override void OnStart()
     {
-        if (mediaPlayer != null) mediaPlayer.Ended += Finish;
+        if (mediaPlayer is { HasEnded: false } film) film.Ended += Finish;
         else Finish();
+    }
+
+    /// <summary>The key that led here may still be down.</summary>
+    protected override void OnUpdate()
+    {
+        if (Input.AnyHeld && released) NextItem();
+        released = !Input.AnyHeld;
     }
 
     public void NextItem() => mediaPlayer?.Next();

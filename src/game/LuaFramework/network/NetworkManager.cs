@@ -68,6 +68,15 @@ public sealed class NetworkManager : Manager
     /// <summary>Or it did not come. Whoever closes it himself is not told.</summary>
     public static event Action? LineLost;
 
+    /// <summary>He leaves: nobody is told, and nobody looks for the way back.</summary>
+    public void Disconnect()
+    {
+        Logout = true;
+        Line.Close();
+        MainManager.Instance.Alive()?.StopHeartBeat();
+        MainManager.Instance.Alive()?.OnDisconnected();
+    }
+
     public void ReConnect()
     {
         if (!Line.IsConnected()) facade.SendMessageCommand(NotiConst.ReConnectMessage);

@@ -64,6 +64,18 @@ public sealed class ServerLine : IDisposable
         Open(host, port, again);
     }
 
+    /// <summary>Nobody hears of it.</summary>
+    public void Close()
+    {
+        StopEncrypt();
+        pingAt = authAt = answerUntil = double.MaxValue;
+        HasLetIn = false;
+        socket.Close();
+        socket = new(Tell);
+        udpSocket?.Dispose();
+        udpSocket = null;
+    }
+
     void Open(string host, int port, bool again)
     {
         StopEncrypt();

@@ -82,11 +82,14 @@ public static class ServerTrust
             if (refused.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
+    /// <summary>Tells the players of this computer apart. No server hears it.</summary>
+    internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(SecretFor(""))))[..16];
+
     /// <summary>What the player shows to the server with this key; it cannot show it to another one.</summary>
     public static string SecretFor(string server)
     {
-        string secret = Settings.Get(secretKey, "");
-        if (secret.Length != 64) Settings.Set(secretKey, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
+        if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
         return Convert.ToHexString(SHA256.HashData([.. Convert.FromHexString(secret), .. Convert.FromHexString(server)]));
     }
 }

@@ -1,8 +1,9 @@
 namespace LuaFramework;
 
 /// <summary>A panel whose code is a script: a table with Start, Update, LateUpdate and OnDestroy, each of which may be missing.
-/// They are looked up at each call, so a changed file is at work at once.</summary>
-public sealed class LuaBehaviour : View
+/// They are looked up at each call, so a changed file is at work at once. Whoever is on the timer's list has TimerUpdate,
+/// too.</summary>
+public sealed class LuaBehaviour : View, ITimerBehaviour
 {
     ScriptTable? L_table;
     object?[] args = [];
@@ -22,6 +23,8 @@ public sealed class LuaBehaviour : View
         // At the end of the game the scripts may be gone first.
         if (L_table is { Engine.IsClosed: false }) L_table.Get<Action<ScriptTable>>(name)?.Invoke(L_table);
     }
+
+    public void TimerUpdate() => Tell("TimerUpdate");
 
     protected override void OnStart()
     {

@@ -61,7 +61,8 @@ partial class PanelManager
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
     /// <summary>Something lies over the menus that the player has to close first.</summary>
-    public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null;
+    public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null
+        || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true };
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
     public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);

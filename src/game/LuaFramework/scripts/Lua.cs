@@ -17,7 +17,8 @@ static class Lua
     [UnmanagedFunctionPointer(CallingConvention.Cdecl)]
     internal delegate int Function(nint state);
 
-    static readonly Lazy<nint> library = new(Open);
+    // Whoever installs it while the game waits need not begin anew.
+    static readonly Lazy<nint> library = new(Open, LazyThreadSafetyMode.PublicationOnly);
 
     /// <summary>Before anything that calls it is compiled: some calls are bound then.</summary>
     [ModuleInitializer]
@@ -31,16 +32,37 @@ static class Lua
     static nint Open()
     {
         const int now = 2, linuxGlobal = 0x100, macGlobal = 8;
-        string[] names = OperatingSystem.IsWindows() ? ["lua51.dll", "luajit.dll"]
-            : OperatingSystem.IsMacOS()
-                ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
-            : ["libluajit-5.1.so.2"];
-        foreach (string name in names)
+        foreach (string name in Names)
         {
             if (!OperatingSystem.IsWindows()) OpenForAll(name, now | (OperatingSystem.IsMacOS() ? macGlobal : linuxGlobal));
             if (NativeLibrary.TryLoad(name, out nint found)) return found;
         }
-        throw new DllNotFoundException($"The menus need LuaJIT: please install {names[0]}.");
+        throw new DllNotFoundException($"The menus need LuaJIT: please install {Names[0]}.");
+    }
+
+    /// <summary>What the library may be called here.</summary>
+    internal static string[] Names { get; set; } = OperatingSystem.IsWindows() ? ["lua51.dll", "luajit.dll"]
+        : OperatingSystem.IsMacOS()
+            ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
+        : ["libluajit-5.1.so.2"];
+
+    /// <summary>Without it no club can be saved.</summary>
+    internal static string Json { get; set; } = "cjson";
+
+    /// <summary>What the player has to install before scripts can run, as his system calls it. Empty: all is there.</summary>
+    internal static string Missing()
+    {
+        bool language = Names.Any(name => NativeLibrary.TryLoad(name, out _)), json = language && HasJson();
+        if (language && json) return "";
+        if (OperatingSystem.IsWindows()) return $"{(language ? "" : Names[0] + ", ")}{Json}.dll";
+        if (OperatingSystem.IsMacOS()) return $"{(language ? "" : "brew install luajit, ")}luarocks install lua-cjson";
+        return $"sudo apt install{(language ? "" : " libluajit-5.1-2")} lua-cjson";
+    }
+
+    static bool HasJson()
+    {
+        _ = library.Value;
+        return Module("cjson", Json) != 0;
     }
 
     /// <summary>A function of LuaJIT itself, to be called by it.</summary>
@@ -50,7 +72,10 @@ static class Lua
     internal static nint Module(string name, string file)
     {
         string[] files = OperatingSystem.IsWindows()
-            ? [$"{file}.dll"] : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
+            ? [$"{file}.dll"]
+            : OperatingSystem.IsMacOS()
+                ? [$"{file}.so", $"/opt/homebrew/lib/lua/5.1/{file}.so", $"/usr/local/lib/lua/5.1/{file}.so"]
+            : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
         foreach (string one in files)
             if (NativeLibrary.TryLoad(one, out nint module)
                 && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))

@@ -34,7 +34,8 @@ static class ScriptClasses
         // Panels and what they need
         typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager),
         typeof(ResourceManager), typeof(SoundManager),
-        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
+        typeof(TimerManager), typeof(TimerInfo), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector),
+        typeof(TweenUtils),
 
         // Signing in, and the line to the server
         typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),

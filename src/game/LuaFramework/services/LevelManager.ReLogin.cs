@@ -29,6 +29,7 @@ partial class LevelManager
         needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion
             && GameSettings.Instance.MatchTag != GameFlowState.Gameing;
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
+        else if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) Util.CallMethod("Game", "AskAboutProgram", false);
     }
 
     /// <summary>Whatever is being loaded is given up.</summary>

@@ -4,7 +4,7 @@ namespace LuaFramework;
 /// game's files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.</summary>
 public sealed partial class ResourceManager : Manager
 {
-    const string manifestName = "StreamingAssets", storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
+    const string manifestName = AppConst.AssetDir, storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
     /// <summary>For reading files, in seconds of a tick.</summary>
     const double share = 0.004;
 
@@ -111,6 +111,11 @@ public sealed partial class ResourceManager : Manager
     /// <summary>"Login/LoginBg" is LoginBg of the bundle ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
+    public object? LoadUGUIAsset(string path, Type type) =>
+        LoadUGUIAsset(path) is { } found && type.IsInstanceOfType(found) ? found : null;
+    /// <summary>Scripts name a place of the past first.</summary>
+    public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
+    public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
     public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
     public T? LoadAsset<T>(string bundle, string name) where T : class => LoadAssetBundle(bundle)?.Find<T>(name);
 

@@ -25,6 +25,23 @@ public static class CacheDirectoryUtil
     public static bool WriteCache(string kind, string path, string text) =>
         ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
 
+    /// <summary>What the server says, and while it is silent what it said last. Null: it never has.</summary>
+    public static async Task<string?> Last(string kind, string entry, Task<string> answer)
+    {
+        string file = CacheFilePath(kind, entry);
+        try
+        {
+            string text = await answer;
+            if (text != "") WriteCache(kind, file, text);
+            return text;
+        }
+        catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException)
+        {
+            Log.Info($"{kind}: {fault.Message}");
+            return File.Exists(file) ? ReadText(file) : null;
+        }
+    }
+
     public static string ReadText(string path) => File.ReadAllText(path);
 
     public static string[] ListFileNames(string folder) =>

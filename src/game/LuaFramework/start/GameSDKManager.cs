@@ -1,5 +1,6 @@
 using System.Diagnostics;
-using System.Security.Cryptography;
+using System.Globalization;
+using System.Runtime.InteropServices;
 
 namespace LuaFramework;
 
@@ -7,22 +8,25 @@ namespace LuaFramework;
 /// password, and nobody but the server hears of him.</summary>
 public sealed class GameSDKManager : Manager
 {
-    bool onGame, isSwitch;
+    const string told = "GameSDKManager =>>>>>>>";
+
+    bool onGame, isSwitch, waitSDKInitShowed;
+    string uid = "", username = "", deviceID = "";
 
     public bool sdkInited { get; private set; }
     public bool isSDKLogin { get; private set; }
     /// <summary>Until he has signed in for the first time: then the news comes first.</summary>
     public bool isFirstTimeShowLogin { get; private set; }
-    public string PhoneInfo => "";
-    public string deviceModel => "PC";
-    public string deviceType => "NONE";
+    /// <summary>System, processor and the number of this installation: what whoever looks for a fault wants to know.</summary>
+    public string PhoneInfo { get; private set; } = "";
+    public string deviceModel { get; private set; } = "PC";
+    public string deviceType { get; private set; } = "NONE";
 
     protected override void OnCreate()
     {
         AppConst.Is_QUICK_SDK_Module = true;
         isFirstTimeShowLogin = !Settings.Has(AppConst.Holdbox_Logined);
-        sdkInited = true;
-        MainManager.Instance.Alive()?.SetSDKInited();
+        SendPhoneModel($"{RuntimeInformation.OSDescription.Replace('|', ' ')}|{RuntimeInformation.OSArchitecture}|");
     }
 
     /// <summary>While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.</summary>
@@ -34,19 +38,69 @@ public sealed class GameSDKManager : Manager
 
     public void Login()
     {
+        if (!sdkInited && MainManager.Instance.Alive() is { SDKInited: true }) QuickSDKInited();
+        if (!sdkInited)
+        {
+            Log.Error(told + (waitSDKInitShowed ? "SDK still no inited" : "SDK no init"));
+            if (waitSDKInitShowed) facade.SendMessageCommand(NotiConst.Show_Quit_Game);
+            else facade.SendMessageCommand(NotiConst.Show_Wait, "waitSDKInit");
+            waitSDKInitShowed = true;
+            return;
+        }
+        LocalAccounts.Login();
+        if (waitSDKInitShowed) facade.SendMessageCommand(NotiConst.Close_Quit_Game);
+        waitSDKInitShowed = false;
+    }
+
+    public void QuickSDKInited() => sdkInited = true;
+
+    public void OnSDKLoginCallBack(LocalAccount account)
+    {
         isFirstTimeShowLogin = false;
         if (onGame) return;
         onGame = isSDKLogin = true;
         isSwitch = false;
+        Take(account);
+    }
+
+    /// <summary>Somebody else plays from now on.</summary>
+    public void OnSDKSwitchCallBack(LocalAccount account)
+    {
+        (onGame, isSDKLogin, isSwitch) = (false, true, true);
+        Take(account);
+        Leave();
+    }
+
+    public void OnSDKLogOutCallBack()
+    {
+        onGame = isSDKLogin = false;
+        Leave();
+    }
+
+    void Take(LocalAccount account)
+    {
+        (uid, username) = (account.uid, account.userName);
         facade.SendMessageCommand(NotiConst.Login_SDK_Login_Success);
     }
 
-    public void OnLogOut()
+    /// <summary>The server hears of it first, if it still hears him.</summary>
+    void Leave()
     {
-        onGame = isSDKLogin = false;
         if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
         else if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
     }
+
+    public void OnLogOut() => LocalAccounts.Logout();
+
+    /// <summary>From 0 on.</summary>
+    public void SwitchAccount(int account)
+    {
+        if (account != LocalAccounts.Now) LocalAccounts.Switch(account);
+    }
+
+    public int GetAccount() => LocalAccounts.Now;
+    /// <summary>What the club of a player of this computer is called; empty: he has none yet.</summary>
+    public string GetClubOf(int account) => LocalAccounts.ClubOf(account);
 
     public void OnServerLogOutCallBack()
     {
@@ -54,34 +108,79 @@ public sealed class GameSDKManager : Manager
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
         LevelManager?.ReLogin();
+        NetManager?.Unload();
     }
 
     /// <summary>Tells accounts apart on this machine. No server hears it.</summary>
-    public string GetUid() => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(ServerTrust.SecretFor(""))))[..16];
-    public string GetUsername() => "";
-    /// <summary>What the server knows him by.</summary>
+    public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
+    public string GetUsername() => username;
+    /// <summary>What the server knows him by. It is another one for each server, and is written down nowhere.</summary>
     public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
     public int GetChannelType() => 0;
     public string GetChannelName() => "";
     public bool GetIsSwitch() => isSwitch;
-    public string GetDeviceID() => GetUid();
-    public bool UseHighModel() => true;
+
+    /// <summary>"Model|maker|number of the device".</summary>
+    public void SendPhoneModel(string phoneInfo)
+    {
+        PhoneInfo = phoneInfo;
+        string[] parts = phoneInfo.Split('|');
+        deviceModel = parts[0];
+        deviceType = parts.Length > 1 && parts[1] != "" ? parts[1].ToUpperInvariant() : "NONE";
+        SetDeviceID(parts.Length > 2 ? parts[2] : "");
+    }
+
+    public string GetDeviceID()
+    {
+        if (deviceID == "") SetDeviceID("");
+        return deviceID;
+    }
+
+    /// <summary>Drawn once: it says nothing of the player or his machine.</summary>
+    void SetDeviceID(string id)
+    {
+        if (id == "") id = Settings.Get(AppConst.Holdbox_DeviceID, "");
+        if (id == "") id = Guid.NewGuid().ToString();
+        deviceID = id;
+        if (Settings.Get(AppConst.Holdbox_DeviceID, "") != id) Settings.Set(AppConst.Holdbox_DeviceID, id);
+    }
+
+    public bool UseHighModel() => !deviceType.Contains("HUAWEI");
+
+    // A club was entered, founded, has gone up: userID, nickname, level
 
     public void OnEnterGame(ScriptTable info)
     {
         isSwitch = false;
         onGame = true;
+        LocalAccounts.Tell(CreatGameRoleInfo(info));
     }
 
-    /// <summary>Nobody outside the game counts clubs or their levels.</summary>
-    public void OnCreateRole(ScriptTable info) { }
-    public void OnRoleLevelUp(ScriptTable info) { }
+    public void OnCreateRole(ScriptTable info) => LocalAccounts.Tell(CreatGameRoleInfo(info));
+    public void OnRoleLevelUp(ScriptTable info) => LocalAccounts.Tell(CreatGameRoleInfo(info));
+
+    static GameRoleInfo CreatGameRoleInfo(ScriptTable info)
+    {
+        MainManager main = MainManager.Instance;
+        string Word(string key) => Convert.ToString(info[key], CultureInfo.InvariantCulture) ?? "";
+        return new(Word("userID"), Word("nickname"), Word("level"), main.ServerID.ToString(CultureInfo.InvariantCulture),
+            main.ServerName);
+    }
+
+    // Steps that a shop for games may want to count. This game is in none.
+    public void OnUpdateGame(string actionId, string state) { }
+    public void OnUserGuide(string guideid, string node) { }
+    public void OnAwardButtonClick(string taskid, string state) { }
+    public void OnIntoGame() { }
+    public void OnRecordServerState(string state) { }
+    public void OnAfterSDKLoginPage() { }
+    public void OnGameFirstPage() { }
 
     /// <summary>The key that goes back: the topmost thing closes; behind all of them the player is asked whether he
     /// leaves.</summary>
     public void OnExit()
     {
-        if (LoginPanelView.Instance?.TryCloseWindow() == true) return;
+        if (GameManager?.GiveUpProgram() == true || LoginPanelView.Instance?.TryCloseWindow() == true) return;
         if (NoticePanelView.Instance is { } notice)
         {
             notice.CloseView();

@@ -64,15 +64,23 @@ partial class MainManager
         Run(SendData(logSB.ToString()));
 
         void Add(string name, string? value) =>
-            logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));
+            logSB.Append('&').Append(name).Append('=').Append(Short(value ?? ""));
+    }
+
+    /// <summary>The end of a long trace says least, and servers refuse addresses without end.</summary>
+    static string Short(string value)
+    {
+        const int longest = 1200;
+        string escaped = Uri.EscapeDataString(value);
+        while (escaped.Length > longest) escaped = Uri.EscapeDataString(value = value[..(value.Length * 3 / 4)]);
+        return escaped;
     }
 
     /// <summary>One that does not arrive is lost.</summary>
     public IEnumerator<Wait> SendData(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;
-        Task<HttpResponseMessage> answer = App.Web.GetAsync(address);
-        yield return answer;
-        if (answer.IsCompletedSuccessfully) answer.Result.Dispose();
+        // A server that is known by its key alone can be the one, too.
+        yield return ServerWeb.Bytes(url);
     }
 }

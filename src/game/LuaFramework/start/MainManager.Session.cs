@@ -18,8 +18,9 @@ partial class MainManager
     public bool ConnectGameServerSuc { get; private set; }
     public DateTime SyncClientTime { get; private set; }
     public DateTime SyncServerTime { get; private set; }
-    /// <summary>There and back, in ms.</summary>
-    public int PingTime { get; private set; }
+    /// <summary>There and back, in ms. One answer that is late does not make it jump.</summary>
+    public int PingTime => (int)pings.Mean;
+    readonly SampleWindow pings = new(5);
 
     /// <summary>Nobody types a password here: the account is a secret of this computer, and the settings keep that.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
@@ -66,7 +67,12 @@ partial class MainManager
         LevelManager!.LoadScene(EScene.SceneMain);
     }
 
-    public void OnDisconnected() => LoginSuc = ConnectGameServerSuc = false;
+    public void OnDisconnected()
+    {
+        LoginSuc = ConnectGameServerSuc = false;
+        pings.Clear();
+    }
+
     public void ReLogin() => LevelManager!.ReLogin();
     public void SetWaitLoginMsg(bool wait) => LevelManager!.waitLoginMsg = wait;
     public void SetSDKInited() => SDKInited = true;
@@ -80,6 +86,10 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
+    /// <summary>"20:15", where he is.</summary>
+    public string GetServerClock() => DateTime.UnixEpoch.AddMilliseconds(GetServerTimeStampms()).ToLocalTime()
+        .ToString("HH:mm", CultureInfo.InvariantCulture);
+
     /// <summary>What the server's clock said, and what ours had said when it was asked. The answer took half of the
     /// way.</summary>
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
@@ -87,9 +97,13 @@ partial class MainManager
         double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
             asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
         double now = GetClientTimeStampms();
-        PingTime = (int)(now - asked);
-        server += PingTime / 2;
+        double way = now - asked;
+        pings.Add((float)way);
+        server += way / 2;
         timeDifferencems = server - now;
+        // Its day has begun when it said so first: each answer would begin it anew.
+        long seconds = (long)(server / 1000);
+        if (Math.Abs(ServerClock.Now - seconds) > 1) ServerClock.Sync(seconds);
         SyncServerTime = DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime();
         SyncClientTime = DateTime.Now;
     }

@@ -13,8 +13,8 @@ public sealed partial class MainManager : Manager
     /// <summary>Between two looks at something that takes its time.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
-    /// <summary>Nothing is left to do but to show the panel.</summary>
-    bool loaded;
+    /// <summary>The ground stands behind the logo; nothing is left to do but to show the panel.</summary>
+    bool prepared, loaded;
 
     public static MainManager Instance { get; private set; } = null!;
 
@@ -46,6 +46,7 @@ public sealed partial class MainManager : Manager
     protected override void OnCreate()
     {
         Instance = this;
+        Node.Add<QuickSDKListenManager>();
         App.Quits += Quit;
         App.Pauses += Pause;
         NetworkManager.LineLost += OwnServer.TakeOver;
@@ -65,6 +66,7 @@ public sealed partial class MainManager : Manager
         // Later there are no scripts any more.
         if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
         OwnServer.Stop();
+        FGUIPool.OnDestory();
     }
 
     static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
@@ -72,9 +74,11 @@ public sealed partial class MainManager : Manager
     protected override void OnStart()
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
+        FGUIPool.Init();
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
         Node.Add<HandleLog>();
+        facade.StartUp();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
@@ -89,8 +93,8 @@ public sealed partial class MainManager : Manager
         view?.ShowLogo();
         double end = App.Now + logoTime;
         bool hurried = false;
-        yield return Wait.Until(
-            () => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+        yield return Wait.Until(() => prepared
+            && ((hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true }));
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         ShowGround();
@@ -103,6 +107,9 @@ public sealed partial class MainManager : Manager
 
     IEnumerator<Wait> Boot()
     {
+        // Whoever lacks something reads what, and can install it meanwhile.
+        while (Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment() || LoadTipsView.Instance is { IsShown: true })
+            yield return waitDotOneSec;
         RegisterManagers();
         yield return Wait.Frame;
         // Not earlier: the player sees something first.
@@ -115,6 +122,7 @@ public sealed partial class MainManager : Manager
         double before = App.PictureTime;
         yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);
         if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(ground)!.Active = false;
+        prepared = true;
         yield return server;
         if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
@@ -157,6 +165,12 @@ public sealed partial class MainManager : Manager
         Progress(100);
     }
 
+    /// <summary>The server's day may begin while he plays.</summary>
+    sealed class DailyReset : ITimerBehaviour
+    {
+        public void TimerUpdate() => ServerClock.CheckDailyReset();
+    }
+
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
 
     /// <summary>In this order, under names that scripts and older parts know.</summary>
@@ -171,6 +185,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");
+        facade.AddManager<TimerManager>("TimeManager").AddTimerEvent(new("ServerClock", new DailyReset()));
         facade.AddManager<ThreadManager>("ThreadManager");
         facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
         facade.AddManager<GameManager>("GameManager");

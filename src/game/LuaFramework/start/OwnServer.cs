@@ -17,7 +17,8 @@ static class OwnServer
     }
 
     /// <summary>Null: the port is taken. `tell` hears who comes, goes and plays; without it only faults are told.</summary>
-    public static Task<GameServer?> Start(IPAddress address, Action<string>? tell = null, MatchJudge? judge = null)
+    public static Task<GameServer?> Start(IPAddress address, Action<string>? tell = null, MatchJudge? judge = null,
+        string? records = null)
     {
         string folder = CacheDirectoryUtil.PersistentRoot;
         Directory.CreateDirectory(folder);
@@ -27,7 +28,7 @@ static class OwnServer
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web,
-            Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
+            Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
             // With other files than the players have it would come to another match.
             Judge = judge == null ? null
                 : dispute => Content() == ContentOf(GameContent.Instance.Folder) ? judge.Judge(dispute) : null,

@@ -20,6 +20,8 @@ public static class ServerClock
     public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);
     public static long LocalNow => Now + localOffset;
     public static long SecondsSinceReset => Now - lastResetAt;
+    /// <summary>The day here, as the server counts time; without one, as this machine does.</summary>
+    public static DateTime Today => (syncServerSeconds > 0 ? FromUnixSeconds(LocalNow) : DateTime.Now).Date;
     public static DateTime NowAsDate => FromUnixSeconds(Now);
     public static DateTimeOffset NowInServerZone =>
         DateTimeOffset.FromUnixTimeSeconds(Now).ToOffset(TimeSpan.FromHours(zoneHours));

@@ -6,7 +6,7 @@ namespace LuaFramework;
 /// <summary>`./play`: opens the window and starts the application, from the logo to the login panel and on.</summary>
 static class StartCommand
 {
-    sealed record Wishes(string? Server, bool Report, string[] Keys, double After, string? Picture);
+    sealed record Wishes(string? Server, bool Develop, bool Report, string[] Keys, double After, string? Picture);
 
     public static int Run(params string[] arguments)
     {
@@ -17,7 +17,9 @@ static class StartCommand
             Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
             return 2;
         }
+        AppConst.IsDeveloped = wishes.Develop;
         if (!Open(true)) return 1;
+        if (wishes.Develop) App.Root.Add<DebugMgr>();
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
         App.Run();
@@ -26,14 +28,15 @@ static class StartCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new(null, false, [], 0, null);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--report"))
+        Wishes wishes = new(null, false, false, [], 0, null);
+        foreach (var (name, value) in CommandLine.Options(arguments, "--report", "--develop"))
         {
             switch (name)
             {
                 case "--server" when value != "":
                     wishes = wishes with { Server = value };
                     break;
+                case "--develop": wishes = wishes with { Develop = true }; break;
                 case "--report": wishes = wishes with { Report = true }; break;
                 case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double seconds):
@@ -53,7 +56,7 @@ static class StartCommand
     {
         App.Title = "Vela";
         // The copy is what updates change. Until it is whole the files that came with the program serve.
-        Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
+        Assets.AddFolder(!AppConst.IsDeveloped && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
         Begin();
@@ -65,7 +68,9 @@ static class StartCommand
         LTLocalization.Init();
         Node first = new("Boot", App.Root);
         first.Add<Canvas>(x => x.Sorting = 1000);
-        Assets.Make("ui/Boot/Main", first)!.Add<LoadResource>();
+        Node boot = Assets.Make("ui/Boot/Main", first)!;
+        boot.Add<LoadResource>();
+        boot.Need<Node>("LogoGroup").Add<Loading>();
         Node tips = new("Tips", App.Root);
         tips.Add<Canvas>(x => x.Sorting = 1100);
         Assets.Make("ui/Boot/Tips", tips);

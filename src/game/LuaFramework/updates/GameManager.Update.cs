@@ -10,32 +10,30 @@ partial class GameManager
         public float SizeKB => File.Size / 1024f;
     }
 
-    readonly Lock arrivals = new();
     readonly List<Download> missing = [];
-    readonly HashSet<string> downloadFiles = [], failedFiles = [];
     PackageList? newList;
-    byte[] newListText = [];
     int failedTries;
-    float needHotUpdateFileSize, loadedFileSize, updateLoadSize, updayeLoadSpeed;
+    float needHotUpdateFileSize, loadedFileSize;
+    /// <summary>Written by the download.</summary>
+    volatile float updateLoadSize, updayeLoadSpeed;
 
     public void GetUpdateResInfo() => Run(FindMissing());
 
     IEnumerator<Wait> FindMissing()
     {
         string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
-        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
-            signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
-        yield return Task.WhenAll(text, signature);
-        string? fault = FaultOf(text) ?? FaultOf(signature) ?? Accept(text.Result, signature.Result);
-        if (fault != null)
+        Task<PackageList> answer = SignedList(from, VersionManager!.RemoteVersion);
+        yield return answer;
+        if (FaultOf(answer) is { } fault)
         {
             Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
             OnUpdateFailed("", GetUpdateResInfo);
             yield break;
         }
+        newList = answer.Result;
         missing.Clear();
         int shown = 0;
-        IReadOnlyList<PackageFile> files = newList!.Files;
+        IReadOnlyList<PackageFile> files = newList.Files;
         for (int i = 0; i < files.Count; i++)
         {
             if (files[i].Name == PackageList.VersionName) continue;
@@ -56,16 +54,20 @@ partial class GameManager
     }
 
     /// <summary>A server that falls silent leaves no exception behind.</summary>
-    static string? FaultOf(Task<byte[]> answer) => answer.IsCompletedSuccessfully ? null
+    static string? FaultOf(Task answer) => answer.IsCompletedSuccessfully ? null
         : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
 
-    string? Accept(byte[] text, byte[] signature)
+    /// <summary>What belongs to a version, as those who make the game have signed it.</summary>
+    static async Task<PackageList> SignedList(string from, string version)
     {
-        if (!PackageList.IsSigned(text, signature, ReleaseKey)) return "it is not signed by those who make the game";
-        try { newList = PackageList.Parse(text); }
-        catch (InvalidDataException damage) { return damage.Message; }
-        newListText = text;
-        return newList.IsOf(VersionManager!.RemoteVersion) ? null : "it belongs to another version";
+        string stamp = "?v=" + TimeStamp();
+        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
+            signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
+        await Task.WhenAll(text, signature).ConfigureAwait(false);
+        if (!PackageList.IsSigned(await text, await signature, ReleaseKey))
+            throw new InvalidDataException("it is not signed by those who make the game");
+        PackageList list = PackageList.Parse(await text);
+        return list.IsOf(version) ? list : throw new InvalidDataException("it belongs to another version");
     }
 
     public void UpdateResource() => Run(Fetch());
@@ -77,15 +79,15 @@ partial class GameManager
         foreach (Download one in missing)
         {
             // One that an earlier try has brought whole is not fetched twice.
-            if (!one.File.IsAt(one.Arrival))
+            if (!IsDownOK(one))
             {
-                BeginDownload(one.Url, one.Arrival, one.File.Size);
-                while (!IsDownOK(one.Arrival) && !HasFailed(one.Arrival))
+                Task arrival = BeginDownload(one);
+                while (!arrival.IsCompleted)
                 {
                     LoginPanelView.Instance?.UpdateResource(updateLoadSize, needHotUpdateFileSize, updayeLoadSpeed);
                     yield return Wait.Frame;
                 }
-                if (!one.File.IsAt(one.Arrival))
+                if (!IsDownOK(one))
                 {
                     Try(() => File.Delete(one.Arrival));
                     OnUpdateFailed(one.File.Name, UpdateResource);
@@ -118,7 +120,7 @@ partial class GameManager
         if (File.Exists(list))
             foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
-        WholeFile.Write(list, newListText);
+        WholeFile.Write(list, newList.Text);
         WholeFile.Write(marker, Marker(PackagedList));
     }
 
@@ -129,47 +131,34 @@ partial class GameManager
         public int GetHashCode(PackageFile file) => file.Name.GetHashCode(StringComparison.Ordinal);
     }
 
-    void BeginDownload(string url, string file, long size)
+    /// <summary>Over when the file is there, or cannot be had.</summary>
+    Task BeginDownload(Download one, CancellationToken end = default)
     {
-        lock (arrivals)
+        TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);
+        ThreadManager!.AddEvent(new()
         {
-            downloadFiles.Remove(file);
-            failedFiles.Remove(file);
-        }
-        ThreadManager!.AddEvent(
-            new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file, most = size }, OnThreadCompleted);
+            key = NotiConst.UPDATE_DOWNLOAD, url = one.Url, file = one.Arrival, most = one.File.Size, end = end,
+        }, data => OnThreadCompleted(data, arrival));
+        return arrival.Task;
     }
 
     /// <summary>On the thread of the download.</summary>
-    void OnThreadCompleted(ThreadNotifyData data)
+    void OnThreadCompleted(ThreadNotifyData data, TaskCompletionSource arrival)
     {
-        lock (arrivals)
-            switch (data.eventName)
-            {
-                case NotiConst.UPDATE_DOWNLOAD: downloadFiles.Add(data.param!); break;
-                case ThreadManager.DownloadFailed: failedFiles.Add(data.param!); break;
-                case NotiConst.UPDATE_DOWNLOAD_Speed:
-                    (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
-                    break;
-            }
+        if (data.eventName != NotiConst.UPDATE_DOWNLOAD_Speed) arrival.TrySetResult();
+        else (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
     }
 
-    bool IsDownOK(string file)
-    {
-        lock (arrivals) return downloadFiles.Contains(file);
-    }
-
-    bool HasFailed(string file)
-    {
-        lock (arrivals) return failedFiles.Contains(file);
-    }
+    static bool IsDownOK(Download one) => one.File.IsAt(one.Arrival);
 
     /// <summary>A server may go on offering what it does not have. Nobody is kept from his own game by that.</summary>
     bool IsUpdateGivenUp => failedTries >= 2;
 
     void OnUpdateFailed(string file, Action again)
     {
-        Log.Error($"更新失败!>{file}"); // the update has failed
+        string message = $"更新失败!>{file}"; // the update has failed
+        Log.Error(message);
+        LoadResource.Instance?.OnUpdateFailed(message);
         failedTries++;
         if (IsUpdateGivenUp) LoadTipsView.Tell("BootUpdateLeft", CheckExtractResource);
         else LoadTipsView.Tell("BootUpdateFailed", again, file);

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Globalization;
 
 namespace LuaFramework;
@@ -26,7 +25,7 @@ public sealed partial class GameManager : Manager
 
     public void Init()
     {
-        if (AppConst.DebugMode)
+        if (AppConst.DebugMode || !AppConst.UpdateMode)
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
             ResourceInited(false);
@@ -101,14 +100,6 @@ public sealed partial class GameManager : Manager
         missing.Clear();
         needHotUpdateFileSize = failedTries = 0;
     }
-
-    /// <summary>A newer program: where it can be had. It installs itself nowhere.</summary>
-    public void DownLoadApk() => LoadTipsView.Tell("BootNewGame", () =>
-        Process.Start(new ProcessStartInfo(VersionManager!.GetHotUpdateAPKUrl()) { UseShellExecute = true }));
-
-    /// <summary>Nothing has to be allowed on a desktop.</summary>
-    public bool CheckApkInstallPermission() => true;
-    public void SetInstallPermission() { }
 
     /// <summary>Makes an address differ from those before, so that nobody on the way answers from memory.</summary>
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);

@@ -29,11 +29,13 @@ sealed class PackageList
     readonly List<PackageFile> files = [];
 
     public IReadOnlyList<PackageFile> Files => files;
+    /// <summary>Word for word, as it was signed.</summary>
+    public byte[] Text { get; private init; } = [];
 
     /// <summary>Refuses a list that is damaged, and names that would lead out of the folder.</summary>
     public static PackageList Parse(byte[] text)
     {
-        PackageList list = new();
+        PackageList list = new() { Text = text };
         HashSet<string> names = new(StringComparer.OrdinalIgnoreCase);
         const StringSplitOptions tidy = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
         foreach (string line in Encoding.UTF8.GetString(text).Split('\n', tidy))

@@ -44,7 +44,11 @@ static class ServerWeb
 
     /// <summary>What the server says about rules (0) or privacy (1), in the player's language.</summary>
     public static async Task<string> Agreement(int which) =>
-        LTLocalization.Half((await Text(AppConst.UserAgreementUrl[which])).Trim());
+        LTLocalization.Half((await Last(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]) ?? "").Trim());
+
+    /// <summary>A text that is shown also while its server is silent, as it was last. Null: nobody has ever read it.</summary>
+    public static Task<string?> Last(string kind, string address) =>
+        CacheDirectoryUtil.Last(kind, Util.md5(address), Text(address));
 
     /// <summary>From any thread.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>

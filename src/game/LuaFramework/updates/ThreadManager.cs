@@ -13,6 +13,8 @@ public sealed class ThreadEvent
     public string file { get; set; } = "";
     /// <summary>Bytes; a server may send without end.</summary>
     public long most { get; init; } = 1L << 30;
+    /// <summary>Nobody waits for it any more.</summary>
+    internal CancellationToken end { get; init; }
 }
 
 /// <summary>What became of it.</summary>
@@ -87,7 +89,7 @@ public sealed class ThreadManager : Manager
                 throw new UnauthorizedAccessException($"{file} is outside the game's folder");
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             Stopwatch clock = Stopwatch.StartNew();
-            using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
+            using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token, job.end);
             silence.CancelAfter(patience);
             using HttpRequestMessage request = new(HttpMethod.Get, url);
             using HttpResponseMessage answer = await ServerWeb.Send(request, silence.Token).ConfigureAwait(false);

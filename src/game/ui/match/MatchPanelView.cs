@@ -121,6 +121,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
     /// for this.</summary>
     internal void Init(MatchSimulation match)
     {
+        // No man may run behind the part of the screen that is missing.
+        if (AppConst.IsNotchInScreen && Camera.Main is { } camera) ScreenAdaptation.Instance?.SetCameraRectToNotchMode(camera);
         Match = match;
         Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
         Chalk = new(Looks[Math.Max(0, match.GetUserSide())].Color);

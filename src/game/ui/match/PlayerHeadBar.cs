@@ -8,7 +8,8 @@ public sealed class PlayerHeadBar
     /// <summary>Metres above the neck.</summary>
     const float aboveNeck = 0.46f;
     /// <summary>Ms of the match.</summary>
-    const ulong nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500, textStays = 1000;
+    const ulong weaknessStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500,
+        textStays = 1000;
     /// <summary>So long a text waits for its turn at most, and a number makes way for the next one at the earliest.</summary>
     const ulong textWaits = 3000, numberStands = 200;
     const float tired = 0.75f, spent = 0.3f;
@@ -38,6 +39,8 @@ public sealed class PlayerHeadBar
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
     bool wasMarked, wasHolder, atEdge;
     string shownKey = "", shownWord = "";
+    /// <summary>Who has weakened him, and by what.</summary>
+    (string Key, string Words) weakness = ("", "");
 
     internal PlayerHeadBar(MatchPlayerView view, MatchSimulation match, FloatingTipsManager tips, Color colour)
     {
@@ -135,7 +138,8 @@ public sealed class PlayerHeadBar
         if (holds && !wasHolder) nameUntil = now + holderStays;
         (wasMarked, wasHolder) = (steered, holds);
 
-        bool hasName = showsLines && (isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
+        bool isWeak = IsWeakened();
+        bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (texts.Count > 0 || shown != null);
         bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
@@ -156,6 +160,22 @@ public sealed class PlayerHeadBar
         if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutLegs(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
+    }
+
+    /// <summary>A skill of the others has just got at him: for a moment its name and theirs stand in place of his own.</summary>
+    bool IsWeakened()
+    {
+        // What lasts for a moment only gets at several at once: nobody could read that.
+        if (player.Skills.Hub?.Buffs.Weakness is not { duration: 0 } buff
+            || match.GetMatchClock() > buff.startTime + weaknessStays)
+        {
+            weakness = ("", "");
+            return false;
+        }
+        if (weakness.Key == "" || weakness.Key != buff.key)
+            weakness = (buff.key, $"{LTLocalization.GetText(buff.sourceTag)}, "
+                + LuaFramework.Util.RemoveNumber(buff.sourcePlayerName));
+        return true;
     }
 
     static float Ease(ref float shows, bool wanted) => shows = Math.Clamp(shows + (wanted ? comes : -goes) * App.Delta, 0, 1);
@@ -236,8 +256,9 @@ public sealed class PlayerHeadBar
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
         if (!words.Visible) return;
         const float height = 20, half = 110, beside = 14;
-        words.Value = name;
-        (words.Color, words.FontSize) = ownSide ? (Color.One, 16) : (FloatingTipsManager.Opponents, 15);
+        words.Value = weakness.Words != "" ? weakness.Words : name;
+        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15)
+            : ownSide ? (Color.One, 16) : (FloatingTipsManager.Opponents, 15);
         bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);

@@ -145,7 +145,7 @@ public sealed partial class AiPlayerController
     /// <summary>Mostly to the posts, now and then to the middle or short.</summary>
     void ChooseCorner()
     {
-        const int scatter = 3;
+        const int scatter = 5;
         SFix roll = DrawShare();
         var aim = roll < SFix.kDotFour ? CornerTask.NearPost
             : roll < new SFix(65, 100) ? CornerTask.FarPost

@@ -26,8 +26,19 @@ public sealed class BuffManager : Undoable
 
     public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
 
-    /// <summary>`value`: of the skill, for buffs that take their strength from it.</summary>
-    public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
+    /// <summary>The latest of those that weaken him.</summary>
+    public BuffRecord? Weakness
+    {
+        get
+        {
+            for (int i = buffs.Count - 1; i >= 0; i--)
+                if (buffs[i].buffType == kHarmful) return buffs[i];
+            return null;
+        }
+    }
+
+    /// <summary>`tag`: the skill's name. `value`: of the skill, for buffs that take their strength from it.</summary>
+    public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
         if (row == null)
@@ -40,11 +51,11 @@ public sealed class BuffManager : Undoable
         {
             if (row.BuffStack == 0) return;
             SkillUtil.SetupBuffTiming(buffs[index], row, owner);
-            if (buffs[index].stackCount < row.BuffStack) buffs[index].stackCount++;
+            if (buffs[index].stackCount < buffs[index].maxStack) buffs[index].stackCount++;
         }
         else if (MakeRoom(row))
         {
-            CreateAndAddBuff(row, source, value);
+            CreateAndAddBuff(row, source, skillId, tag, value);
         }
     }
 
@@ -76,14 +87,21 @@ public sealed class BuffManager : Undoable
         return true;
     }
 
-    void CreateAndAddBuff(Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
+    void CreateAndAddBuff(Config.PlayerBuffDefine row, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var record = buffs.Add();
         record.buffId = row.ID;
         record.buffType = row.BuffTpye;
+        record.maxStack = row.BuffStack;
         record.groupId = row.BuffGroupID;
+        record.groupStack = row.BuffGroupStack;
         record.groupPriority = row.BuffGroupPriority;
         record.stackCount = 1;
+        record.sourcePlayerId = source.GetPlayerData().DatabaseID;
+        record.sourcePlayerName = source.GetLastName();
+        record.sourceSkillId = skillId;
+        record.sourceTag = tag;
+        record.sourceTeamIndex = source.GetTeamIndex();
         if (!AddComputedChange(record, row, source, value) || !AddListedChanges(record, row))
         {
             buffs.RemoveAt(buffs.Count - 1);

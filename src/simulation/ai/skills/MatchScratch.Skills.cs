@@ -8,14 +8,14 @@ public sealed partial class MatchScratch
     public readonly SkillChain skillChain = new();
 }
 
-/// <summary>Skill events that set off one another inside one step. A faulty file can make them go round in circles; then the
-/// whole chain stops.</summary>
+/// <summary>Skill events that set off one another inside one step. A faulty file can make them go round in circles, or each of
+/// them set off all others; then the whole chain stops.</summary>
 [Scratch]
 public sealed class SkillChain
 {
-    const int kMaxDepth = 16;
+    const int kMaxDepth = 16, kMaxEvents = 400;
 
-    int depth;
+    int depth, events;
     bool broken;
     readonly List<MatchPlayer>[] targets = new List<MatchPlayer>[kMaxDepth + 1];
     readonly List<SFix>[] amounts = new List<SFix>[kMaxDepth + 1];
@@ -33,9 +33,10 @@ public sealed class SkillChain
     public bool Enter(SkillSystem skill, SkillDefine define)
     {
         if (broken) return false;
-        if (depth < kMaxDepth)
+        if (depth < kMaxDepth && events < kMaxEvents)
         {
             depth++;
+            events++;
             return true;
         }
         broken = true;
@@ -46,7 +47,9 @@ public sealed class SkillChain
 
     public void Leave()
     {
-        if (--depth == 0) broken = false;
+        if (--depth > 0) return;
+        broken = false;
+        events = 0;
     }
 
     /// <summary>Lists that nobody else writes into until the event that asks for them is over.</summary>

@@ -38,9 +38,9 @@ public sealed class PlayerSkillHub : Undoable
         };
     }
 
-    /// <summary>`value`: of the skill, for buffs that take their strength from it. The effect shows even where the buff finds no
-    /// room.</summary>
-    public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
+    /// <summary>`tag`: the skill's name. `value`: of the skill, for buffs that take their strength from it. The effect shows even
+    /// where the buff finds no room.</summary>
+    public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
         if (row == null)
@@ -49,7 +49,7 @@ public sealed class PlayerSkillHub : Undoable
             return;
         }
         if (row.BuffTpye == BuffManager.kHarmful && match.GetMatchClock() < protectedUntil) return;
-        Buffs.AddBuff(buffId, source, skillId, value);
+        Buffs.AddBuff(buffId, source, skillId, tag, value);
         Effects.AddBuffEffect(buffId);
     }
 

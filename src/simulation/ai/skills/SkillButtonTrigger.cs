@@ -68,6 +68,9 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 /// <summary>A technique: a button, held or swiped down, fires it.</summary>
 public sealed class SkillKeyTrigger : SkillButtonTrigger
 {
+    /// <summary>Its rank: of several that are ready the highest goes first.</summary>
+    public int quality { get; }
+
     public SkillKeyTrigger(int techniqueId, MatchPlayer owner) : base(techniqueId, owner, EventFileKind.Technich)
     {
         var row = match.Tables.GetPlayerTechListByID(techniqueId);
@@ -76,6 +79,7 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
             MatchDebugLog.Log("PlayerTechList 不包含id {0}", techniqueId); // no row with this id
             return;
         }
+        quality = row.Quality;
         if (!Configure(row.Name, row.Icon, row.Color, row.TriggerType, row.Type, row.RageRequire,
             row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
             return;
@@ -93,6 +97,8 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
     /// <summary>1: for the attack, 2: for the defence.</summary>
     public int SkillType { get; }
 
+    [Scratch] bool activates;
+
     public SkillComboTrigger(int skillId, MatchPlayer owner) : base(skillId, owner, EventFileKind.Skill)
     {
         if (skillId == 0 || match.Tables.GetPlayerSkillListByID(skillId) is not { } row) return;
@@ -107,11 +113,15 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection Swipe => SwipeDirection.Up;
 
-    /// <summary>A press counts as an action of his even when the skill was not ready.</summary>
+    /// <summary>A press counts as an action of his even when the skill was not ready; but one that waits for his actions does not
+    /// answer itself.</summary>
     public override void OnActive()
     {
+        if (activates) return;
+        activates = true;
         base.OnActive();
         match.Events.Raise(MatchEventKind.OwnBehavior, player, (int)PlayerActionType.SkillActive);
+        activates = false;
         team.TacticRoutines.ApplyComboBehaviour(player!, skillId, this, SkillUtil.GetStrategyEnergy(player!, tacticEnergyFactor));
     }
 }

@@ -249,7 +249,7 @@ public abstract partial class SkillSystem
                 foreach (int buff in values)
                 {
                     SelectForBuff(owner, buff, target);
-                    foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, power);
+                    foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, displayName, power);
                 }
                 return true;
             case SkillBehaviourKind.ModifyRoutinePower:

@@ -55,17 +55,35 @@ public sealed class BuffRecord : TimedRecord
 {
     public int buffId;
     public int buffType;
+    /// <summary>So often at once at most; 0: it does not add up.</summary>
+    public int maxStack;
     public int groupId;
+    /// <summary>So many of its group at once.</summary>
+    public int groupStack;
     public int groupPriority;
     public int stackCount;
+
+    /// <summary>Who gave it, and by which skill of his.</summary>
+    public int sourcePlayerId;
+    public string sourcePlayerName = "";
+    public int sourceSkillId;
+    /// <summary>Key of that skill's name.</summary>
+    public string sourceTag = "";
+    public int sourceTeamIndex;
+
     public readonly List<int> propertyIds = [];
     public readonly List<int> propertyNums = [];
     public readonly List<int> propertyValues = [];
     public readonly List<int> propertyTypes = [];
 
+    /// <summary>Which buff, from whom, from which side: no two that are in force have the same.</summary>
+    public string key => $"{buffId}{sourcePlayerId}{sourceTeamIndex}";
+
     public override void Reset()
     {
-        buffId = buffType = groupId = groupPriority = stackCount = 0;
+        buffId = buffType = maxStack = groupId = groupStack = groupPriority = stackCount = 0;
+        sourcePlayerId = sourceSkillId = sourceTeamIndex = 0;
+        sourcePlayerName = sourceTag = "";
         propertyIds.Clear();
         propertyNums.Clear();
         propertyValues.Clear();
@@ -78,9 +96,16 @@ public sealed class BuffRecord : TimedRecord
         base.CopyFrom(source);
         buffId = source.buffId;
         buffType = source.buffType;
+        maxStack = source.maxStack;
         groupId = source.groupId;
+        groupStack = source.groupStack;
         groupPriority = source.groupPriority;
         stackCount = source.stackCount;
+        sourcePlayerId = source.sourcePlayerId;
+        sourcePlayerName = source.sourcePlayerName;
+        sourceSkillId = source.sourceSkillId;
+        sourceTag = source.sourceTag;
+        sourceTeamIndex = source.sourceTeamIndex;
         source.propertyIds.CopyInto(propertyIds);
         source.propertyNums.CopyInto(propertyNums);
         source.propertyValues.CopyInto(propertyValues);

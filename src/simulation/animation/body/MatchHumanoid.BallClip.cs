@@ -3,7 +3,7 @@ namespace Simulation;
 // Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>While a clip for a slide is looked for.</summary>
+    /// <summary>While a clip for a tackle is looked for.</summary>
     [Scratch] bool readsDribble;
 
     /// <summary>The clip to start, or -1.</summary>
@@ -24,7 +24,7 @@ public sealed partial class MatchHumanoid
         }
 
         bool mustMiss = action == PlayerActionType.Deflect && command.touchOutcome == BallTouchOutcome.Miss;
-        readsDribble = action == PlayerActionType.Sliding;
+        readsDribble = action is PlayerActionType.Sliding or PlayerActionType.Interfere;
         int chosen = ChooseBallContactClip(command, lookDirection, kickRequested, mustMiss, ref plan);
         readsDribble = false;
         if (chosen != -1 || action != PlayerActionType.Sliding || candidateClips.Count == 0) return chosen;

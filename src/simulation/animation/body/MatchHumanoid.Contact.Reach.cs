@@ -36,7 +36,8 @@ public sealed partial class MatchHumanoid
                 break;
             case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
                 reach *= new SFix(14, 10);
-                slack += SFix.kDotTwo;
+                // Who goes to ground stretches for the last bit.
+                slack += action == PlayerActionType.Sliding ? SFix.kDotThree : SFix.kDotTwo;
                 break;
             case PlayerActionType.Deflect:
                 {

@@ -214,7 +214,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>Who slides goes by the dribbler's feet, everybody else by the ball.</summary>
+    /// <summary>Who tackles goes by the dribbler's feet, everybody else by the ball.</summary>
     FixVector3 PredictBall(uint ms) => readsDribble
         ? DribbleEvaluator.ForeseeDribble(footballer, evaluator!, ms)
         : evaluator!.GetPredictedPosition(ms, player);

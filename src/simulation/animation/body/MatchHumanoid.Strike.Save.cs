@@ -29,9 +29,15 @@ public sealed partial class MatchHumanoid
     /// <summary>Nobody holds a hard shot at the end of a dive.</summary>
     bool IsTooHardToHold()
     {
-        const long hard = 170000, dive = 9000;
+        const long hard = 150000;
         return match.GetBall().GetMovementL().SqrMagnitude() > hard * hard
-            && FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
+            && IsStretched();
+    }
+
+    bool IsStretched()
+    {
+        const long dive = 7000;
+        return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
     }
 
     /// <summary>What was judged when he went for the ball; a technique makes it one better.</summary>
@@ -61,7 +67,7 @@ public sealed partial class MatchHumanoid
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
         }
-        else if (FixVector3.Distance(clipStartPosition, footballer.GetPosition()) <= 9000)
+        else if (!IsStretched())
         {
             way = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);

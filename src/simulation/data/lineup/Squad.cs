@@ -38,6 +38,15 @@ public sealed class Squad
         return squad;
     }
 
+    /// <summary>The same club with all abilities so many points higher.</summary>
+    public Squad Raised(int points)
+    {
+        var squad = new Squad { columns = columns };
+        foreach (var (name, value) in about) squad.about.Add(name, value);
+        squad.Players.AddRange(Players.Select(player => player.Raised(points)));
+        return squad;
+    }
+
     /// <summary>Gives every slot the first player who suits it best, and the match its eleven.</summary>
     public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
     {
@@ -96,8 +105,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(30, 100);
-    /// <summary>How far keepers reach: with all of it hardly a shot would go in.</summary>
-    static readonly SFix ReachShare = new(32, 100);
+    /// <summary>How far keepers reach: with all of it hardly a shot would go in. The first is taken off, so that a weak one
+    /// concedes clearly more.</summary>
+    static readonly SFix ReachOff = new(40, 100), ReachShare = new(55, 100);
     /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
     static readonly SFix ShotAngle = new(105, 100);
     /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
@@ -157,6 +167,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     public int[] Techs => row["Techs"] == "-" ? [] : [.. row["Techs"].Split(',').Select(int.Parse)];
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
+
+    internal SquadPlayer Raised(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
+        ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture) : cell.Value));
 
     /// <summary>A number of the squad's text; "-" is 0.</summary>
     public int this[string column] =>
@@ -221,7 +234,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
         white[(int)PlayerProperty.PhyAgility] += LeastAgility;
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
-        white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
+        white[(int)PlayerProperty.KeeperAssault] =
+            SFix.Max(white[(int)PlayerProperty.KeeperAssault] - ReachOff, SFix.kZero) * ReachShare;
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
     }
 

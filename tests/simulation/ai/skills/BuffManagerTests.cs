@@ -19,7 +19,7 @@ public class BuffManagerTests
 
     static void Give(SkillSituation s, int id, SFix value = default)
     {
-        s.Hub.AddBuff(id, s.Owner, 0, value);
+        s.Hub.AddBuff(id, s.Owner, 0, "", value);
         s.Step();
         s.Hub.Step();
     }
@@ -39,8 +39,8 @@ public class BuffManagerTests
         // One that does not stack is not made longer either.
         Give(s, 501);
         s.Step(90);
-        s.Hub.AddBuff(500, s.Owner, 0, default);
-        s.Hub.AddBuff(501, s.Owner, 0, default);
+        s.Hub.AddBuff(500, s.Owner, 0, "", default);
+        s.Hub.AddBuff(501, s.Owner, 0, "", default);
         s.Step(20);
         s.Hub.Step();
         Assert.Equal((SFix.FromInt(3), default), (Added(s), Added(s, 23)));
@@ -108,11 +108,11 @@ public class BuffManagerTests
         s.Hub.TakeSnapshot();
         s.Hub.CleanseAndProtect(100);
         s.Step(9);
-        s.Hub.AddBuff(500, s.Owner, 0, default);
+        s.Hub.AddBuff(500, s.Owner, 0, "", default);
         Assert.False(s.Hub.Buffs.HasBuff(500));
         Assert.True(s.Hub.Buffs.HasBuff(501));
         s.Step();
-        s.Hub.AddBuff(500, s.Owner, 0, default);
+        s.Hub.AddBuff(500, s.Owner, 0, "", default);
         Assert.True(s.Hub.Buffs.HasBuff(500));
 
         s.Hub.RemoveBuff(501);

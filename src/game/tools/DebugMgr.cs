@@ -2,8 +2,9 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// <summary>Keys for whoever changes the game while it runs; `./play help` lists them.</summary>
-sealed class DeveloperKeys : Component
+/// <summary>Keys for whoever changes the game while it runs; `./play help` lists them. Players have none: then there is no
+/// instance.</summary>
+public sealed class DebugMgr : Component
 {
     /// <summary>Only where the game stands beside its sources.</summary>
     static readonly string? tool = FindTool();
@@ -16,6 +17,27 @@ sealed class DeveloperKeys : Component
     TreePanelView? tree;
     InputOPTTool? fingers;
 
+    public static DebugMgr? Instance { get; private set; }
+
+    protected override void OnCreate() => Instance = this;
+
+    /// <summary>In the whole game its button shows from the login panel on.</summary>
+    protected override void OnStart()
+    {
+        if (AppConst.IsDeveloped) Run(OfferTree());
+    }
+
+    IEnumerator<Wait> OfferTree()
+    {
+        yield return Wait.Until(() => MainManager.Instance is { LoadEnd: true });
+        _ = Tree;
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
     static string? FindTool()
     {
         string game = Path.GetFullPath(Path.Combine(GameContent.FindFolder(), "..", ".."));
@@ -27,11 +49,7 @@ sealed class DeveloperKeys : Component
     {
         if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Recorder: { } hands, Match: { } played })
             RecordHands(hands, played);
-        if (Input.Pressed("key:F4"))
-        {
-            if (notes.Alive() is { } shown) shown.Node.Destroy();
-            else notes = HeadNotes.Make();
-        }
+        if (Input.Pressed("key:F4")) SwitchNotes();
         if (Input.Pressed("key:F5") && tool != null && !isMaking) Run(Reload());
         if (Input.Pressed("key:F6")) memory = Switch(memory);
         if (Input.Pressed("key:F7")) target = Switch(target);
@@ -40,17 +58,22 @@ sealed class DeveloperKeys : Component
             if (result.Alive() is { } open) open.Close();
             else result = SceneBattleDebug.Make();
         }
-        if (Input.Pressed("key:F9"))
-        {
-            tree = tree.Alive() ?? TreePanelView.Make();
-            tree?.Toggle();
-        }
+        if (Input.Pressed("key:F9")) Tree?.Toggle();
         if (Input.Pressed("key:F10"))
         {
             if (fingers.Alive() is { } open) open.Node.Destroy();
             else fingers = InputOPTTool.Make();
         }
     }
+
+    public void SwitchNotes()
+    {
+        if (notes.Alive() is { } shown) shown.Node.Destroy();
+        else notes = HeadNotes.Make();
+    }
+
+    /// <summary>With it comes a button that opens it. Null where there are no packages.</summary>
+    internal TreePanelView? Tree => tree = tree.Alive() ?? TreePanelView.Make();
 
     /// <summary>Of the files in this session.</summary>
     static int recordIndex;

@@ -1,0 +1,42 @@
+using System.IO.Compression;
+
+namespace Content;
+
+/// <summary>The whole game in one file: the program, its files, and what starts it.</summary>
+static class ProgramPackage
+{
+    /// <summary>Where the game looks for its files: beside it.</summary>
+    const string game = "build/game/", files = "build/content/";
+
+    const string unixStart = "#!/bin/sh\nexec dotnet \"$(dirname \"$0\")/build/game/Game.dll\" \"$@\"\n",
+        windowsStart = "@dotnet \"%~dp0build\\game\\Game.dll\" %*\r\n";
+
+    public static void Write(string file, string program, string content)
+    {
+        if (!File.Exists(Path.Combine(program, "Game.dll")))
+            throw new ContentException($"{program} holds no game: dotnet publish src/game -c Release -o FOLDER makes one.");
+        using ZipArchive package = ZipFile.Open(file, ZipArchiveMode.Create);
+        Add(program, game);
+        Add(content, files);
+        Start("Vela.sh", unixStart);
+        Start("Vela.cmd", windowsStart);
+
+        void Add(string folder, string below)
+        {
+            string[] all = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
+            foreach (string one in all.Order(StringComparer.Ordinal))
+                if (Path.GetFileName(one) != Engine.Releases.Signature)
+                    package.CreateEntryFromFile(one, below + Path.GetRelativePath(folder, one).Replace('\\', '/'),
+                        CompressionLevel.Optimal);
+        }
+
+        void Start(string name, string text)
+        {
+            const int anybodyMayRunIt = 0b111_101_101;
+            ZipArchiveEntry entry = package.CreateEntry(name);
+            entry.ExternalAttributes = anybodyMayRunIt << 16;
+            using StreamWriter writer = new(entry.Open());
+            writer.Write(text);
+        }
+    }
+}

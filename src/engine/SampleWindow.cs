@@ -1,0 +1,18 @@
+namespace Engine;
+
+/// <summary>The last few of something that is measured again and again.</summary>
+public sealed class SampleWindow(uint capacity)
+{
+    readonly Queue<float> samples = new();
+
+    public float Mean => samples.Count == 0 ? 0 : samples.Average();
+    public float Most => samples.Count == 0 ? 0 : samples.Max();
+
+    public void Add(float sample)
+    {
+        if (samples.Count == capacity) samples.Dequeue();
+        samples.Enqueue(sample);
+    }
+
+    public void Clear() => samples.Clear();
+}

@@ -1,0 +1,33 @@
+namespace LuaFramework;
+
+/// <summary>Hears what becomes of signing in on this computer, and tells whoever keeps the account.</summary>
+public sealed class QuickSDKListenManager : Base
+{
+    protected override void OnCreate() => LocalAccounts.Listener = this;
+    protected override void OnStart() => LocalAccounts.Init();
+
+    protected override void OnDestroy()
+    {
+        if (LocalAccounts.Listener == this) LocalAccounts.Listener = null;
+    }
+
+    public void onInitSuccess()
+    {
+        Log.Info("sdk onInitSuccess");
+        MainManager.Instance.SetSDKInited();
+    }
+
+    public void onInitFailed(string errMsg)
+    {
+        Log.Error("onInitFailed  msg: " + errMsg);
+        facade.SendMessageCommand(NotiConst.Show_Quit_Game);
+    }
+
+    public void onLoginSuccess(LocalAccount account) => GameSDKManager?.OnSDKLoginCallBack(account);
+    public void onSwitchAccountSuccess(LocalAccount account) => GameSDKManager?.OnSDKSwitchCallBack(account);
+    public void onLoginFailed(string errMsg) => Log.Error("onLoginFailed  msg: " + errMsg);
+    public void onLogoutSuccess() => GameSDKManager?.OnSDKLogOutCallBack();
+    public void onSucceed(string text) { }
+    public void onFailed(string text) => Log.Error("onFailed  msg: " + text);
+    public void onExitSuccess() => App.Quit();
+}

@@ -1,0 +1,136 @@
+using System.Diagnostics;
+using System.IO.Compression;
+
+namespace LuaFramework;
+
+/// <summary>A newer program. It comes as one file, signed like every update, and is unpacked into a folder of its own, which the
+/// player then sees: he starts it from there. This one goes on until he leaves it.</summary>
+partial class GameManager
+{
+    const string askedKey = AppConst.AppPrefix + "AskedProgram";
+
+    CancellationTokenSource? fetching;
+    string apkPath = "";
+
+    static string Programs => Path.Combine(CacheDirectoryUtil.PersistentRoot, "programs");
+
+    /// <summary>As his system shows folders.</summary>
+    internal static Action<string> ShowFolder { get; set; } =
+        static folder => Process.Start(new ProcessStartInfo(folder) { UseShellExecute = true })?.Dispose();
+
+    /// <summary>The version of a newer program that he has not been asked about yet; null: there is none. `again`: he wants to
+    /// know.</summary>
+    public string? NewProgram(bool again = false)
+    {
+        string version = VersionManager!.RemoteVersion;
+        if (VersionManager!.DiffVersionType != VersionDiffType.BigVersion) return null;
+        if (!again && Settings.Get(askedKey, "") == version) return null;
+        Settings.Set(askedKey, version);
+        return version;
+    }
+
+    public void DownLoadApk()
+    {
+        if (fetching == null) Run(OnDownLoadApk());
+    }
+
+    /// <summary>He does not want to wait for it. False: nothing is being fetched.</summary>
+    public bool GiveUpProgram()
+    {
+        fetching?.Cancel();
+        return fetching != null;
+    }
+
+    IEnumerator<Wait> OnDownLoadApk()
+    {
+        string version = VersionManager!.RemoteVersion, name = string.Format(AppConst.APKNameFormat, version);
+        string from = VersionManager!.GetHotUpdateAPKUrl();
+        apkPath = Path.Combine(GameFolders.Data, name);
+        if (Directory.Exists(FolderOf(version)))
+        {
+            ShowProgram(version);
+            yield break;
+        }
+        LoadResource? view = LoadResource.Instance;
+        using CancellationTokenSource end = fetching = new();
+        try
+        {
+            view?.Show(true);
+            view?.ShowLoadAKPPro(0);
+            Task<PackageList> list = SignedList(from, version);
+            yield return list;
+            string? fault = FaultOf(list);
+            PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(one => one.Name == name) : default;
+            Download program = new(from + name, apkPath, file);
+            if (file.Size > 0 && !IsDownOK(program))
+            {
+                loadedFileSize = updateLoadSize = 0;
+                Task arrival = BeginDownload(program, end.Token);
+                while (!arrival.IsCompleted && !end.IsCancellationRequested)
+                {
+                    view?.ShowLoadAKPPro(Math.Min(0.99f, updateLoadSize / program.SizeKB));
+                    yield return Wait.Frame;
+                }
+            }
+            if (end.IsCancellationRequested) yield break;
+            if (file.Size == 0 || !IsDownOK(program))
+            {
+                // The program could not be fetched.
+                Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
+                LoadTipsView.Tell("BootNoProgram", null, version);
+                yield break;
+            }
+            view?.ShowLoadAKPPro(1);
+            File.Move(program.Arrival, apkPath, true);
+            Log.Info("下载APK完成"); // it is there
+            yield return Wait.Frame;
+            Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
+            yield return unpacked;
+            if (unpacked.Result) ShowProgram(version);
+            else LoadTipsView.Tell("BootNoCopy", SetInstallPermission, Programs);
+        }
+        finally
+        {
+            fetching = null;
+            view?.Hide();
+        }
+    }
+
+    static string FolderOf(string version) => Path.Combine(Programs, version);
+
+    /// <summary>Puts the program that has been fetched into its folder. False: there is no room for it, or it may not be written
+    /// there.</summary>
+    public bool CheckApkInstallPermission()
+    {
+        if (!File.Exists(apkPath)) return false;
+        string fresh = FolderOf(".new");
+        return Try(() =>
+        {
+            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+            ZipFile.ExtractToDirectory(apkPath, fresh);
+            Directory.Move(fresh, FolderOf(VersionManager!.RemoteVersion));
+            File.Delete(apkPath);
+        }) is not { } fault || Refuse(fault);
+
+        static bool Refuse(string fault)
+        {
+            Log.Warn($"The new program could not be unpacked: {fault}");
+            return false;
+        }
+    }
+
+    /// <summary>He has made room for it.</summary>
+    public void SetInstallPermission() => DownLoadApk();
+
+    static void ShowProgram(string version)
+    {
+        string folder = FolderOf(version);
+        try { ShowFolder(folder); }
+        catch (Exception fault) when (fault is System.ComponentModel.Win32Exception or IOException
+            or PlatformNotSupportedException)
+        {
+            Log.Info($"This computer shows no folders: {fault.Message}");
+        }
+        LoadTipsView.Tell("BootNewGame", null, version, folder);
+    }
+}

@@ -1,0 +1,76 @@
+using System.Globalization;
+
+namespace Simulation.Tests;
+
+/// <summary>What a fan expects of any match.</summary>
+public class FootballTests
+{
+    /// <summary>Does the same all the time.</summary>
+    sealed class Orders(MatchSimulation match, PlayerActionType action, FixVector3 way) : PlayerControllerBase(match)
+    {
+        public override void Step(PlayerCommandList commands)
+        {
+            PlayerCommand command = commands.AcquireCommand();
+            command.actionType = action;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = way;
+            command.desiredVelocity = action == PlayerActionType.Sliding ? GameDefines.kSprintVelocity : SFix.kZero;
+            command.desiredLookAt = way * 100;
+            command.isFree = false;
+        }
+    }
+
+    [Theory]
+    [InlineData(1.5)]
+    [InlineData(1.8)]
+    [InlineData(2.1)]
+    public void ASlideThatPlaysTheBallIsNoFoul(double distance)
+    {
+        var moment = new Situation();
+        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.1);
+        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
+        moment.Settle();
+        moment.Ball(-0.5, 0);
+        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        ulong start = moment.Match.GetMatchTimeMs();
+        tackler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Sliding, Situation.Point(1, 0)));
+        for (int i = 0; i < 70 && tackler.GetBallTakenTime() <= start; i++) moment.Step();
+        Assert.InRange(tackler.GetBallTakenTime(), start + 1, ulong.MaxValue);
+        tackler.SetOverrideController(null);
+        moment.Step(100);
+        Assert.Equal(0, moment.Match.GetStatistics().GetFoul(0));
+    }
+
+    /// <summary>He stands far out, and the ball comes down behind him.</summary>
+    [Fact]
+    public void AKeeperGoesBackForALob()
+    {
+        var moment = new Situation();
+        MatchPlayer keeper = moment.Place(0, 0, -42, 0), shooter = moment.Place(1, 9, -27, 0);
+        moment.Settle();
+        moment.Ball(-28, 0);
+        shooter.GetTeam().TakeBall(shooter, null, BallTouchKind.IntentionalKicked);
+        moment.Match.GetBall().Touch(new(-150000, 0, 80000), PlayerActionType.Shot, shooter);
+        moment.Step(110);
+        Assert.InRange(keeper.GetPosition().x, -530000, -435000);
+    }
+
+    /// <summary>All abilities ten points higher, at home as often as away.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public void TheStrongerSideWinsMoreOften()
+    {
+        int won = 0, lost = 0;
+        Parallel.For(0, 40, seed =>
+        {
+            int strong = seed % 2;
+            var match = new MatchSimulation(TestContent.Options((uint)seed + 500), LineUp(strong == 0), LineUp(strong == 1));
+            new MatchRunner(match).RunUntil(1800000);
+            int lead = match.GetStatistics().GetGoalCount(strong) - match.GetStatistics().GetGoalCount(1 - strong);
+            if (lead > 0) Interlocked.Increment(ref won);
+            if (lead < 0) Interlocked.Increment(ref lost);
+        });
+        Assert.True(won >= lost + 6, string.Create(CultureInfo.InvariantCulture, $"{won} won, {lost} lost"));
+
+        static TeamData LineUp(bool isStrong) => TestContent.LineUp(raisedBy: isStrong ? 5 : -5);
+    }
+}
