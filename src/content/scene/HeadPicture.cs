@@ -3,8 +3,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>A head as lists and strips show it, from the front. Its skin and its hair are two grey pictures: each man has colours of
-/// his own.</summary>
+/// <summary>A head as lists and strips show it, from the front. Its skin and its hair are two grey pictures: each man has
+/// colours of his own.</summary>
 static class HeadPicture
 {
     const int size = 112, finer = 2, faceSize = 256;

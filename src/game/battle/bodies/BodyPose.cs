@@ -108,8 +108,8 @@ sealed class BodyPose
 
     readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
 
-    /// <summary>Lays a turn over what the clips do with this bone. `relative`: on top of theirs, otherwise in its place. With weight
-    /// 0 the clip alone counts.</summary>
+    /// <summary>Lays a turn over what the clips do with this bone. `relative`: on top of theirs, otherwise in its place. With
+    /// weight 0 the clip alone counts.</summary>
     public void SetBoneOverride(HumanoidNode bone, float weight, Quaternion rotation, bool relative)
     {
         ref BoneRotationSample? sample = ref boneSamples[(int)bone];

@@ -16,10 +16,10 @@ public sealed partial class MatchHumanoid
         return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
     }
 
-    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away who is out of breath rests his hands on
-    /// his thighs, others look round for a while.</summary>
     static readonly SFix outOfBreath = SFix.kDotThree;
 
+    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away who is out of breath rests his hands
+    /// on his thighs, others look round for a while.</summary>
     int GetWaitingLevel()
     {
         const long near = 300000;
