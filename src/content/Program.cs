@@ -5,6 +5,7 @@ namespace Content;
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
+///   spectra [part of a sound's name, or WAV files ...]     pictures of sounds in build/spectra.png
 ///   release VERSION --key FILE [--program FOLDER]          an update for players, with the packed game for those who have an
 ///                                                          older one; release new-key FILE makes the key</summary>
 static class Program
@@ -26,6 +27,9 @@ static class Program
                 case ["pose", var clip, var number] when int.TryParse(number, out int frame):
                     Console.WriteLine(ClipBuild.Row(content, clip, frame));
                     return 0;
+                case ["spectra", .. var names]:
+                    SpectraPage.Draw(Path.Combine(build, "Audio"), Path.Combine(root, "build", "spectra.png"), names);
+                    return 0;
                 case ["release", .. var release]: return ReleaseCommand.Run(root, release);
             }
         }
@@ -35,7 +39,7 @@ static class Program
             return 1;
         }
         Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
-            + "pose CLIP FRAME or release.");
+            + "pose CLIP FRAME, spectra [NAME ..] or release.");
         return 2;
     }
 

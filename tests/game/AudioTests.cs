@@ -1,3 +1,4 @@
+using Content;
 using Engine;
 
 namespace Game.Tests;
@@ -98,6 +99,6 @@ public sealed class AudioTests : GameWithoutWindow
     static Ear Listen(string name)
     {
         Sound sound = Sound.Read(File.ReadAllBytes(Path.Combine(GameContent.FindFolder(), "Audio", name + ".wav")));
-        return new([.. sound.Samples.Select(one => one / 32768f)], sound.Channels);
+        return new([.. sound.Samples.Select(one => one / 32768f)], sound.Channels, sound.Rate);
     }
 }

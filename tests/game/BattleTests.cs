@@ -315,6 +315,37 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
+    [Fact]
+    public void TheCrowdRemembersWhoseShotItWasAndFearsTheGuests()
+    {
+        GameSettings.Instance.SetMusic(true);
+        OpenMatch(new() { UserSide = -1, Seed = 4 });
+        AudioMgr audio = App.Root.All<AudioMgr>().Single();
+        MatchAudioMgr.Instance!.SetIsShoot(true);
+        MatchAudioMgr.Instance.SetPossessionID(1);
+        Assert.Equal((true, 1), (audio.IsShoot, audio.PossessionID));
+        foreach (var (phase, mood) in new[] { (AudioPhase.HomeCrit, "chance"), (AudioPhase.AwayCrit, "fear") })
+        {
+            audio.ChangeAudioPhase(phase);
+            App.Tick();
+            Assert.Equal(mood, audio.Mood);
+        }
+    }
+
+    /// <summary>Who is misspelt there would sound like all others.</summary>
+    [Fact]
+    public void EverySkillWithASoundIsInTheTables()
+    {
+        Node ball = Assets.Make("Audio/Audios", App.Root)!.Find<BallSounds>("ball")!.Node;
+        string[] names = [.. ball.Children.Select(one => one.Name)
+            .Where(name => name.StartsWith("Skill") || name.StartsWith("Tech"))];
+        string folder = Path.Combine(GameContent.FindFolder(), "..", "..", "content", "tables");
+        string tables = string.Concat(
+            new[] { "PlayerSkillList", "PlayerTechList" }.Select(name => File.ReadAllText(Path.Combine(folder, name + ".txt"))));
+        Assert.True(names.Length > 10);
+        Assert.All(names, name => Assert.Contains($" {name} ", tables));
+    }
+
     /// <summary>The cup begins on a smaller pitch.</summary>
     [Theory]
     [InlineData(1)]

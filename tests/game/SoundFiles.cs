@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Numerics;
 using System.Text;
+using Content;
 using Engine;
 using LuaFramework;
 using Simulation;
@@ -37,9 +38,10 @@ public sealed class SoundFiles : IDisposable
         {
             Sound sound = Sound.Read(File.ReadAllBytes(file));
             float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
-            Ear ear = new(samples, sound.Channels);
+            Ear ear = new(samples, sound.Channels, sound.Rate);
             // What ends loudly clicks, unless it begins anew.
-            bool loops = new[] { "crowd", "main_screen" }.Any(name => file.Contains(name, StringComparison.Ordinal));
+            bool loops = new[] { "crowd", "main_screen", "evening", "projector" }
+                .Any(name => file.Contains(name, StringComparison.Ordinal));
             Assert.True(ear.End < 0.01 || loops && ear.Seam < 0.5, file);
             lines.Add(string.Create(CultureInfo.InvariantCulture,
                 $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} "
@@ -79,9 +81,9 @@ public sealed class SoundFiles : IDisposable
         SoundManager sounds = AppFacade.Instance.AddManager<SoundManager>("SoundManager");
         sounds.SwitchBacksound("Audio/UI/main_screen");
         Pass(30);
-        foreach (string name in (string[])["click", "click", "invited", "won", "title", "key_player_show"])
+        foreach (string name in (string[])["click", "click", "begin", "invited", "won", "lost", "title", "key_player_show"])
         {
-            sounds.PlaySoundEffect("Audio/UI/" + name);
+            sounds.PlaySoundEffect("Audio/UI/" + name, true);
             Pass(5);
         }
         using FileStream file = File.Create(Path.Combine(folder, "menus.wav"));
@@ -112,13 +114,25 @@ public sealed class SoundFiles : IDisposable
         List<int> kicks = [];
         foreach (MatchSignalKind kick in (MatchSignalKind[])[MatchSignalKind.PassSound, MatchSignalKind.ShotSound])
             Launch.Instance!.Signals.On(kick, owner, _ => kicks.Add(way.Count));
+        AudioMgr crowd = App.Root.All<AudioMgr>().Single();
+        Dictionary<string, List<float>> moods = [];
+        string mood = "";
+        int since = 0;
         for (int i = 0; i < seconds * App.Rate; i++)
         {
+            int from = heard.Count;
             App.Tick();
+            since = crowd.Mood == mood ? since + 1 : 0;
+            mood = crowd.Mood;
+            // Going over takes a moment.
+            if (!moods.TryGetValue(mood, out List<float>? part)) moods[mood] = part = [];
+            if (since > App.Rate * 0.7f) part.AddRange(heard[from..]);
             way.Add(Launch.Instance!.Scene!.Ball.WorldPosition);
         }
+        StepSounds steps = App.Root.All<StepSounds>().Single();
         float[] all = [.. heard];
-        using (FileStream file = File.Create(Path.Combine(folder, "match.wav"))) Sound.From(all, 44100, 2).Write(file);
+        double mixing = Mixer.Measure();
+        using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav"))) Sound.From(all, 44100, 2).Write(file);
         Ear ear = new(all, 2);
         // The picture of a kick is the one in which the ball's way changes most.
         int[] late =
@@ -127,7 +141,15 @@ public sealed class SoundFiles : IDisposable
             .Order()];
         told.Insert(0, $"sound after picture, in ticks: {string.Join(' ', late)}\n");
         told.Insert(0,
-            $"peak {ear.Peak:0.0} dB, {ear.Loudness():0.0} LUFS, pressed together "
+            string.Concat(moods.Where(one => one.Value.Count > 88200).Select(one =>
+            {
+                Ear part = new([.. one.Value], 2);
+                return $"{one.Key,8} {one.Value.Count / 88200.0,6:0.0} s {part.Loudness(),6:0.0} LUFS, "
+                    + $"middle {part.Colour():0} Hz, "
+                    + $"bands {string.Join(' ', part.Shares().Select(share => $"{share * 100:0}"))}\n";
+            }))
+            + $"{steps.Heard} steps, the mixer needs {mixing:0.0} ms a second\n"
+            + $"true peak {ear.TruePeak:0.0} dB, {ear.LoudnessOfAll():0.0} LUFS, pressed together "
             + $"{all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
             + $"bands {string.Join(' ', Ear.Bands)}: {string.Join(' ', ear.Shares().Select(share => $"{share * 100:0}"))}\n"
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
@@ -136,132 +158,11 @@ public sealed class SoundFiles : IDisposable
                 return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Left,5:0.0}  "
                     + $"{new string('#', Math.Max(0, (int)(part.Loudness() + 50)))}\n";
             })));
-        File.WriteAllText(Path.Combine(folder, "match.txt"), told.ToString());
+        File.WriteAllText(Path.Combine(folder, $"match{seed}.txt"), told.ToString());
         Assert.InRange(late[late.Length / 2], -1, 1);
         Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too much at once is too loud.");
-    }
-}
-
-/// <summary>What can be said about a sound without hearing it. Levels are in dB below the loudest that a file can hold.</summary>
-sealed class Ear(float[] samples, int channels)
-{
-    const int rate = 44100, window = 4096;
-    static readonly int[] edges = [20, 80, 250, 1000, 2500, 5000, 20000];
-
-    internal static readonly string[] Bands = ["80", "250", "1k", "2.5k", "5k", "20k"];
-
-    static double Db(double value) => value <= 0 ? -99 : 20 * Math.Log10(value);
-
-    internal double Peak => Db(samples.Max(Math.Abs));
-    /// <summary>What is left at its end: more than a hundredth clicks.</summary>
-    internal float End => samples[^channels..].Max(Math.Abs);
-    /// <summary>The step from its end to its beginning, as a part of the largest inside.</summary>
-    internal float Seam
-    {
-        get
-        {
-            float inside = 0;
-            for (int i = channels; i < samples.Length; i++)
-                inside = Math.Max(inside, Math.Abs(samples[i] - samples[i - channels]));
-            return Math.Abs(samples[0] - samples[^channels]) / Math.Max(inside, 1e-6f);
-        }
-    }
-
-    /// <summary>How much louder the left side is.</summary>
-    internal double Left => Db(Power(0)) - Db(Power(1));
-
-    double Power(int channel)
-    {
-        double sum = 0;
-        for (int i = channel; i < samples.Length; i += channels) sum += samples[i] * samples[i];
-        return Math.Sqrt(sum / (samples.Length / channels));
-    }
-
-    /// <summary>As broadcasters measure it, without gates.</summary>
-    internal double Loudness()
-    {
-        double sum = 0;
-        for (int channel = 0; channel < channels; channel++)
-        {
-            double k = Math.Tan(Math.PI * 1681.97445 / rate), q = 0.70717524, high = Math.Pow(10, 3.99984385 / 20),
-                band = Math.Pow(high, 0.49966677), a = 1 + k / q + k * k;
-            var shelf = (B0: (high + band * k / q + k * k) / a, B1: 2 * (k * k - high) / a, B2: (high - band * k / q + k * k) / a,
-                A1: 2 * (k * k - 1) / a, A2: (1 - k / q + k * k) / a);
-            (k, q) = (Math.Tan(Math.PI * 38.1354709 / rate), 0.50032704);
-            a = 1 + k / q + k * k;
-            var pass = (A1: 2 * (k * k - 1) / a, A2: (1 - k / q + k * k) / a);
-            double x1 = 0, x2 = 0, y1 = 0, y2 = 0, z1 = 0, z2 = 0;
-            for (int i = channel; i < samples.Length; i += channels)
-            {
-                double x = samples[i], y = shelf.B0 * x + shelf.B1 * x1 + shelf.B2 * x2 - shelf.A1 * y1 - shelf.A2 * y2;
-                double z = y - 2 * y1 + y2 - pass.A1 * z1 - pass.A2 * z2;
-                (x2, x1, y2, y1, z2, z1) = (x1, x, y1, y, z1, z);
-                sum += z * z;
-            }
-        }
-        // One loudspeaker's sound comes out of two.
-        return -0.691 + 10 * Math.Log10(Math.Max(1e-10, sum * (channels == 1 ? 2 : 1) / (samples.Length / channels)));
-    }
-
-    double[]? spectrum;
-
-    /// <summary>Power by frequency, over the whole length.</summary>
-    double[] Spectrum()
-    {
-        if (spectrum != null) return spectrum;
-        spectrum = new double[window / 2];
-        int frames = samples.Length / channels;
-        for (int start = 0; start < Math.Max(1, frames - window / 2); start += window / 2)
-        {
-            System.Numerics.Complex[] part = new System.Numerics.Complex[window];
-            // Short ones begin suddenly: that is their sound.
-            for (int i = 0; i < window && start + i < frames; i++)
-                part[i] = samples[(start + i) * channels] * (frames < 4 * window
-                    ? 1 : 0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
-            Transform(part);
-            for (int i = 0; i < spectrum.Length; i++)
-                spectrum[i] += part[i].Real * part[i].Real + part[i].Imaginary * part[i].Imaginary;
-        }
-        return spectrum;
-    }
-
-    /// <summary>Of its power, how much lies in each band.</summary>
-    internal double[] Shares()
-    {
-        double[] power = Spectrum(), shares = new double[edges.Length - 1];
-        for (int i = 1; i < power.Length; i++)
-        {
-            int band = Array.FindIndex(edges, edge => i * (double)rate / window < edge) - 1;
-            if (band >= 0) shares[band] += power[i];
-        }
-        double all = Math.Max(shares.Sum(), 1e-20);
-        return [.. shares.Select(share => share / all)];
-    }
-
-    /// <summary>The strongest frequencies, apart from their neighbours.</summary>
-    internal double[] Tones(int count)
-    {
-        double[] power = Spectrum();
-        return [.. Enumerable.Range(2, power.Length - 4).Where(i => power[i] > power[i - 1] && power[i] >= power[i + 1])
-            .OrderByDescending(i => power[i]).Take(count).Select(i => i * (double)rate / window)];
-    }
-
-    static void Transform(System.Numerics.Complex[] data)
-    {
-        for (int i = 1, k = 0; i < data.Length; i++)
-        {
-            int bit = data.Length >> 1;
-            for (; (k & bit) != 0; bit >>= 1) k ^= bit;
-            k ^= bit;
-            if (i < k) (data[i], data[k]) = (data[k], data[i]);
-        }
-        for (int size = 2; size <= data.Length; size *= 2)
-            for (int i = 0; i < data.Length; i += size)
-                for (int k = 0; k < size / 2; k++)
-                {
-                    System.Numerics.Complex turn = System.Numerics.Complex.FromPolarCoordinates(1,
-                        -2 * Math.PI * k / size) * data[i + k + size / 2];
-                    (data[i + k], data[i + k + size / 2]) = (data[i + k] + turn, data[i + k] - turn);
-                }
+        Assert.True(ear.TruePeak < -0.5, $"It peaks at {ear.TruePeak:0.0} dB.");
+        // One goal in a minute is more than most matches have.
+        if (seconds >= 240) Assert.InRange(ear.LoudnessOfAll(), -21.5, -18.5);
     }
 }

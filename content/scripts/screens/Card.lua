@@ -66,7 +66,7 @@ function Card:Show(ui)
     self.film.finishCallback = function()
         if Screen.Now() ~= self then return end
         Meet()
-        LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/key_player_show")
+        LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/key_player_show", true)
         ui.Node:Play("in")
         ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
     end

@@ -81,6 +81,8 @@ function Evening:Show(ui, number, talk)
     for _, lamp in ipairs(lamps) do
         ui:Find(Image, "lamps/" .. lamp).Color = Color(0.02, 0.03, 0.055, evening.dark and lamp == "four" and not talk and 1 or 0)
     end
+    -- On their ground it is quiet, until the talk brings the stands in.
+    LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
     local told = stage:Load(evening.story)
     local film = told and not talk
     if film then

@@ -91,6 +91,8 @@ function Home:Show(ui)
     if fixture then self:Coming(fixture) else self:Ended() end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
+    -- The referee calls them out.
+    LuaHelper.GetSoundManager():SetClickSound(ui:Find(Widget, "answer/play"), fixture and "begin" or "click")
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end

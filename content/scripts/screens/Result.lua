@@ -30,7 +30,9 @@ function Result:Show(ui, report)
     local won = report.own.goals > report.other.goals
     local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"
     local up = report.news.trophy or report.news.up
-    if won or up then LuaHelper.GetSoundManager():PlaySoundEffect(up and "Audio/UI/title" or "Audio/UI/won") end
+    -- The music steps back for it. A draw says nothing.
+    local sound = up and "title" or won and "won" or report.own.goals < report.other.goals and "lost"
+    if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
     if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose) end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")

@@ -222,6 +222,33 @@ sealed partial class SoundMaker
         return all;
     }
 
+    /// <summary>Somebody in the stands has something to say to the pitch, or a few have.</summary>
+    float[] Call(float seconds, float pitch, int people)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        for (int i = 0; i < people; i++)
+        {
+            float at = people == 1 ? 0 : Any(0, 0.12f), first = Any(0.25f, 0.4f) * seconds;
+            Voice(all, at, first, pitch * Any(0.9f, 1.1f), 1.06f, 0.3f / people);
+            Voice(all, at + first * 1.1f, seconds - at - first * 1.25f, pitch * Any(1, 1.15f), 0.8f, 0.3f / people);
+        }
+        return Stands([.. all, .. new float[Rate / 4]], 0.12f, loud: 0.15f);
+    }
+
+    /// <summary>Hands that have agreed on a rhythm: beats from each clap to the next.</summary>
+    float[] Rhythm(float seconds, float[] beats)
+    {
+        const int hands = 24;
+        float[] all = new float[(int)(seconds * Rate)];
+        float beat = (seconds - 0.6f) / beats.Sum(), at = 0.05f;
+        foreach (float next in beats)
+        {
+            for (int i = 0; i < hands; i++) Clap(all, at + Any(0, 0.045f), Any(0.04f, 0.12f));
+            at += next * beat;
+        }
+        return Stands(all, 0.1f);
+    }
+
     /// <summary>Many sing what one began: notes as half tones above the first and the beats that they last. Hands
     /// clap on every second beat.</summary>
     float[] Song(float seconds, float pitch, string[] notes)

@@ -68,6 +68,32 @@ sealed partial class SoundMaker
         return all;
     }
 
+    /// <summary>The ground when nobody plays: the menus' chords, slower and far away, a few notes of their tune, wind in the
+    /// stands and crickets.</summary>
+    float[] Evening(float seconds, float pitch)
+    {
+        float[] all = Murmur(seconds, [(170, 1.2f, 1), (420, 1.5f, 0.3f)]);
+        for (int i = 0; i < all.Length; i++) all[i] *= 0.22f;
+        float bar = seconds / 8;
+        for (int i = 0; i < 8; i++)
+        {
+            Chord(all, i * bar, bar * 1.1f, pitch, verse[i]);
+            Note(all, i * bar, bar, Tone(pitch, verse[i] > 4 ? verse[i] - 12 : verse[i]), 0.16f, 0.8f, 8);
+            foreach (var (late, half) in ((float, int)[])[(0.25f, verse[i] + 12), (0.5f, verse[(i + 1) % 8] + 12)])
+                if (i % 2 == 0) Note(all, (i + late) * bar, bar, Tone(pitch, half + 12), 0.09f, 1.3f);
+        }
+        for (int cricket = 0; cricket < 5; cricket++)
+        {
+            float tone = Any(3900, 4700), loud = Any(0.004f, 0.012f), rests = Any(0.5f, 1.1f);
+            for (float at = Any(0, 1); at < seconds; at += rests * Any(0.9f, 1.4f))
+                for (int chirp = 0; chirp < 3; chirp++)
+                    for (int i = 0, first = (int)((at + chirp * 0.045f) * Rate); i < 1300; i++)
+                        all[(first + i) % all.Length] +=
+                            MathF.Sin(MathF.Tau * tone * i / Rate) * MathF.Sin(MathF.PI * i / 1300) * loud;
+        }
+        return all;
+    }
+
     static float Tone(float pitch, int half) => pitch * MathF.Pow(2, half / 12f);
 
     void Chord(float[] to, float at, float seconds, float pitch, int root)

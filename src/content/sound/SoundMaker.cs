@@ -41,13 +41,14 @@ sealed partial class SoundMaker(int seed)
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
                 float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3), line[5..]);
                 // People sit left and right: two crowds, each heard a little on the other side, too.
-                bool wide = line[0] is "crowd" or "song" or "roar" or "groan" or "protest" or "applause" or "music";
+                bool wide = line[0] is "crowd" or "song" or "roar" or "groan" or "protest" or "applause" or "music"
+                    or "evening" or "rhythm";
                 if (wide) sound = Join(sound, new SoundMaker(own + 1000).Make(line[0], N(2), N(3), line[5..]));
                 if (line[0] is "whistle" or "whistle3" or "clang") sound = Stadium(sound);
                 float loudest = sound.Max(MathF.Abs);
                 for (int i = 0; i < sound.Length; i++) sound[i] *= N(4) / MathF.Max(loudest, 1e-6f);
                 // The menus' music has nothing high in it, and is long.
-                bool isMusic = line[0] == "music";
+                bool isMusic = line[0] is "music" or "evening";
                 if (isMusic) sound = [.. Enumerable.Range(0, sound.Length / 2).Select(i => Between(sound, i))];
                 string path = Path.Combine(folder, line[1] + ".wav");
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
@@ -74,6 +75,12 @@ sealed partial class SoundMaker(int seed)
         "kick" => Kick(seconds, pitch, more.Length > 0 ? float.Parse(more[0], CultureInfo.InvariantCulture) : 1),
         "swish" => Swish(seconds, pitch),
         "rise" => Rise(seconds, pitch),
+        "force" => Force(seconds, pitch, float.Parse(more[0], CultureInfo.InvariantCulture)),
+        "step" => Step(seconds, pitch),
+        "call" => Call(seconds, pitch, int.Parse(more[0], CultureInfo.InvariantCulture)),
+        "rhythm" => Rhythm(seconds, [.. more.Select(beat => float.Parse(beat, CultureInfo.InvariantCulture))]),
+        "projector" => Projector(seconds, pitch),
+        "evening" => Evening(seconds, pitch),
         "song" => Song(seconds, pitch, more),
         "clang" => Clang(seconds, pitch),
         "whistle" => Whistle(seconds, pitch),
@@ -160,6 +167,52 @@ sealed partial class SoundMaker(int seed)
             low += edge * band;
             band += edge * (Any(-1, 1) - low - 0.45f * band);
             all[i] = band * t * t * MathF.Min(1, (1 - t) * 7);
+        }
+        return all;
+    }
+
+    /// <summary>Muscles and will: a deep tone that climbs, or sinks and holds, and a breath with it.</summary>
+    float[] Force(float seconds, float pitch, float climbs)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        Band breath = new(pitch * 5, 1.1f);
+        float phase = 0;
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / all.Length, open = climbs > 1 ? t * t : MathF.Exp(-t * 3);
+            phase += MathF.Tau * pitch * MathF.Pow(climbs, t) / Rate;
+            // The second and third part are what small speakers play of it.
+            all[i] = (MathF.Sin(phase) + 0.6f * MathF.Sin(2 * phase) + 0.4f * MathF.Sin(3 * phase)
+                + breath.Next(Any(-1, 1)) * 1.4f) * open * MathF.Min(1, t * 25) * MathF.Min(1, (1 - t) * 9);
+        }
+        return all;
+    }
+
+    /// <summary>A heel in the turf, then the blades of grass.</summary>
+    float[] Step(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        Band turf = new(pitch * 2.2f, 1), grass = new(2600, 1);
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / Rate, noise = Any(-1, 1);
+            all[i] = (MathF.Sin(MathF.Tau * pitch * t) * MathF.Exp(-t * 60) + turf.Next(noise) * 2 * MathF.Exp(-t * 45)
+                + grass.Next(noise) * 0.5f * MathF.Exp(-MathF.Pow((t - 0.03f) * 50, 2)))
+                * MathF.Min(1, t * 500) * MathF.Min(1, (seconds - t) * 80);
+        }
+        return all;
+    }
+
+    /// <summary>A film runs past its lamp, "pitch" pictures a second. It ends as it begins.</summary>
+    float[] Projector(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        Band claw = new(1900, 2), housing = new(420, 3);
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / Rate, picture = t * pitch % 1, noise = Any(-1, 1);
+            all[i] = claw.Next(noise) * MathF.Exp(-picture * 14) + 2 * housing.Next(noise * MathF.Exp(-picture * 7))
+                + 0.02f * MathF.Sin(MathF.Tau * 100 * t);
         }
         return all;
     }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -190,6 +191,15 @@ public static unsafe class Mixer
         Span<float> mix = new(buffer, (int)frames * 2);
         mix.Clear();
         Mix(mix);
+    }
+
+    /// <summary>How many ms of work a second of what is played right now takes.</summary>
+    internal static double Measure()
+    {
+        float[] second = new float[Rate * 2];
+        long from = Stopwatch.GetTimestamp();
+        Mix(second);
+        return Stopwatch.GetElapsedTime(from).TotalMilliseconds;
     }
 
     static void Mix(Span<float> mix)

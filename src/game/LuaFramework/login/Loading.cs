@@ -8,6 +8,7 @@ public sealed class Loading : Component
     const float logos = 4.5f;
 
     Widget canvas = null!, roller = null!;
+    bool waits;
 
     protected override void OnStart()
     {
@@ -18,13 +19,14 @@ public sealed class Loading : Component
 
     public void ShowWait()
     {
-        if (MainManager.Instance is { LoadEnd: true }) return;
-        roller.Visible = true;
+        waits = true;
         roller.Node.Play("wait", -1);
     }
 
+    /// <summary>While he reads something, the game waits for him.</summary>
     protected override void OnUpdate()
     {
-        if (roller.Visible && MainManager.Instance is { LoadEnd: true }) canvas.Visible = roller.Visible = false;
+        roller.Visible = waits && LoadTipsView.Instance is not { IsShown: true };
+        if (waits && MainManager.Instance is { LoadEnd: true }) canvas.Visible = waits = false;
     }
 }

@@ -23,6 +23,8 @@ public sealed partial class AtlasManager : Manager
         }
     }
 
+    static readonly Simulation.PooledList<StringList> stringListPool = new();
+
     readonly Dictionary<string, HashSet<string>> assetBundles = [];
     readonly Dictionary<string, HashSet<string>> packages = [];
     readonly Dictionary<string, AtlasSet> sets = Enum.GetNames<SceneAtlas>().Append(nameof(BattleFinishStay))
@@ -51,14 +53,14 @@ public sealed partial class AtlasManager : Manager
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
     /// <summary>The first of them say what is loaded, the others what is let go.</summary>
-    KeyValuePair<string, string>[] InSet(SceneAtlas stage, bool load) =>
-        stage <= SceneAtlas.EnterBattleLoad == load && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
+    KeyValuePair<string, string>[] ToLoad(SceneAtlas stage) =>
+        stage <= SceneAtlas.EnterBattleLoad && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
     /// <summary>Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.</summary>
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
-        Run(OnLoadAtlas(InSet(stage, true), start, end, target));
+        Run(OnLoadAtlas(ToLoad(stage), start, end, target));
     }
 
     IEnumerator<Wait> OnLoadAtlas(KeyValuePair<string, string>[] set, float start, float end, int target)
@@ -79,15 +81,26 @@ public sealed partial class AtlasManager : Manager
     }
 
     /// <summary>One after another, so that no picture comes late.</summary>
-    public void UnLoadAtlas(SceneAtlas stage) => Run(OnUnLoadAtlas(InSet(stage, false)));
-
-    IEnumerator<Wait> OnUnLoadAtlas(KeyValuePair<string, string>[] set)
+    public void UnLoadAtlas(SceneAtlas stage)
     {
+        if (stage <= SceneAtlas.EnterBattleLoad || !sets.TryGetValue(stage.ToString(), out AtlasSet? set)) return;
+        StringList names = stringListPool.Acquire();
         foreach (var (package, bundle) in set)
         {
-            RemoveAltalsPackage(package, bundle, own, false);
+            names.list.Add(package);
+            names.list.Add(bundle);
+        }
+        Run(OnUnLoadAtlas(names));
+    }
+
+    IEnumerator<Wait> OnUnLoadAtlas(StringList names)
+    {
+        for (int i = 0; i < names.list.Count; i += 2)
+        {
+            RemoveAltalsPackage(names.list[i], names.list[i + 1], own, false);
             yield return Wait.Frame;
         }
+        names.Reset();
     }
 
     /// <summary>False when there is no such package.</summary>

@@ -9,8 +9,8 @@ public sealed record LocalAccount(string uid, string userName, string token);
 public sealed record GameRoleInfo(string gameRoleID, string gameRoleName, string gameRoleLevel, string serverID,
     string serverName);
 
-/// <summary>Who plays on this computer: up to four people, each with a secret and a club of his own. Nobody types anything to be one
-/// of them.</summary>
+/// <summary>Who plays on this computer: up to four people, each with a secret and a club of his own. Nobody types
+/// anything to be one of them.</summary>
 public static class LocalAccounts
 {
     public const int Most = 4;

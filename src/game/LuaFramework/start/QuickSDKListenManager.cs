@@ -13,7 +13,7 @@ public sealed class QuickSDKListenManager : Base
 
     public void onInitSuccess()
     {
-        Log.Info("sdk onInitSuccess");
+        Util.LogD("sdk onInitSuccess");
         MainManager.Instance.SetSDKInited();
     }
 

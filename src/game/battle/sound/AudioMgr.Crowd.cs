@@ -8,20 +8,26 @@ public sealed partial class AudioMgr
     /// <summary>The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to
     /// the goal itself, and it calms down so many seconds later.</summary>
     const float danger = 27, near = 19, breath = 1.8f;
-    /// <summary>So many seconds it is beside itself after a goal, or silent after one of the guests, and so long it remembers a
-    /// shot.</summary>
-    const float afterGoal = 11, afterLost = 9, afterShot = 3;
-    const int grief = 3, joy = 4;
+    /// <summary>So many seconds it is beside itself after a goal, or silent after one of the guests.</summary>
+    const float afterGoal = 11, afterLost = 9;
+    const int attack = 1, chance = 2, fear = 3, grief = 4, joy = 5;
 
     /// <summary>How excited it is, the seconds in which it gets there, and those in which it comes back.</summary>
     static readonly (string Snapshot, float Rises, float Falls)[] moods =
-        [("", 0, 0), ("attack", 0.7f, 2.2f), ("chance", 0.7f, 2.2f), ("grief", 0.4f, 5), ("joy", 0.15f, 7)];
+        [("", 0, 0), ("attack", 0.7f, 2.2f), ("chance", 0.7f, 2.2f), ("fear", 0.6f, 2.5f), ("grief", 0.4f, 5), ("joy", 0.15f, 7)];
+
+    /// <summary>A shot was the last that was done with the ball: who turns it round the post is heard to.</summary>
+    public bool IsShoot { get; set; }
+    /// <summary>The side that touched the ball last; -1: nobody since play was stopped.</summary>
+    public int PossessionID { get; set; } = -1;
 
     string heard = "";
     bool rests, isGreeted;
     int excited, feels;
     float calm, feelsLeft;
-    double lastShot = -afterShot;
+
+    /// <summary>The mixer's snapshot that it has gone over to.</summary>
+    internal string Mood => heard;
 
     void Blend(string snapshot, float seconds)
     {
@@ -47,28 +53,32 @@ public sealed partial class AudioMgr
         if ((corner || penalty) && !isGreeted) Greet(restart.takerSide, corner);
         isGreeted = corner || penalty;
         feelsLeft -= App.Delta;
-        int wanted = feelsLeft > 0 ? feels : isGreeted ? 1 : Danger(match);
+        int wanted = feelsLeft > 0 ? feels : isGreeted ? attack : Danger(match);
         calm = wanted < excited ? calm + App.Delta : 0;
         if (wanted == excited || wanted < excited && calm < breath) return;
-        Blend(wanted == 0 ? audianceArray[0] : moods[wanted].Snapshot,
-            wanted > excited ? moods[wanted].Rises : moods[excited].Falls);
+        if (wanted is chance or fear && wanted > excited)
+            ChangeAudioPhase(wanted == chance ? AudioPhase.HomeCrit : AudioPhase.AwayCrit);
+        else Enter(wanted, wanted > excited ? moods[wanted].Rises : moods[excited].Falls);
         (excited, calm) = (wanted, 0);
     }
 
-    static int Danger(MatchSimulation match)
+    void Enter(int mood, float seconds) => Blend(mood == 0 ? audianceArray[0] : moods[mood].Snapshot, seconds);
+
+    int Danger(MatchSimulation match)
     {
-        int side = match.GetControlSide();
+        int side = PossessionID;
         if (side < 0 || !match.IsClockRunning()) return 0;
         Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
         float left = match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
-        return left > danger ? 0 : new Vector2(left, ball.Z).Length() > near ? 1 : 2;
+        return left > danger ? 0 : new Vector2(left, ball.Z).Length() > near ? attack
+            : side == MatchAudioMgr.Host ? chance : fear;
     }
 
     /// <summary>A shot that somebody turned round the post is regretted. Then everybody claps the taker on, or whistles at
     /// him.</summary>
     void Greet(int side, bool corner)
     {
-        if (corner && App.Now - lastShot < afterShot) Miss(side, 0.8f);
+        if (corner && IsShoot) Miss(side, 0.8f);
         if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.6f);
         else Request(AudioSlot.Jeers, corner ? 0.6f : 1);
     }

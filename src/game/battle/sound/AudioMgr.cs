@@ -24,7 +24,7 @@ public sealed partial class AudioMgr : Component
     readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
     readonly Queue<AudioPhase> phaseQueue = new();
     AudioPhase currentPhase;
-    readonly Random chance = new(5);
+    readonly Random random = new(5);
     bool gameStarted, muted;
 
     public override int Order => 60;
@@ -37,11 +37,7 @@ public sealed partial class AudioMgr : Component
         gameStarted = true;
     }
 
-    internal void Request(AudioSlot slot, float volume = 1)
-    {
-        requests[(int)slot] = volume;
-        if (slot == AudioSlot.Shot) lastShot = App.Now;
-    }
+    internal void Request(AudioSlot slot, float volume = 1) => requests[(int)slot] = volume;
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
@@ -80,8 +76,9 @@ public sealed partial class AudioMgr : Component
         if ((int)slot >= audioSourceArray.Length) return;
         Speaker speaker = audioSourceArray[(int)slot];
         speaker.Volume = volume;
-        speaker.Pitch = 1 + varies * (2 * chance.NextSingle() - 1);
-        if (slot is AudioSlot.Pass or AudioSlot.Shot) speaker.Pan = BallSounds.Side();
+        speaker.Pitch = 1 + varies * (2 * random.NextSingle() - 1);
+        if (slot is AudioSlot.Pass or AudioSlot.Shot)
+            (speaker.Volume, speaker.Pan) = (volume * BallSounds.Near(), BallSounds.Side());
         speaker.Play();
     }
 
@@ -94,6 +91,9 @@ public sealed partial class AudioMgr : Component
                 currentPhase = phase;
                 Play(AudioSlot.Applause, 0.8f);
                 break;
+            // Those at home rise when theirs come near, and hold their breath when the guests do.
+            case AudioPhase.HomeCrit: Enter(chance, moods[chance].Rises); break;
+            case AudioPhase.AwayCrit: Enter(fear, moods[fear].Rises); break;
             case AudioPhase.HomeGoal:
                 (feels, feelsLeft) = (joy, afterGoal);
                 Play(AudioSlot.HomeGoal, 1);

@@ -25,10 +25,8 @@ public sealed class BallSounds : Component
         speaker = Node.Need<Speaker>();
         foreach (Node one in Node.Children) sounds[one.Name] = (one.Find<Speaker>()?.Sound, -1);
         if (Launch.Instance is not { } launch) return;
-        launch.Signals.On(MatchSignalKind.KickSound, this, signal => Touch((PlayerActionType)signal.B, signal.A / 100f));
-        launch.Signals.On(MatchSignalKind.BallSound, this, signal => Meet((BallObstacle)signal.B, signal.A / 100f));
         launch.Signals.On(MatchSignalKind.HeadBarText, this,
-            signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide()));
+            signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
     }
 
     internal void Touch(PlayerActionType how, float volume)
@@ -58,10 +56,12 @@ public sealed class BallSounds : Component
         }
     }
 
-    /// <summary>A skill or technique begins: the opponent's must be heard, too, but one's own is nearer.</summary>
-    internal void Gather(HeadBarTextType what, bool own)
+    /// <summary>A skill or technique begins: the opponent's must be heard, too, but one's own is nearer. What has no speaker of
+    /// its own sounds like all others.</summary>
+    internal void Gather(HeadBarTextType what, bool own, string name)
     {
-        if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText) Play("skill", own ? 0.9f : 0.5f);
+        if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText)
+            Play(sounds.ContainsKey(name) ? name : "skill", own ? 0.9f : 0.5f);
     }
 
     /// <summary>Slower is deeper, though not as much as on a tape.</summary>
@@ -75,16 +75,69 @@ public sealed class BallSounds : Component
         chance = chance * 1664525 + 1013904223;
         speaker.Pitch = pitch * (1 + varies * ((chance >> 8) / 8388608f - 1));
         speaker.Pan = Side();
-        speaker.PlayOnce(one.Sound, MathF.Min(1, volume));
+        speaker.PlayOnce(one.Sound, MathF.Min(1, volume) * Near());
     }
 
     /// <summary>A little to the side on which it is seen.</summary>
-    internal static float Side()
+    internal static float Side() => Launch.Instance?.Scene is { } scene ? Side(scene.Ball.WorldPosition) : 0;
+
+    internal static float Side(Vector3 place)
     {
         const float widest = 0.45f;
-        if (Camera.Main is not { } camera || Launch.Instance?.Scene is not { } scene) return 0;
-        Vector3 seen = camera.ToScreen(scene.Ball.WorldPosition);
+        if (Camera.Main is not { } camera) return 0;
+        Vector3 seen = camera.ToScreen(place);
         return seen.Z <= 0 ? 0 : Math.Clamp(seen.X / App.Width * 2 - 1, -1, 1) * widest;
+    }
+
+    /// <summary>How much louder the ball is than from the stand, or quieter. Far less than in the open air: microphones stand
+    /// around the pitch.</summary>
+    internal static float Near()
+    {
+        const float stand = 45, quieter = 0.75f, louder = 1.35f;
+        if (Camera.Main is not { } camera || Launch.Instance?.Scene is not { } scene) return 1;
+        float away = Vector3.Distance(camera.Node.WorldPosition, scene.Ball.WorldPosition);
+        return Math.Clamp(MathF.Sqrt(stand / MathF.Max(1, away)), quieter, louder);
+    }
+}
+
+/// <summary>Where the camera stands beside the men, their studs are heard.</summary>
+public sealed class StepSounds : Component
+{
+    /// <summary>In metres: who is heard at all, and what no man covers in one tick.</summary>
+    const float audible = 18, leap = 1;
+
+    Speaker speaker = null!;
+    readonly List<(Vector3 Place, float Way)> men = [];
+    readonly Random chance = new(3);
+
+    /// <summary>So many have been heard.</summary>
+    internal int Heard { get; private set; }
+
+    public override int Order => 60;
+
+    protected override void OnStart() => speaker = Node.Need<Speaker>();
+
+    protected override void OnLateUpdate()
+    {
+        if (Camera.Main is not { } camera || Launch.Instance.Alive()?.Scene is not { } scene) return;
+        Vector3 ear = camera.Node.WorldPosition;
+        for (int i = 0; i < scene.Players.Count; i++)
+        {
+            Vector3 place = scene.Players[i].Rig.Node.WorldPosition;
+            if (i == men.Count) men.Add((place, 0));
+            var (before, way) = men[i];
+            float moved = Vector3.Distance(place, before), away = Vector3.Distance(place, ear);
+            // Who runs takes longer steps than who walks.
+            float pace = moved / MathF.Max(App.Delta, 0.001f), stride = 0.6f + 0.14f * pace;
+            way += moved < leap ? moved : 0;
+            bool steps = way > stride;
+            men[i] = (place, steps ? 0 : way);
+            if (!steps || away > audible || pace < 0.5f) continue;
+            Heard++;
+            speaker.Pitch = 0.88f + 0.24f * chance.NextSingle();
+            speaker.Pan = BallSounds.Side(place);
+            speaker.PlayOnce(speaker.Sound, (1 - away / audible) * Math.Clamp(0.25f + 0.09f * pace, 0, 1));
+        }
     }
 }
 
@@ -114,6 +167,30 @@ public sealed class CrowdSongs : Component
         pause = shortest + (longest - shortest) * chance.NextSingle();
         last = (last + 1 + chance.Next(Math.Max(1, songs.Length - 1))) % songs.Length;
         songs[last].Play();
+    }
+}
+
+/// <summary>Now somebody shouts, now a few clap a rhythm: never at the same time, so that nobody hears how the crowd begins
+/// anew.</summary>
+public sealed class CrowdCalls : Component
+{
+    const float shortest = 2.5f, longest = 11;
+
+    Speaker[] calls = [];
+    float pause = shortest;
+    readonly Random chance = new(13);
+
+    protected override void OnStart() => calls = [.. Node.Children.Select(one => one.Need<Speaker>())];
+
+    protected override void OnUpdate()
+    {
+        if (calls.Length == 0 || (pause -= App.Delta) > 0) return;
+        pause = Maths.Lerp(shortest, longest, chance.NextSingle());
+        Speaker call = calls[chance.Next(calls.Length)];
+        if (call.Playing) return;
+        (call.Volume, call.Pitch, call.Pan) = (Maths.Lerp(0.35f, 1, chance.NextSingle()),
+            Maths.Lerp(0.87f, 1.13f, chance.NextSingle()), Maths.Lerp(-0.8f, 0.8f, chance.NextSingle()));
+        call.Play();
     }
 }
 

@@ -39,12 +39,25 @@ public sealed class MatchAudioMgr : Component
         // Play begins anew after a goal, too.
         signals.On(MatchSignalKind.RestartBegins, this, signal =>
         {
+            SetIsShoot(false);
+            SetPossessionID(-1);
             if (signal.A == (long)SetPieceType.KickOff) PlayWhistleShort();
+        });
+        // Whose ball it is, and whether it still flies from a shot that somebody has only touched.
+        signals.On(MatchSignalKind.KickSound, this, signal =>
+        {
+            var how = (PlayerActionType)signal.B;
+            if (how == PlayerActionType.Header) PlayHeader(signal.A / 100f);
+            else Ball?.Touch(how, signal.A / 100f);
+            if (how == PlayerActionType.Deflect) return;
+            SetPossessionID(signal.Side);
+            SetIsShoot(how is PlayerActionType.Shot or PlayerActionType.ChipShot);
         });
         signals.On(MatchSignalKind.PeriodEnds, this, signal => Audio?.EndPeriod((MatchPeriod)signal.A));
         signals.On(MatchSignalKind.BallSound, this, signal =>
         {
-            if (signal.B == (long)BallObstacle.GoalFrame) Audio?.HitFrame();
+            if (signal.B == (long)BallObstacle.GoalFrame) PlayGoalPost(signal.A / 100f);
+            else Ball?.Meet((BallObstacle)signal.B, signal.A / 100f);
         });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
@@ -80,7 +93,9 @@ public sealed class MatchAudioMgr : Component
     };
 
     /// <summary>What a replay shows is heard as slowly.</summary>
-    internal void Again(string sound, float pace) => Audio?.Node.Find<BallSounds>("ball")?.Again(sound, pace);
+    internal void Again(string sound, float pace) => Ball?.Again(sound, pace);
+
+    BallSounds? Ball => Audio?.Node.Find<BallSounds>("ball");
 
     public void GameStart() => Audio?.GameStart();
     public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);
@@ -88,6 +103,25 @@ public sealed class MatchAudioMgr : Component
     public void PlayWhistle3Short() => Audio?.Request(AudioSlot.Whistle3Short);
     public void PlayPass(float volume) => Audio?.Request(AudioSlot.Pass, volume);
     public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
+    public void PlayHeader(float volume) => Ball?.Touch(PlayerActionType.Header, volume);
+
+    /// <summary>Everybody regrets it.</summary>
+    public void PlayGoalPost(float force)
+    {
+        Ball?.Meet(BallObstacle.GoalFrame, force);
+        Audio?.HitFrame();
+    }
+
+    public void SetIsShoot(bool shot)
+    {
+        if (Audio != null) audioMgr!.IsShoot = shot;
+    }
+
+    public void SetPossessionID(int side)
+    {
+        if (Audio != null) audioMgr!.PossessionID = side;
+    }
+
     public void PlayHomeFoul(float volume) => Audio?.Request(AudioSlot.HomeFoul, volume);
     public void PlayAwayFoul(float volume) => Audio?.Request(AudioSlot.AwayFoul, volume);
     public void PlayHomeAtkFail() => Audio?.Request(AudioSlot.HomeAttackFailed);
