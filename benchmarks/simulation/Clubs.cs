@@ -64,8 +64,8 @@ static class Clubs
             + $"{SlideWatch.Pokes}, {100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
             + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
             + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
-        Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch before it: "
-            + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
+        Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch "
+            + "before it: " + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
                 .Select(cause => $"{cause.Key} {cause.Value}")));
     }
 

@@ -94,9 +94,11 @@ function Game.InitMatchTeamData()
     Matches.Teams()
 end
 
-function Game.EnterSceneBattle() end
+-- Whoever taps on the pitch steers: only his men answer.
+function Game.EnterSceneBattle() LuaHelper.GetPanelManager():SetClickEffect(false) end
 
 function Game.LeaveSceneBattle()
+    LuaHelper.GetPanelManager():SetClickEffect(true)
     LuaHelper.GetGuideManager():DestroyGuide()
     Screen.Close()
 end
@@ -132,7 +134,7 @@ function Game.ReloadModule() end
 function Game.IsTipsShowDeepBlock() return false end
 
 function Game.ShowVersionUpdateWindow()
-    Screen.Ask(Words.Of("UpdateTips"), Words.Of("UpdateCt"), function() LuaHelper.GetMainManager():ReLogin() end)
+    LuaHelper.SendMessageCommand(NotiConst.Show_Update_Window)
 end
 
 -- A newer program can be had: he is asked once about each, or when he has looked for it himself.

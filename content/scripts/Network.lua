@@ -65,11 +65,14 @@ function Network.Report(what)
     })
 end
 
+-- How it went with the chosen server of somebody else: 0 not tried yet, 1 it is there, 3 it is off.
+local reached = 0
+
 local function Servers()
     local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = 2 } }
     if AppConst.LoginServerIP ~= here then
         list[1].tag = 1
-        table.insert(list, { id = "2", name = AppConst.LoginServerIP, state = 1, tag = 2 })
+        table.insert(list, { id = "2", name = AppConst.LoginServerIP, state = reached, tag = 2 })
     end
     return list
 end
@@ -165,6 +168,7 @@ function Network.Register() end
 
 local function GoIn()
     Stop()
+    if Main().IP ~= here then reached = 1 end
     inside, told, elsewhere = true, false, false
     Main():ConnectGameServerSuccess(true)
 end
@@ -212,6 +216,19 @@ local function Refused(title, why)
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
 
+-- A friend's computer is off. The own one is always there, with the same club, and stays chosen.
+local function IsOff()
+    Stop()
+    reached = 3
+    if not inside then Network.OnCSServerInfo() end
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of("FriendsOff", AppConst.LoginServerIP), Words.Of("FriendsOffHow"),
+        Words.Of("PlayHere"), function()
+            LuaHelper.GetMatchSetting():SetDefaultServerID("1")
+            Network.OnCSServerInfo()
+            Dial(false)
+        end, Words.Of("Later"), nil)
+end
+
 -- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or play on
 -- without friends.
 local function StaysAway(changed)
@@ -245,7 +262,7 @@ local function Lost()
         Stop()
         if not inside and not told then Network.OnCSServerInfo() end
         Net():AskAboutServer(function() Dial(false) end)
-    else Refused("NetworkE", "ConnectTips") end
+    else IsOff() end
 end
 
 -- Were this screen to come back by itself, the two would throw each other out for ever.
@@ -410,6 +427,6 @@ function Network.MatchEventNotify() end
 function Network.MatchGoalNotify() end
 function Network.MatchPauseRequest() end
 function Network.SwitchTeamPlayerRequest() end
-function Network.OnCSGameResult(given, reason) Matches.Ended(given, reason) end
+function Network.OnCSGameResult(given, reason, home, away) Matches.Ended(given, reason, home, away) end
 
 return Network

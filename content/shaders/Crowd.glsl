@@ -5,6 +5,8 @@ uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
 uniform float dusk = 0;
 // How excited each side's people are, from 0 to 1.
 uniform vec2 cheer = vec2(0.12, 0.12);
+// How hard it blows at their flags: usually 1.
+uniform float wind = 1;
 #vertex
 // Nearly a sine, from -1 to 1.
 float Wave(float at)
@@ -39,7 +41,7 @@ void Place()
         // Smaller copies of the picture mix neighbours: no line of the one above may show over a head.
         uv.y = (look.x + look.y * (1.0 - top * 0.97)) / 10.5;
     }
-    else world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04;
+    else world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
     world += vec3(sway, jump, sway * 0.6);
     // From here on all is in the light: his skin, what he wears, and the club's colour, below 0 that of the guests.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)

@@ -7,7 +7,8 @@ namespace Content;
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
 ///   spectra [part of a sound's name, or WAV files ...]     pictures of sounds in build/spectra.png
 ///   release VERSION --key FILE [--program FOLDER]          an update for players, with the packed game for those who have an
-///                                                          older one; release new-key FILE makes the key</summary>
+///                                                          older one; release new-key FILE makes the key
+///   news FILE --key KEY                                    news that the makers of the game have signed</summary>
 static class Program
 {
     static int Main(string[] arguments)
@@ -31,6 +32,7 @@ static class Program
                     SpectraPage.Draw(Path.Combine(build, "Audio"), Path.Combine(root, "build", "spectra.png"), names);
                     return 0;
                 case ["release", .. var release]: return ReleaseCommand.Run(root, release);
+                case ["news", .. var news]: return NewsCommand.Run(root, news);
             }
         }
         catch (ContentException fault)
@@ -39,7 +41,7 @@ static class Program
             return 1;
         }
         Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
-            + "pose CLIP FRAME, spectra [NAME ..] or release.");
+            + "pose CLIP FRAME, spectra [NAME ..], release or news.");
         return 2;
     }
 

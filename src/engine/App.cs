@@ -36,6 +36,23 @@ public static class App
     public static float Delta { get; private set; } = 1f / 60;
     public static long Ticked { get; private set; }
     public static bool HasWindow { get; private set; }
+
+    /// <summary>Without a frame, as large as the screen; else in the window that it was before. The player changes it with F11
+    /// and Alt+Enter, too.</summary>
+    public static bool FillsScreen
+    {
+        get => fillsScreen;
+        set
+        {
+            if (value == fillsScreen) return;
+            fillsScreen = value;
+            if (HasWindow) Window.SwitchFrame();
+            ScreenFilled?.Invoke(value);
+        }
+    }
+    static bool fillsScreen;
+    public static event Action<bool>? ScreenFilled;
+
     /// <summary>The player has left it for another one.</summary>
     public static bool IsAway { get; private set; }
     /// <summary>The one that ticks.</summary>
@@ -95,6 +112,7 @@ public static class App
         // Fonts and pictures need a library that wakes up slowly.
         if (window) Task.Run(Glyphs.Wake);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
+        if (HasWindow && fillsScreen) Window.SwitchFrame();
         if (HasWindow) Compiler.GiveWay();
         Input.Begin();
         return HasWindow || !window;
@@ -145,7 +163,7 @@ public static class App
         Log.Deliver();
         Mixer.Close();
         if (HasWindow) Window.Close();
-        HasWindow = false;
+        HasWindow = fillsScreen = false;
     }
 
     /// <summary>Without a picture it is over sooner. One that is to be saved is drawn all the same.</summary>

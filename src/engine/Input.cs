@@ -54,6 +54,12 @@ public static class Input
 
     public static IEnumerable<string> Names => controls.Keys;
 
+    /// <summary>There is such a key, mouse button or part of a pad.</summary>
+    public static bool Knows(string source) => Devices.Knows(source);
+
+    /// <summary>What has gone down since the last tick, "key:S", for who chooses his keys. Null: nothing.</summary>
+    public static string? Newest { get; private set; }
+
     public static void Bind(string name, string sources)
     {
         List<Source> list = [];
@@ -81,7 +87,12 @@ public static class Input
     {
         Devices.Tick();
         if (typed || letters != "") (Devices.Typed, letters, typed) = (letters, "", letters != "");
-        foreach (var (name, value) in coming) published[name] = value;
+        Newest = Devices.Newest;
+        foreach (var (name, value) in coming)
+        {
+            if (value > 0.5f && published.GetValueOrDefault(name) <= 0.5f && Devices.Knows(name)) Newest ??= name;
+            published[name] = value;
+        }
         coming.Clear();
         (before, now) = (now, before);
         now.Clear();

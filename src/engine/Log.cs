@@ -29,10 +29,47 @@ public static class Log
         if (missing.TryAdd(text, true)) Warn(text);
     }
 
+    /// <summary>For whoever has started the program, wherever all else goes.</summary>
+    public static void Tell(string text)
+    {
+        if (file != null) Console.Error.WriteLine(text);
+        Error(text);
+    }
+
+    /// <summary>Takes all that is told, in place of the terminal. It begins anew with each start; where it cannot be written the
+    /// terminal stays.</summary>
+    public static string? File
+    {
+        set
+        {
+            TextWriter? before = file;
+            file = null;
+            before?.Dispose();
+            if (value == null) return;
+            try
+            {
+                Directory.CreateDirectory(Path.GetDirectoryName(value)!);
+                FileStream stream = new(value, FileMode.Create, FileAccess.Write, FileShare.Read);
+                file = TextWriter.Synchronized(new StreamWriter(stream) { AutoFlush = true });
+            }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException) { }
+        }
+    }
+    static volatile TextWriter? file;
+
+    static void Print(LogKind kind, string text)
+    {
+        if (file is not { } kept) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
+        else
+            // A full disk stops no game.
+            try { kept.WriteLine($"{DateTime.Now:HH:mm:ss} {text}"); }
+            catch (Exception fault) when (fault is IOException or ObjectDisposedException) { }
+    }
+
     static void Write(LogKind kind, string text)
     {
         if (kind == LogKind.Error) Interlocked.Increment(ref errors);
-        (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
+        Print(kind, text);
         if (Written != null) waiting.Enqueue(new(kind, text, DateTime.Now));
     }
 

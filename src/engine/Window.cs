@@ -25,7 +25,7 @@ static unsafe class Window
         {
             if (Missing() is { } missing)
             {
-                Log.Error(missing);
+                Log.Tell(missing);
                 return false;
             }
             // Else memory goes back to the system after every draw call, and drawing takes many times as long.
@@ -37,7 +37,7 @@ static unsafe class Window
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
         {
-            Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
+            Log.Tell("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
             return false;
         }
         Raylib.SetExitKey(KeyboardKey.Null);
@@ -125,6 +125,13 @@ static unsafe class Window
     }
 
     internal static void Show() => Raylib.SwapScreenBuffer();
+
+    /// <summary>The screen keeps its own resolution: another program shows at once, and nothing is drawn coarser.</summary>
+    internal static void SwitchFrame()
+    {
+        Raylib.ToggleBorderlessWindowed();
+        Measure();
+    }
 
     internal static void Close()
     {
@@ -223,11 +230,21 @@ static unsafe class Devices
 
     static readonly List<(int, Vector2)> fingers = [];
 
+    /// <summary>Went down in this tick.</summary>
+    internal static string? Newest { get; private set; }
+
     internal static void Tick()
     {
+        Newest = null;
         if (!App.HasWindow) return;
+        // With Alt it chooses nothing.
+        bool alt = Raylib.IsKeyDown(KeyboardKey.LeftAlt) || Raylib.IsKeyDown(KeyboardKey.RightAlt);
+        if (alt && touched.Remove((int)KeyboardKey.Enter) || touched.Contains((int)KeyboardKey.F11))
+            App.FillsScreen = !App.FillsScreen;
         // What is still held was touched earlier; what was let go is down for this tick only.
         down.RemoveWhere(code => !Down(code));
+        foreach (int code in touched)
+            if (!down.Contains(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
         down.UnionWith(touched);
         if (touched.Count > 0) PadWasLast = touched.Any(code => code >= Pad);
         touched.Clear();

@@ -48,7 +48,7 @@ public sealed partial class GameSettings
     /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every
     /// second match at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
     /// it they do.</summary>
-    internal static readonly int[] Levels = [75, 90, 110, 140, 180];
+    internal static readonly int[] Levels = [90, 105, 125, 150, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
@@ -76,6 +76,10 @@ public sealed partial class GameSettings
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
+        // F11 and Alt+Enter need no panel.
+        App.ScreenFilled -= KeepScreen;
+        App.ScreenFilled += KeepScreen;
+        KeyChoice.Restore();
         SetScreenEdge(Get("ScreenEdge"));
         if (!Has("matchSetInited01")) InitGameSetting();
         else Restore();
@@ -117,6 +121,7 @@ public sealed partial class GameSettings
         SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
         MusicMode = Get("SoundEffect") != 0;
         ApplyVolumes();
+        App.FillsScreen = Get("FillsScreen") == 1;
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
         LargeWriting = Get("LargeWriting") == 1;
@@ -211,6 +216,10 @@ public sealed partial class GameSettings
         LuaHelper.GetSoundManager()?.SetVolume(BgMusicMode ? Gain("Music") : 0);
     }
 
+    static void KeepScreen(bool fills) => Set("FillsScreen", fills);
+    public bool FillsScreen => App.FillsScreen;
+    public void SetFillsScreen(bool on) => App.FillsScreen = on;
+
     public void SetQualitySettings(int index)
     {
         Set("QualitySettings", QualitySettings = Math.Clamp(index, 0, 3));
@@ -243,8 +252,8 @@ public sealed partial class GameSettings
         return true;
     }
 
-    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the settings
-    /// everybody may choose again.</summary>
+    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the
+    /// settings everybody may choose again.</summary>
     internal void AskForMore()
     {
         if (Has(triedMore)) return;

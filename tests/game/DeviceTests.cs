@@ -49,6 +49,43 @@ public sealed class DeviceTests : GameWithoutWindow
         Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
     }
 
+    /// <summary>Where the new key has a use at the same moment the two change places, so that none is left without one.</summary>
+    [Fact]
+    public void AChosenKeyTakesTheOthersPlaceAndAllComeBack()
+    {
+        GameSettings.Instance.Init();
+        KeyboardInputController keyboard = new();
+        try
+        {
+            // Nobody slides and shoots at once: sliding keeps its key.
+            Assert.True(KeyChoice.Choose("Shoot", "key:A"));
+            Assert.Equal((1 << (int)e_ButtonFunction_Shot, 1 << (int)e_ButtonFunction_HighPass),
+                (Sample(keyboard, ControlMode.Attack, ("key:A", 1)).buttons, Pressed("key:D", ControlMode.Attack)));
+            Assert.True(KeyChoice.Choose("Sprint", "key:L"));
+            Assert.Equal((1 << (int)e_ButtonFunction_Sprint, 0),
+                (Pressed("key:L", ControlMode.Attack), Pressed("key:E", ControlMode.Attack)));
+            foreach (var (name, part) in new[] { ("Up", "key:W"), ("Left", "key:A"), ("Down", "key:S"), ("Right", "key:D") })
+                Assert.True(KeyChoice.Choose(name, part));
+            Assert.Equal(10000, Sample(keyboard, ControlMode.Attack, ("key:D", 1)).joystickX);
+            string[] all =
+                ["Up", "Left", "Down", "Right", "Pass", "Through", "LongPass", "Shoot", "Dribble", "Sprint", "Switch", "Skill"];
+            Assert.Equal(all.Length, all.Select(name => KeyChoice.Of("key:", name)).Distinct().Count());
+            // The pad has other parts.
+            Assert.Equal("pad:B", KeyChoice.Of("pad:", "Shoot"));
+            foreach (string refused in (string[])["key:Escape", "key:F11", "key:Enter", "pad:Start", "mouse:Left", "key:No", ""])
+                Assert.False(KeyChoice.Choose("Shoot", refused));
+        }
+        finally { KeyChoice.AsAtFirst(); }
+        Assert.Equal((1 << (int)e_ButtonFunction_Shot, 0),
+            (Pressed("key:D", ControlMode.Attack), Pressed("key:L", ControlMode.Attack)));
+
+        int Pressed(string key, ControlMode mode)
+        {
+            foreach (string name in held) Input.Set(name, 0);
+            return Sample(keyboard, mode, (key, 1)).buttons;
+        }
+    }
+
     [Theory]
     [InlineData("pad:RB", ControlMode.Attack, e_ButtonFunction_Dribble)]
     [InlineData("pad:RB", ControlMode.Defence, e_ButtonFunction_TeamPressure)]

@@ -45,6 +45,8 @@ public sealed class HostileServerTests : FreshPlayer
         ReachFirstMatch();
         foreach (string key in (string[])["Escape", "Down", "Down", "Down", "Down", "Enter"])
             Tester.Press("key:" + key, held: 1, after: 39);
+        // The question whether he means it stands on no.
+        foreach (string key in (string[])["Left", "Enter"]) Tester.Press("key:" + key, held: 1, after: 39);
         Enter("Result");
         Enter("Home");
     }

@@ -120,8 +120,8 @@ public sealed class HudPictures
         Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
-            ("touch", TouchLayer), ("timeout", TimeOut), ("again", AskedReplay), ("cross", Cross), ("goal", Goal),
-            ("corner", () => Restart(3, "S", "corner")),
+            ("touch", TouchLayer), ("fresh", FreshLegs), ("rings", Rings), ("waiting", Waiting), ("timeout", TimeOut),
+            ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
     }
 
@@ -257,6 +257,56 @@ public sealed class HudPictures
         Panel.ShowTouchLayer();
         Pass(0.5);
         Take("touch");
+        // A thumb sprints, and can kick without being lifted.
+        WaitForBall();
+        Panel.ShowTouchLayer();
+        Pass(0.3);
+        Widget stick = Panel.Main.Node.Need<Widget>("Touch/ControlBtn/SprintJoy");
+        Pointer thumb = Input.Pointers[0];
+        Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), false);
+        Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), true);
+        Pass(20, () => Match.IsBallInPlay() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
+        Pass(0.3);
+        Take("sprint");
+        Engine.Touch.Move(thumb, thumb.Screen, false);
+        Pass(5);
+    }
+
+    static void FreshLegs()
+    {
+        Send(MatchSignalKind.Strategy, 0, Steered.GetPlayerIndex(),
+            record: new StrategyEventMessage { kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70 });
+        Pass(0.9);
+        Take("fresh");
+        Pass(3);
+    }
+
+    /// <summary>Where to push the stick, the moment for a first touch, and that a shot was just right.</summary>
+    static void Rings()
+    {
+        Panel.Heads.Of(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
+        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Chalk.Colour,
+            Match.GetMatchClock() + 900);
+        Pass(0.3);
+        Take("rings1");
+        Pass(0.8);
+        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Chalk.Colour,
+            Match.GetMatchClock() + 600);
+        Panel.ShowGuideInfo(0, -1, 0.5f);
+        Pass(0.2);
+        Take("rings2");
+        Panel.HideGuideInfo();
+        Panel.DeactiveGuideUI();
+        Pass(1);
+    }
+
+    static void Waiting()
+    {
+        Panel.Captions.ShowWaitRival(12);
+        Pass(0.6);
+        Take("waiting");
+        Panel.Captions.ShowWaitRival(0);
+        Pass(1);
     }
 
     static void TimeOut()
@@ -349,6 +399,14 @@ public sealed class HudPictures
         Pass(0.5);
         Take("guide1");
         Panel.DeactiveGuideUI();
+        Panel.ShowGuideDialog(12, 1);
+        Pass(0.8);
+        Take("dialog");
+        Panel.HideGuideDialog();
+        System.Xml.XmlDocument choices = new();
+        choices.LoadXml("<Choices><Drill Title=\"Edge of the box\"><Good SkillID=\"1003\"/><Good SkillID=\"1005\"/></Drill>"
+            + "<Drill Title=\"Take it\"><Good Name=\"Solvane\" TechID=\"2002\"/></Drill></Choices>");
+        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Panel.ShowGuideChoice(1, -1);
         Pass(0.4);
         Take("guide2");

@@ -338,6 +338,28 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>What it reads from the keys it must not take for a push of its own, or he would walk on for ever.</summary>
+    [Fact]
+    public void KeysWalkSomebodyWithTheStickAndLetHimStand()
+    {
+        Node screen = new("screen"), man = new("man"), place = new("stick", screen);
+        screen.Add<Canvas>();
+        place.Add<Widget>().Size = new(200, 200);
+        ETCJoystick stick = place.Add<ETCJoystick>(one => (one.isTurnAndMove, one.enableKeySimulation) = (true, true));
+        stick.axisX.directTransform = man;
+        stick.cameraFollow = new Node("camera").Add<SmoothFollowCamera>();
+        Input.Set("key:Right", 1);
+        Ticks(30);
+        Input.Set("key:Right", 0);
+        Ticks(2);
+        Vector3 stands = man.Position;
+        Ticks(10);
+        Assert.True(stands.X > 2 && Math.Abs(stands.Z) < 0.01f && man.Position == stands, $"{stands} {man.Position}");
+        Assert.Same(man, stick.cameraFollow.target);
+        foreach (Node one in new[] { screen, man, stick.cameraFollow.Node }) one.Destroy();
+        Assert.Empty(complaints);
+    }
+
     /// <summary>A text that is missing would stand there as "[NoDefine]".</summary>
     [Fact]
     public void EveryKeyAndEverySkillHasWhatItShows()

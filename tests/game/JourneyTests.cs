@@ -46,6 +46,14 @@ public sealed class JourneyTests : FreshPlayer
         foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
+    /// <summary>The question whether he leaves stands on no.</summary>
+    void MeanIt()
+    {
+        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "Nobody asks whether he means it.");
+        Read();
+        Press("Left", "Enter");
+    }
+
     /// <summary>From an empty folder to the first time at home.</summary>
     async Task FoundClub()
     {
@@ -59,6 +67,7 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
         // Past the next scene and the end of the lesson.
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        MeanIt();
         Enter("Result");
         Enter("Home");
     }
@@ -66,6 +75,9 @@ public sealed class JourneyTests : FreshPlayer
     [Fact]
     public async Task EnterAloneLeadsFromTheFirstStartToAResultThatIsKept()
     {
+        string news = Directory.CreateDirectory(Path.Combine(Www, "notice")).FullName;
+        File.WriteAllText(Path.Combine(news, Path.GetFileName(new Uri(AppConst.NoticeUrl).LocalPath)),
+            "{<name>Today</name><title></title><content>The grass is cut.</content>}");
         await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
@@ -83,14 +95,16 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
         // Given up: the whole of it has its own tests. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
+        Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
         Press("Down", "Enter");
+        MeanIt();
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
-        // The news of the day have come by themselves.
-        Assert.NotNull(NoticePanelView.Instance);
+        // News that he has not read come by themselves.
+        Until(() => NoticePanelView.Instance != null, "There are no news.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 
@@ -221,8 +235,7 @@ public sealed class JourneyTests : FreshPlayer
             Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
             // Past the film and the question about the rules.
             for (int i = 0; i < 10 && !IsTold(); i++) Press("Enter");
-            Assert.Equal(LTLocalization.GetText("ConnectTips"),
-                CmWaitView.Instance!.UIPanel!.Node.Need<Text>("windows/n6").Value);
+            Assert.True(IsTold(), "Nobody says that the friend is away.");
             PlayAtHome();
 
             // The panel of who signs in again knows no servers yet.
@@ -233,18 +246,16 @@ public sealed class JourneyTests : FreshPlayer
         }
         finally { TcpSocketClient.AddressesOf = usual; }
 
-        static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips";
+        static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
 
+        // One answer is enough, and it is kept.
         void PlayAtHome()
         {
-            Press("Enter");
-            Node panel = LoginPanelView.Instance!.UIPanel!.Node;
-            panel.Need<ListView>("n42/n48").RowAt(1)!.Click();
-            panel.Need<ListView>("n42/n55").RowAt(0)!.Click();
+            Read();
             for (int i = 0; i < 100 && !LevelManager.inst!.InSceneMain(); i++, Thread.Sleep(50)) Press("Enter");
             // On a busy machine his own server may be too late: then he plays alone.
             Assert.True(LevelManager.inst!.InSceneMain(), "He does not get in.");
-            Assert.Equal("127.0.0.1", MainManager.Instance.IP);
+            Assert.Equal(("127.0.0.1", "1"), (MainManager.Instance.IP, GameSettings.Instance.GetDefaultServerID()));
         }
     }
 
@@ -311,6 +322,7 @@ public sealed class JourneyTests : FreshPlayer
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             Press("Escape", "Down", "Down", "Enter");
+            MeanIt();
             Enter("Result");
             Enter("Evening");
             // The scout's man has waited.
@@ -325,6 +337,7 @@ public sealed class JourneyTests : FreshPlayer
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        MeanIt();
         Until(() => Screen == "Academy", "The academy does not come back.");
 
         // A film may end a match, too.

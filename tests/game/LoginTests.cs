@@ -106,7 +106,7 @@ public sealed class LoginTests : IDisposable
         Part<Widget>("n56/n59").Click();
         Assert.True(GameSettings.Instance.GetAgreenmentState());
         Assert.False(login.TryCloseWindow());
-        Part<Widget>("n12/n13").Click();
+        // He goes on to where he wanted to.
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 

@@ -205,6 +205,36 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(noise.Get(3.5f, 8.25f), new PerlinNoise(1, 1, 1, 5).Get(3.5f, 8.25f));
     }
 
+    /// <summary>People read them to each other.</summary>
+    [Theory]
+    [InlineData("KXQP7T")]
+    [InlineData("AAAAAA")]
+    public void ASlipInAFriendsCodeShows(string code)
+    {
+        string shown = FriendCode.Show(code);
+        Assert.Equal((8, code, code), (shown.Length, FriendCode.Read(shown.ToLowerInvariant()), FriendCode.Read(code)));
+        for (int i = 0; i < code.Length; i++)
+        {
+            foreach (char other in Server.ServerKey.Alphabet)
+                if (other != shown[i]) Assert.Null(FriendCode.Read(shown[..i] + other + shown[(i + 1)..]));
+            if (i > 0 && shown[i] != shown[i - 1])
+                Assert.Null(FriendCode.Read($"{shown[..(i - 1)]}{shown[i]}{shown[i - 1]}{shown[(i + 1)..]}"));
+        }
+    }
+
+    [Fact]
+    public void ATextOfAnotherFaceIsDrawnWithIt()
+    {
+        YaHeiText text = new Node("text", App.Scene).Add<YaHeiText>(one => (one.Bold, one.Value) = (true, "教练"));
+        App.Tick();
+        Assert.Equal((YaHeiFontLoader.GetBoldFont(), false), (text.Font, text.Bold));
+        Assert.NotEqual(YaHeiFontLoader.GetRegularFont(), text.Font);
+        Assert.True(text.Extent.X > 0);
+        text.Destroy();
+        Assert.Equal((YaHeiFontLoader.GetArialFont(), true), (text.Font, text.Bold));
+        Assert.Empty(complaints);
+    }
+
     [Fact]
     public void OnlyTheHolderOfTheKeyWritesWhatCanBeRead()
     {
@@ -216,6 +246,11 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal("kick-off é", decoder.Decode(two, true));
         Assert.Equal("", decoder.Decode([], true));
         Assert.Equal("", decoder.Decode(new byte[128], true));
+
+        // Whoever runs a server can't speak for the makers of the game.
+        string news = "{<signed>" + Convert.ToBase64String(Write("<name>A</name><content>x</content>")) + "</signed>}";
+        Assert.EndsWith("\n\nx", Assert.Single(NoticePanelView.Read(news, decoder)).content);
+        Assert.Empty(NoticePanelView.Read(news));
 
         byte[] Write(string text)
         {

@@ -44,7 +44,8 @@ static class TestContent
 
     /// <summary>A fresh line-up each time: a match changes it.</summary>
     public static TeamData LineUp(string squad = "redmoor", string formation = "4-4-2", int raisedBy = 0) =>
-        Squad.Parse(Text("squads", squad)).Raised(raisedBy).LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
+        Squad.Parse(Text("squads", squad)).Raised(raisedBy)
+            .LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
 
     static string Text(string folder, string name) => File.ReadAllText(Path.Combine(Folder(), folder, name + ".txt"));
 

@@ -108,12 +108,14 @@ end
 -- He hears of them as soon as his club is there.
 function Friendly.TellMissed()
     if not Club.now then return end
+    local ended = {}
     for _, answer in ipairs(missed) do
         if answer.seed == forgotten then forgotten = nil end
         if Count(answer, answer.side, answer.rival.user, answer.seed) then
-            Screen.Tell("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0))
+            table.insert(ended, Words.Of("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0)))
         end
     end
+    if #ended > 0 then Screen.Letter(Words.Of("WhileAway"), ended) end
     if forgotten then Screen.Tell("OnlineForgotten") end
     missed, forgotten = {}, nil
 end

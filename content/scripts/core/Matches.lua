@@ -217,6 +217,8 @@ function Matches.Begin(kind, number)
     local level = kind == "first" and 60 or settings.AILevel
     if kind == "league" or kind == "cup" then level = Matches.Level(level, Season.Strength(other)) end
     if kind == "cup" then BeginCup(settings, level) end
+    -- Until the bar stands nobody begins anything else.
+    LuaHelper.GetPanelManager():ShowBlock("Begin", 0)
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
 
@@ -313,7 +315,7 @@ local function Sentence(kind, news)
         return Words.Of(news.won and (cup.round > 3 and "CupWon" or "CupThrough") or cup.out and "CupOut" or "CupAgain")
     end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
-    return Words.Of("JustPlayed")
+    return Words.Of(news.given and "AnotherTime" or "JustPlayed")
 end
 
 -- What else is new: first what the next match needs to know.
@@ -369,10 +371,12 @@ function Matches.Figures(side)
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
-function Matches.Ended(given, reason)
+-- `home` and `away`: what each side did; else the match is asked that is still there.
+function Matches.Ended(given, reason, home, away)
     local kind = MatchModule.Kind
     local side = kind == "friend" and Friendly.Side() or 0
-    local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
+    local own, other = home or ClubLineUp.Report(0), away or ClubLineUp.Report(1)
+    if side == 1 then own, other = other, own end
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Who has tried his line-up for long enough has lost nothing.
@@ -390,6 +394,7 @@ function Matches.Ended(given, reason)
     end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
+    news.given = left or given
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = Matches.told and Matches.told.boy or 0
@@ -403,11 +408,13 @@ function Matches.Ended(given, reason)
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = Matches.Figures(side),
-        best = best and { man = best, rating = own.rating }, news = Matches.News(kind, news),
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
+    -- One of them was not there any more.
+    if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
 end
 
 -- After an evening's match a film leads back, and says by how many goals it was won.

@@ -9,6 +9,7 @@
 --   Turn      after another page was chosen; the panel's motion "turn" plays
 --   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
 --   Back      true: Esc has done something here
+--   Hears     true: this tick's keys are meant for it alone
 local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
@@ -228,9 +229,20 @@ function Screen.Tell(key, ...)
     LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
 end
 
+-- Something that he should not miss: it stays until he has read it.
+function Screen.Letter(title, lines)
+    LuaHelper.GetPanelManager().UIManager:Creat(MessageBox, "MessageBox")
+    LuaHelper.SendMessageCommand(NotiConst.Message_Box, { title, table.concat(lines, "\n") })
+end
+
 -- A question; `yes` or `no` is called when it is answered so.
 function Screen.Ask(title, text, yes, no)
     LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)
+end
+
+-- The same about something that cannot be undone: who only presses on says no. The answers may have words of their own.
+function Screen.AskTwice(title, text, yes, yesKey, noKey, no)
+    LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes, yesKey or "Yes", noKey or "No", no)
 end
 
 -- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".
@@ -308,6 +320,7 @@ function Screen.Menu:Update()
         Screen.Refresh()
     end
     if not now then return end
+    if now.script.Hears and now.script:Hears() then return end
     calm = calm + 1
     if now.script.tab then Prepare() end
     local script = now.script

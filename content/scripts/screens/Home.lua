@@ -102,7 +102,9 @@ function Home:Show(ui)
     self:Line(Season.Ending())
     -- News first come to whoever has been shown around.
     if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
-        LuaHelper.GetPanelManager():OpenNoticeView()
+        LuaHelper.GetPanelManager():OpenUnreadNews(function()
+            return Screen.Now() == self and not LuaHelper.GetPanelManager().IsCovered
+        end)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     -- The end of a season belongs to whoever has won it: there he is asked on the way into the next one.
@@ -179,8 +181,13 @@ function Home:Hide()
     for _, place in ipairs { "left", "right", "front" } do Stage.Clear(Screen.Panel():Find(Image, "men/" .. place)) end
 end
 
-function Home:Play()
+function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
+    -- The next season has a cup of its own: this one would be gone without a word.
+    if Season.Over() and Matches.CupOpen() and sure ~= true then
+        return Screen.AskTwice(Words.Of("CupWaits"), Words.Of("CupWaitsHow"), function() self:Play(true) end,
+            "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
+    end
     if Season.Over() then
         self.offer = Matches.Offer()
         self.news = Club.NextSeason()

@@ -5,6 +5,7 @@ local tips = 5
 
 function MatchLoading:Show(ui)
     self.ui, self.mark = ui, nil
+    LuaHelper.GetPanelManager():CloseBlock("Begin")
     ui:Find(Text, "tip").Value = Words.Of("LoadTips" .. math.random(1, tips))
     ui:Find(Slider, "bar").Value = 0
     self:Sides(ui)

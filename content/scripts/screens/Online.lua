@@ -41,7 +41,7 @@ function Online:Draw(answer)
     end
     for _, friend in ipairs(answer.friends or {}) do table.insert(friends, friend) end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
-    ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
+    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- A new friend's code is typed where the others stand.
@@ -74,9 +74,16 @@ function Online:Add(on)
     text.Clicked = function()
         self:Add(false)
         if text.Value == "" then return end
-        Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
+        local code = FriendCode.Read(text.Value)
+        if not code then return Screen.Tell("CodeSlip") end
+        Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
-            if answer.ok and Screen.Now() == self then self:Show(self.ui) end
+            if Screen.Now() ~= self then return end
+            if answer.ok then return self:Show(self.ui) end
+            -- A wrong one stays to be put right.
+            local typed = text.Value
+            self:Add(true)
+            text.Value = typed
         end)
     end
 end
@@ -93,7 +100,7 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.Ask(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+    Screen.AskTwice(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end

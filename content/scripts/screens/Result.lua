@@ -25,7 +25,7 @@ function Result:Show(ui, report)
 
     local best = report.best
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
-    ui:Find(Text, "best/what").Value = best and Words.Of("ManOfTheMatch", string.format("%.1f", best.rating)) or ""
+    ui:Find(Text, "best/what").Value = best and Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
     local won = report.own.goals > report.other.goals
     local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"

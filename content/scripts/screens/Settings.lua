@@ -2,6 +2,24 @@
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function Set() return LuaHelper.GetMatchSetting() end
+-- From silence to as loud as it is. What was switched off as a whole is heard again with the first step up, and nothing else.
+local function Volume(text, of, isOn, switch)
+    local set = Set()
+    return {
+        text = text, about = text .. "About", volume = true,
+        get = function() return isOn() and set:GetVolume(of) or 0 end,
+        set = function(to)
+            if not isOn() and of ~= "Music" then
+                for _, other in ipairs { "Crowd", "Match" } do set:SetVolume(other, 0) end
+            end
+            set:SetVolume(of, to)
+            if not isOn() then switch(true) end
+            -- So loud.
+            if of == "Match" then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
+        end,
+    }
+end
+
 local function Switch(text, get, set)
     return {
         text = text, about = text .. "About", values = { "Off", "On" },
@@ -9,6 +27,7 @@ local function Switch(text, get, set)
     }
 end
 
+local languages = { "english", "chinese" }
 -- Percent of the window at each side.
 local edges = { 0, 2, 4, 6, 8, 10 }
 
@@ -44,10 +63,18 @@ local choices = {
     Picture = function()
         local set = Set()
         return {
+            Switch("SetScreen", function() return set.FillsScreen end, function(on) set:SetFillsScreen(on) end),
             { text = "SetQuality", values = { "Quality4", "Quality3", "Quality2", "Quality1" }, about = "SetQualityAbout",
                 get = function() return 4 - set.QualitySettings end, set = function(i) set:SetQualitySettings(4 - i) end },
             { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
                 get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
+            { text = "SetLanguage", before = true, values = { "Language1", "Language2" }, about = "SetLanguageAbout",
+                get = function() return LTLocalization.Chosen == languages[1] and 1 or 2 end,
+                set = function(i)
+                    LTLocalization.Chosen = languages[i]
+                    local running = LTLocalization.languageName == languages[i]
+                    LuaHelper.SendMessageCommand(running and NotiConst.Close_Quit_Game or NotiConst.Show_Quit_Game)
+                end },
             { text = "SetShadows", values = { "Shadows1", "Shadows2", "Shadows3" }, about = "SetShadowsAbout",
                 get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
             { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",
@@ -64,12 +91,13 @@ local choices = {
     Sound = function()
         local set = Set()
         return {
-            Switch("SetMusic", function() return set.BgMusicMode end, function(on)
+            Volume("SetMusic", "Music", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
                 -- On the pitch the crowd sings.
                 if not Settings.inMatch then Game.Music() end
             end),
-            Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
+            Volume("SetCrowd", "Crowd", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
+            Volume("SetEffects", "Match", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,
     -- Things to read and to do.
@@ -106,12 +134,12 @@ local choices = {
     end,
 }
 
--- On the keyboard, on the pad, and what it does.
+-- What the keys do, two of them in a line. Most can be chosen; who changes how he runs is asked for four.
 local keys = {
-    { "←↑↓→", "Stick", "Move" }, { "E", "RT", "KeySprint" }, { "S", "A", "KeyPass" }, { "Q", "LB", "KeySwitch" },
-    { "W", "Y", "KeyThrough" }, { "A", "B", "Slide" }, { "A", "X", "KeyHigh" }, { "W", "Y", "KeyKeeper" },
-    { "D", "B", "KeyShoot" }, { "R", "RB", "KeyPress" }, { "C", "RB", "KeyClose" }, { "Space", "LT", "KeySkill" },
-    { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
+    { "Move", "Up", "Left", "Down", "Right" }, { "KeySprint", "Sprint" }, { "KeyPass", "Pass" }, { "KeySwitch", "Switch" },
+    { "KeyThrough", "Through" }, { "Slide", "Sliding" }, { "KeyHigh", "LongPass" }, { "KeyKeeper", "Keeper" },
+    { "KeyShoot", "Shoot" }, { "KeyPress", "TeamPressure" }, { "KeyClose", "Dribble" }, { "KeySkill", "Skill" },
+    { "KeyAuto", "AutoPlay" }, { "KeyPause", "Pause" }, { "KeysAsAtFirst" },
 }
 
 local pages = Settings.pages
@@ -130,6 +158,7 @@ function Settings:Show(ui)
 end
 
 function Settings:Back()
+    if self.asks then return self:Ask() end
     -- What is read closes first.
     local reading = self.ui:Find(Widget, "reading")
     if reading.Visible then
@@ -146,6 +175,7 @@ function Settings:Turn()
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Widget, "reading").Visible = false
+    self:Ask()
     ui:Find(Text, "about").Value = ""
     local shows = page == "Match" or page == "Picture"
     MenuStage.Play(shows and Club.now and Club.now.shirts[1] or 0)
@@ -179,7 +209,9 @@ end
 function Settings:Row(i, row)
     local choice = self.rows[i + 1]
     row.Title = Words.Of(choice.text)
-    row:Find(Text, "value").Visible = choice.values ~= nil
+    row:Find(Text, "value").Visible = choice.values ~= nil or choice.volume or false
+    row:Find(Slider, "bar").Visible = choice.volume or false
+    if choice.volume then return self:Volume(choice, row) end
     local function Value() return choice.say and choice.say(choice.get()) or Words.Of(choice.values[choice.get()]) end
     if not choice.values then
         -- Left and right read on.
@@ -201,6 +233,21 @@ function Settings:Row(i, row)
     end
     row.Clicked = choice.act or function() row.Turned(1) end
     row:Find(Image, "less").Clicked = function() row.Turned(-1) end
+end
+
+-- Left and right, or the mouse on the bar.
+function Settings:Volume(choice, row)
+    local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
+    local function Show() bar.Value, value.Value = choice.get(), Words.Of("Percent", choice.get() * 10) end
+    local function Set(to)
+        if to >= 0 and to <= bar.Max and to ~= choice.get() then choice.set(to) end
+        Show()
+    end
+    Show()
+    bar.Changed = function() Set(math.floor(bar.Value + 0.5)) end
+    row.Turned = function(way) Set(choice.get() + way) end
+    -- A click only chooses the row.
+    row.Clicked = function() end
 end
 
 -- A friend may end the match while they are open: the menus want them with all their pages.
@@ -226,20 +273,56 @@ function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keys[i + 1]
-        for device, part in ipairs { "key", "pad" } do
-            local cap, name = row:Find(Image, part), row:Find(Text, part .. "/title")
-            name.Value = key[device]
+        for device, part in pairs { ["key:"] = "key", ["pad:"] = "pad" } do
+            local cap, name, label = row:Find(Image, part), row:Find(Text, part .. "/title"), {}
+            for at = 2, #key do table.insert(label, KeyChoice.Label(device, key[at])) end
+            name.Value = key[1] == "Move" and part == "pad" and Words.Of("Stick") or table.concat(label, " ")
+            cap.Visible = name.Value ~= ""
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
         end
-        row.Title = Words.Of(key[3])
+        row.Title = Words.Of(key[1])
+        row:Find(Text, "title").At = Vector2(#key == 1 and 12 or 186, 0)
+        row.Clicked = function()
+            if #key == 1 then
+                KeyChoice.AsAtFirst()
+                self:Keys()
+                Screen.Tell("KeysAreAsAtFirst")
+            elseif key[2] ~= "Pause" then self:Ask(key, 2) end
+        end
     end
     list.Count = #keys
 end
 
+-- Waits for the key that is to do this; without one the question goes.
+function Settings:Ask(key, at)
+    local ask, asked = self.ui:Find(Widget, "ask"), self.asks
+    self.asks = key and { key = key, at = at }
+    ask.Visible, self.ui:Find(ListView, "keys").Visible = key ~= nil, not key and self.page == "Keys"
+    if (key ~= nil) ~= (asked ~= nil) then Screen.Hints() end
+    if not key then return asked ~= nil end
+    self.ui:Find(Text, "ask/title").Value = Words.Of(#key > 2 and "KeyRun" .. key[at] or key[1])
+    self.ui:Find(Text, "ask/text").Value = Words.Of("KeyAsk")
+    return true
+end
+
+-- A key that is chosen does nothing else.
+function Settings:Hears()
+    if not self.asks then return false end
+    local newest, asks = Input.Newest, self.asks
+    if not newest then return true end
+    if newest == "key:Escape" or newest:sub(1, 6) == "mouse:" then self:Ask()
+    elseif KeyChoice.Choose(asks.key[asks.at], newest) then
+        if asks.key[asks.at + 1] then self:Ask(asks.key, asks.at + 1) else self:Ask() end
+        self:Keys()
+    else Screen.Tell("KeyTaken") end
+    return true
+end
+
 function Settings:Hints()
     if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
-    if not choices[self.page] then return { Screen.HintBack } end
+    if self.asks then return { Screen.HintBack } end
+    if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, Screen.HintBack } end
     return { { key = "← →", pad = "← →", text = "HintChange" }, Screen.HintBack }
 end
 

@@ -125,7 +125,7 @@ end
 function SquadMen:LetGo(man)
     local can, why = Club.CanLetGo(man)
     if not can then return Screen.Tell(why) end
-    Screen.Ask(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
+    Screen.AskTwice(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
         Club.LetGo(man)
         Club.Save()
         local room = self.makesRoom and Club.now.scout

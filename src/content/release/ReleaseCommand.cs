@@ -103,6 +103,12 @@ static class ReleaseCommand
     public static void MakeKey(string privateFile, string publicFile)
     {
         using ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        KeepKey(key, privateFile, publicFile);
+    }
+
+    /// <summary>The private half is for nobody but whoever makes it.</summary>
+    public static void KeepKey(AsymmetricAlgorithm key, string privateFile, string publicFile)
+    {
         FileStreamOptions own = new() { Mode = FileMode.CreateNew, Access = FileAccess.Write };
         if (!OperatingSystem.IsWindows()) own.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         using (StreamWriter file = new(privateFile, own)) file.WriteLine(key.ExportPkcs8PrivateKeyPem());

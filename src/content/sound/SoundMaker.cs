@@ -196,8 +196,8 @@ sealed partial class SoundMaker(int seed)
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / Rate, noise = Any(-1, 1);
-            all[i] = (MathF.Sin(MathF.Tau * pitch * t) * MathF.Exp(-t * 60) + turf.Next(noise) * 2 * MathF.Exp(-t * 45)
-                + grass.Next(noise) * 0.5f * MathF.Exp(-MathF.Pow((t - 0.03f) * 50, 2)))
+            all[i] = (0.3f * MathF.Sin(MathF.Tau * pitch * t) * MathF.Exp(-t * 90) + turf.Next(noise) * MathF.Exp(-t * 60)
+                + grass.Next(noise) * MathF.Exp(-MathF.Pow((t - 0.03f) * 50, 2)))
                 * MathF.Min(1, t * 500) * MathF.Min(1, (seconds - t) * 80);
         }
         return all;
@@ -212,7 +212,7 @@ sealed partial class SoundMaker(int seed)
         {
             float t = (float)i / Rate, picture = t * pitch % 1, noise = Any(-1, 1);
             all[i] = claw.Next(noise) * MathF.Exp(-picture * 14) + 2 * housing.Next(noise * MathF.Exp(-picture * 7))
-                + 0.02f * MathF.Sin(MathF.Tau * 100 * t);
+                + 0.005f * MathF.Sin(MathF.Tau * 100 * t);
         }
         return all;
     }

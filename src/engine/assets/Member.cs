@@ -135,6 +135,7 @@ sealed class Member
             return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]
                 ? new System.Drawing.RectangleF(x, y, width, height) : throw new FormatException();
         if (type == typeof(Texture) || type == typeof(Mesh) || type == typeof(Sound)) return Assets.Load(type, text);
+        if (type == typeof(Font)) return Font.Of(text);
         if (type == typeof(Material)) return new Material { Shader = text };
         if (type == typeof(Node)) return at.Find<Node>(text) ?? Miss(at, text);
         if (type.IsSubclassOf(typeof(Component)))

@@ -9,20 +9,12 @@ sealed class Glyph
     internal float Advance;
 }
 
-/// <summary>Every letter is drawn once for each size and kept in one picture. Inter first, Noto for what it lacks.</summary>
+/// <summary>Every letter is drawn once for each size and kept in one picture.</summary>
 static class Glyphs
 {
     const int Side = 2048;
 
-    static readonly string[] places =
-    [
-        "/usr/share/fonts", "/usr/local/share/fonts", "/Library/Fonts", "/System/Library/Fonts", "C:/Windows/Fonts",
-        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".fonts"),
-        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".local/share/fonts"),
-    ];
-    static readonly Dictionary<string, string> files = Files();
-    static readonly Dictionary<bool, SKTypeface[]> faces = [];
-    static readonly Dictionary<(int Char, int Size, bool Bold, int Outline), Glyph> glyphs = [];
+    static readonly Dictionary<(int Char, int Size, Font Font, int Outline), Glyph> glyphs = [];
     static readonly Dictionary<int, Glyph> discs = [];
     static Texture? atlas;
     static int x, y, row;
@@ -31,58 +23,29 @@ static class Glyphs
     /// <summary>Raised when the atlas was full and began anew.</summary>
     internal static int Age { get; private set; }
 
-    static Dictionary<string, string> Files()
-    {
-        Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
-        foreach (string place in places)
-            if (Directory.Exists(place))
-                foreach (string file in Directory.EnumerateFiles(place, "*",
-                    new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
-                    found.TryAdd(Path.GetFileName(file), file);
-        return found;
-    }
-
     internal static void Wake() => _ = SKTypeface.Default;
 
-    static SKTypeface[] Faces(bool bold)
+    static SKFont FontFor(int letter, int size, Font from)
     {
-        if (faces.TryGetValue(bold, out SKTypeface[]? known)) return known;
-        List<SKTypeface> list = [];
-        foreach (var (name, index) in bold
-            ? new[] { ("Inter-Bold.otf", 0), ("Inter-Bold.ttf", 0), ("NotoSansCJK-Bold.ttc", 2), ("NotoSansSC-Bold.otf",
-                0), ("DejaVuSans-Bold.ttf", 0), ("arialbd.ttf", 0), ("msyhbd.ttc", 0) }
-            : [("Inter-Medium.otf", 0), ("Inter-Regular.otf", 0), ("Inter-Regular.ttf", 0), ("NotoSansCJK-Regular.ttc", 2),
-                ("NotoSansSC-Regular.otf", 0), ("DejaVuSans.ttf", 0), ("arial.ttf", 0), ("msyh.ttc", 0)])
-            if (files.TryGetValue(name, out string? file) && SKTypeface.FromFile(file, index) is { } face) list.Add(face);
-        if (list.Count == 0)
-        {
-            Log.Missing("No font was found: install fonts-inter and fonts-noto-cjk.");
-            list.Add(SKTypeface.Default);
-        }
-        return faces[bold] = [.. list];
-    }
-
-    static SKFont Font(int letter, int size, bool bold)
-    {
-        SKTypeface[] all = Faces(bold);
+        SKTypeface[] all = from.Faces;
         SKTypeface face = Array.Find(all, one => one.ContainsGlyph(letter)) ?? all[0];
         return new(face, size) { Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None, Subpixel = true };
     }
 
-    static readonly Dictionary<(int Size, bool Bold), (float, float)> heights = [];
+    static readonly Dictionary<(int Size, Font Font), (float, float)> heights = [];
 
-    internal static (float Above, float Below) Height(int size, bool bold)
+    internal static (float Above, float Below) Height(int size, Font from)
     {
-        if (heights.TryGetValue((size, bold), out var known)) return known;
-        using SKFont font = new(Faces(bold)[0], size);
+        if (heights.TryGetValue((size, from), out var known)) return known;
+        using SKFont font = new(from.Faces[0], size);
         SKFontMetrics metrics = font.Metrics;
-        return heights[(size, bold)] = (-metrics.Ascent, metrics.Descent);
+        return heights[(size, from)] = (-metrics.Ascent, metrics.Descent);
     }
 
-    internal static Glyph Find(int letter, int size, bool bold, int outline)
+    internal static Glyph Find(int letter, int size, Font from, int outline)
     {
-        if (glyphs.TryGetValue((letter, size, bold, outline), out Glyph? known)) return known;
-        using SKFont font = Font(letter, size, bold);
+        if (glyphs.TryGetValue((letter, size, from, outline), out Glyph? known)) return known;
+        using SKFont font = FontFor(letter, size, from);
         ushort id = font.GetGlyph(letter);
         float advance = font.GetGlyphWidths([id], out SKRect[] bounds)[0], shift = 0;
         if (letter is >= '0' and <= '9')
@@ -110,7 +73,7 @@ static class Glyphs
             });
             glyph.Offset = new(left + shift, top);
         }
-        return glyphs[(letter, size, bold, outline)] = glyph;
+        return glyphs[(letter, size, from, outline)] = glyph;
     }
 
     /// <summary>A filled circle, for round corners.</summary>

@@ -15,12 +15,13 @@ public partial class Text
     /// <summary>`unit`: design pixels that a pixel of its letters takes.</summary>
     void Lay(int size, bool bold, float unit)
     {
+        Font font = Font ?? (bold ? Font.Bold : Font.Regular);
         int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
-        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidBold == bold
+        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidFont == font
             && laidUnit == unit) return;
-        (laidSize, laidFor, laidRim, laidBold, laidUnit) = (size, Size, rim, bold, unit);
+        (laidSize, laidFor, laidRim, laidFont, laidUnit) = (size, Size, rim, font, unit);
         Vector2 room = Size * (size / fontSize);
-        var (above, below) = Glyphs.Height(size, bold);
+        var (above, below) = Glyphs.Height(size, font);
         float line = above + below;
         bool wraps = room.X > 0 && room.Y >= line * 1.9f;
         FillLines(wraps ? room.X : float.MaxValue);
@@ -52,11 +53,11 @@ public partial class Text
             int letter = text[i];
             if (char.IsSurrogatePair(text, i)) letter = char.ConvertToUtf32(text[i], text[++i]);
             if (Secret) letter = '•';
-            Glyph glyph = Glyphs.Find(letter, laidSize, laidBold, 0);
+            Glyph glyph = Glyphs.Find(letter, laidSize, laidFont!, 0);
             if (next + glyph.Advance > widest && letters.Count > lines[^1].First && Wrap(letter)) continue;
             letters.Add(new()
             {
-                Glyph = glyph, Rim = laidRim > 0 ? Glyphs.Find(letter, laidSize, laidBold, laidRim) : null,
+                Glyph = glyph, Rim = laidRim > 0 ? Glyphs.Find(letter, laidSize, laidFont!, laidRim) : null,
                 At = new(next, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored,
             });
             if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);

@@ -26,7 +26,7 @@ public partial class Text : Widget
     readonly List<Letter> letters = [];
     Vector2 extent, laidFor;
     int laidSize = -1, laidAge, laidRim;
-    bool laidBold;
+    Font? laidFont;
     float laidUnit, shrink = 1;
 
     public string Value
@@ -45,6 +45,8 @@ public partial class Text : Widget
     // Set again in each picture: only a change lays the words out anew.
     public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
     public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
+    /// <summary>Another one than the rest has. Null: the usual one.</summary>
+    public Font? Font { get; set; }
     public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }
     /// <summary>Colour of a rim around the letters.</summary>
     public Color Outline { get; set; }

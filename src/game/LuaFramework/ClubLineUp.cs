@@ -41,6 +41,16 @@ public static partial class ClubLineUp
 
     static SFix Fix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
 
+    /// <summary>A beard comes with the years: until then he wears another head that has none.</summary>
+    static string Head(ScriptTable man)
+    {
+        const int grown = 20;
+        if (man["head"] == null) return "";
+        int head = man.Get<int>("head");
+        if (man["age"] != null && man.Get<int>("age") < grown) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
+        return head.ToString(CultureInfo.InvariantCulture);
+    }
+
     static PlayerData Make(ScriptTable man, FormationEntry slot, int order, int id)
     {
         string Word(string key) => Convert.ToString(man[key], CultureInfo.InvariantCulture) ?? "";
@@ -49,7 +59,7 @@ public static partial class ClubLineUp
         {
             ["No"] = Word("no"), ["Name"] = Word("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(),
             ["Height"] = Word("h"),
-            ["Build"] = Word("b"), ["Skin"] = Word("skin"), ["Head"] = Word("head"), ["Skill"] = Word("skill"),
+            ["Build"] = Word("b"), ["Skin"] = Word("skin"), ["Head"] = Head(man), ["Skill"] = Word("skill"),
             ["Techs"] = techs is { Count: > 0 }
                 ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
         };

@@ -27,6 +27,7 @@ public sealed partial class Launch
         Ended?.Invoke(reason);
         if (!IsFromMenus) return;
         CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowPeople();
-        Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason);
+        Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason,
+            ClubLineUp.ReportOn(Match!, 0), ClubLineUp.ReportOn(Match!, 1));
     }
 }

@@ -84,25 +84,25 @@ static class MomentFinder
         bool Is(in MatchSignal signal) => Skill != ""
             ? signal.Text == Skill || signal.Record is StrategyEventMessage strategy && strategy.skillName == Skill
             : signal.Kind switch
-        {
-            MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
             {
-                SetPieceType.KickOff => moment == MatchMoment.Kickoff
-                    || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
-                SetPieceType.Corner => moment == MatchMoment.Corner,
-                SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
-                SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
-                SetPieceType.Penalty => moment == MatchMoment.Penalty,
-                SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
+                MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
+                {
+                    SetPieceType.KickOff => moment == MatchMoment.Kickoff
+                        || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
+                    SetPieceType.Corner => moment == MatchMoment.Corner,
+                    SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
+                    SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
+                    SetPieceType.Penalty => moment == MatchMoment.Penalty,
+                    SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
+                    _ => false,
+                },
+                MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
+                MatchSignalKind.YellowCard or MatchSignalKind.RedCard => moment == MatchMoment.Card,
+                MatchSignalKind.Goal => moment == MatchMoment.Goal,
+                MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
+                MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,
+                MatchSignalKind.MatchEnds => moment == MatchMoment.End,
                 _ => false,
-            },
-            MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
-            MatchSignalKind.YellowCard or MatchSignalKind.RedCard => moment == MatchMoment.Card,
-            MatchSignalKind.Goal => moment == MatchMoment.Goal,
-            MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
-            MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,
-            MatchSignalKind.MatchEnds => moment == MatchMoment.End,
-            _ => false,
-        };
+            };
     }
 }

@@ -88,6 +88,9 @@ sealed partial class Evening
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "After the evening",
             guest.GoOn);
         TakeScoutsMan();
+        // Who wins again and again is asked whether he wants others.
+        Guest.Wait(60);
+        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "The same opponents");
         guest.OpenTab("Story");
         guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
         string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;

@@ -43,7 +43,6 @@ sealed partial class Evening(Guest guest, string? meet)
         Guest.Wait(30);
         if (guest.Find("Login", "n56/n59") == null) return;
         guest.Choose("Login", "n56/n59", "I agree");
-        guest.Choose("Login", "n12/n13", "Play");
     }
 
     public void Found()
@@ -85,6 +84,9 @@ sealed partial class Evening(Guest guest, string? meet)
         {
             // After seven matches the white plate brings the next season.
             guest.Choose("Home", "answer/play", "Next season");
+            Guest.Wait(60);
+            // He has not played the cup.
+            if (guest.Find("CmWait", "n7/btn_2") != null) guest.Choose("CmWait", "n7/btn_2", "Without the cup");
             return;
         }
         guest.Choose("Home", "answer/play", $"Match {number}");

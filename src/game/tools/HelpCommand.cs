@@ -8,7 +8,7 @@ static class HelpCommand
         ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
         ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
         ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
-        ("rectangle", PointInMatrixTestA.Run), ("screen", ScreenCommand.Run),
+        ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
     ];
 
     /// <summary>Rows without a command go on with the one above.</summary>
@@ -44,10 +44,13 @@ static class HelpCommand
         ("./play clip NAME", "one movement of the body, from all sides; its number does as well"),
         ("./play rectangle",
         "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
+        ("./play walk", "through the stadium while nobody plays, with arrows, pad or a finger; --picture FILE.png"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
+        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
+        ("dotnet run -c Release --project src/content -- news FILE --key KEY", "news that players know to come from the makers"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
         ("", "--program FOLDER: with the packed game for those who have an older one"),
         ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),

@@ -14,10 +14,16 @@ public static class LTLocalization
     /// <summary>"english" or "chinese": what the player's system speaks, if the game does.</summary>
     public static string languageName { get; set; } = SystemLanguage();
 
+    const string chosenKey = AppConst.AppPrefix + "Language";
+
+    /// <summary>What the player wants to read from the next start on.</summary>
+    public static string Chosen { get => Settings.Get(chosenKey, languageName); set => Settings.Set(chosenKey, value); }
+
     /// <summary>Reads the table anew. False without one.</summary>
     public static bool Init()
     {
         Text.Words = GetText;
+        if (Settings.Has(chosenKey)) languageName = Chosen;
         Dictionary<string, string> read = new(StringComparer.Ordinal);
         // What nobody has translated yet is said in English.
         foreach (string language in new[] { usual, languageName }.Distinct())

@@ -165,6 +165,20 @@ public sealed class MapWayPoint : Component
     public float angle { get; set; }
 }
 
+/// <summary>Whoever moves over a map, and whether he is on his way.</summary>
+public sealed class MapAgent : Component
+{
+    Vector3 last;
+
+    public bool Moves { get; private set; }
+
+    protected override void OnUpdate()
+    {
+        Moves = Node.Position != last;
+        last = Node.Position;
+    }
+}
+
 /// <summary>Finds what of a map in the scene lies under a point of the screen.</summary>
 public sealed class LeagueMap : Component
 {
@@ -176,23 +190,24 @@ public sealed class LeagueMap : Component
     /// <summary>So many ticks after the marker's last step, when it has popped up or gone, the camera rests: its picture stays as
     /// it is. What stands on the map takes a few.</summary>
     const int settled = 30, few = 3;
-    Vector3 last;
+    MapAgent? agent;
     int quiet;
     long pictures;
 
     /// <summary>Something on the map has changed.</summary>
     public void Refresh() => quiet = Math.Min(quiet, settled - few);
 
+    protected override void OnStart() => agent = player?.Find<MapAgent>();
+
     protected override void OnEnable() => Refresh();
 
     protected override void OnUpdate()
     {
-        if (mapCamera.Alive() is not { Target: not null } camera || player.Alive() is not { } marker) return;
+        if (mapCamera.Alive() is not { Target: not null } camera || agent.Alive() is not { } marker) return;
         // A machine that is late leaves out pictures: those ticks show nothing.
-        if (marker.Position != last) quiet = 0;
+        if (marker.Moves) quiet = 0;
         else if (pictures != App.Pictures || !App.HasWindow) quiet++;
         pictures = App.Pictures;
-        last = marker.Position;
         camera.Enabled = quiet < settled;
     }
 

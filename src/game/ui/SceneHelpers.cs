@@ -17,6 +17,9 @@ public sealed class AutoRotation : Component
     }
 }
 
+/// <summary>Says in a layout that this node is a film. It plays nothing: what does stands beside it.</summary>
+public sealed class MoviePlay : Component;
+
 /// <summary>A board whose picture has four parts, one above the other: holds each for a while, then rolls on to the
 /// next.</summary>
 public sealed class BannerControl : Component
@@ -112,7 +115,10 @@ public sealed class SyncTargetParam : Component
 
     protected override void OnStart() => ownCamera = Find<Camera>();
 
-    protected override void OnUpdate()
+    /// <summary>After whoever moves the other one.</summary>
+    public override int Order => 1000;
+
+    protected override void OnLateUpdate()
     {
         if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) own.Fov = source.Fov;
     }

@@ -7,7 +7,7 @@ namespace Server;
 public static class ServerKey
 {
     /// <summary>Without letters that are easily taken for others: people read them to each other.</summary>
-    internal const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
     public const int Letters = 8;
 
     /// <summary>The whole key, as a game keeps it.</summary>

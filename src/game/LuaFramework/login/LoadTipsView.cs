@@ -20,7 +20,7 @@ public sealed class LoadTipsView : Component
         window = Node.Need<Node>("Tips");
         text = window.Need<Text>("Win/Text");
         button = window.Need<Widget>("Win/BtnGroup/Btn_1");
-        button.Clicked = Confirm;
+        EventTriggerListener.Get(button.Node).onClick = _ => Confirm();
         window.Active = false;
     }
 

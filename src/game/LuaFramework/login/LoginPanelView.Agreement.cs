@@ -45,6 +45,8 @@ partial class LoginPanelView
             part.At = part.At with { X = at };
             if (link) part.Size = part.Size with { X = width + 2 * margin };
             at += width + (link ? 2 * margin : 0);
+            // The words beside the box tick it, too.
+            if (name == "say1") agreed.Size = agreed.Size with { X = at - agreed.At.X };
         }
     }
 
@@ -64,6 +66,8 @@ partial class LoginPanelView
         agreed.Selected = true;
         OnAgreementToggled();
         CloseAgreementPrompt();
+        // He was on his way in.
+        OnLoginClick();
     }
 
     public void ShowUserAgreement()

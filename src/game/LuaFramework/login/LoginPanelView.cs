@@ -120,7 +120,7 @@ public sealed partial class LoginPanelView : View
         SetLoginState(1);
         if (GameSDKManager!.isFirstTimeShowLogin)
         {
-            UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+            if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, true, () => true));
             // The same news need not open at home once more today.
             GameSettings.Instance.ChampionShipDayFinishShowed();
         }

@@ -1,14 +1,22 @@
+using System.Security.Cryptography;
+using System.Text;
+
 namespace Game;
 
 /// <summary>News of whoever runs the server, from one file on it:
-/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}" for each.</summary>
+/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}" for each. The makers of the game
+/// have a say there, too: "{&lt;signed&gt;..&lt;/signed&gt;}", which nobody else can write.</summary>
 public sealed class NoticePanelView : View
 {
     public readonly record struct NoticeEntry(string name, string title, string content);
 
     const int sorting = 700;
 
+    const string readKey = AppConst.AppPrefix + "NewsRead";
+
     List<NoticeEntry> notices = [];
+    /// <summary>It has opened by itself: then it does not say that there is nothing.</summary>
+    bool isUnasked;
     Text titleField = null!, contentField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
@@ -45,6 +53,21 @@ public sealed class NoticePanelView : View
         Run(LoadNotices());
     }
 
+    /// <summary>At a first start, or when there is something that this player has not read yet.</summary>
+    internal static IEnumerator<Wait> OpenByItself(UIManager panels, bool always, Func<bool> mayStill)
+    {
+        if (!always)
+        {
+            Task<string> news = ServerWeb.Text(AppConst.NoticeUrl);
+            yield return news;
+            if (!news.IsCompletedSuccessfully || Read(news.Result).Count == 0 || IsRead(news.Result) || !mayStill()) yield break;
+        }
+        if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isUnasked = true;
+    }
+
+    static string Mark(string news) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(news)))[..16];
+    static bool IsRead(string news) => Settings.Get(readKey, "") == Mark(news);
+
     public override void OnMessage(IMessage message)
     {
         if (message.Name == NotiConst.Notice_Close) CloseView();
@@ -58,10 +81,13 @@ public sealed class NoticePanelView : View
         if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
+            if (isUnasked) CloseView();
+            if (isUnasked) yield break;
             contentField.Value = LTLocalization.GetText("ConnectTips");
             yield break;
         }
         notices = Read(text);
+        if (notices.Count > 0) Settings.Set(readKey, Mark(text));
         noticeList.Count = notices.Count;
         if (noticeList.RowAt(0) is not { } first) yield break;
         noticeList.Selected = 0;
@@ -69,16 +95,27 @@ public sealed class NoticePanelView : View
     }
 
     /// <summary>One without a name or without content is left out.</summary>
-    internal static List<NoticeEntry> Read(string text)
+    internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? makers = null)
     {
         List<NoticeEntry> found = [];
         for (int at = 0; (at = text.IndexOf('{', at)) >= 0 && text.IndexOf('}', at) is > 0 and var end; at = end)
         {
-            string record = text[(at + 1)..end];
+            string record = text[(at + 1)..end], signed = ReadSigned(record, makers ?? RsaBlockDecoder.Own);
+            if (signed != "") record = signed;
             NoticeEntry notice = new(GetTagText(record, "name"), GetTagText(record, "title"), GetTagText(record, "content"));
-            if (notice.name != "" && notice.content != "") found.Add(notice);
+            if (notice.name == "" || notice.content == "") continue;
+            found.Add(signed == "" ? notice
+                : notice with { content = $"[color=#ffd21f]{LTLocalization.GetText("NewsSigned")}[/color]\n\n{notice.content}" });
         }
         return found;
+    }
+
+    /// <summary>Empty when it is not signed, or by somebody else.</summary>
+    static string ReadSigned(string record, RsaBlockDecoder makers)
+    {
+        string text = string.Concat(GetTagText(record, "signed").Where(letter => !char.IsWhiteSpace(letter)));
+        byte[] data = new byte[text.Length];
+        return Convert.TryFromBase64String(text, data, out int length) ? makers.Decode(data.AsSpan(0, length), true) : "";
     }
 
     static string GetTagText(string text, string tag)

@@ -92,8 +92,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         switch (id)
         {
             case MessageId.Inputs:
-                heardAt = ServerLine.Now;
-                Add(Read(data));
+                OnPlayerInput(data);
                 break;
             case MessageId.GoOn:
                 goesOnNext = true;
@@ -123,6 +122,13 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 break;
         }
         return Owns(id);
+    }
+
+    /// <summary>What both sides want in the next piece of the match.</summary>
+    void OnPlayerInput(ByteBuffer data)
+    {
+        heardAt = ServerLine.Now;
+        Add(Read(data));
     }
 
     static Piece Read(ByteBuffer data) =>

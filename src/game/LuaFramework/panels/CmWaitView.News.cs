@@ -54,15 +54,17 @@ partial class CmWaitView
             case NotiConst.Close_Wait when message.Body is string flag:
                 RemoveShowWait(flag);
                 break;
+            // Both can wait until he has finished what he is at.
             case NotiConst.Show_Quit_Game:
-                OpenTips(Word("Tips"), Word("ReStartTips"), Word("ReStartM"),
-                    () => Util.CallMethod("Game", "OnRestartAndroidAPP"));
+                OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"),
+                    () => Util.CallMethod("Game", "OnRestartAndroidAPP"), Word("Later"), null);
+                asksToRestart = true;
                 break;
-            case NotiConst.Close_Quit_Game:
+            case NotiConst.Close_Quit_Game when asksToRestart:
                 ShowNothing();
                 break;
             case NotiConst.Show_Update_Window:
-                OpenTips(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin);
+                OpenWindow(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin, Word("Later"), null);
                 break;
         }
     }

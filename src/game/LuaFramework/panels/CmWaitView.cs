@@ -28,6 +28,7 @@ public sealed partial class CmWaitView : View
     bool touchHandled, clickEffectEnabled = true;
     /// <summary>What is asked has an answer as soon as the line is good again.</summary>
     bool asksAboutLine;
+    bool asksToRestart;
 
     Page Shown
     {
@@ -113,7 +114,7 @@ public sealed partial class CmWaitView : View
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);
-        countdownText.Visible = asksAboutLine = false;
+        countdownText.Visible = asksAboutLine = asksToRestart = false;
         countdownSeconds = 0;
         countdownExpired = null;
         Cancel(OnCountdownTick);
@@ -199,9 +200,10 @@ public sealed partial class CmWaitView : View
     }
 
     /// <summary>Who only presses on says no.</summary>
-    public void OpenDoubtful(string title, string content, Action confirmed)
+    public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
+        Action? cancelled = null)
     {
-        OpenWindow(title, content, LTLocalization.GetText("Yes"), confirmed, LTLocalization.GetText("No"), null);
+        OpenWindow(title, content, LTLocalization.GetText(yes), confirmed, LTLocalization.GetText(no), cancelled);
         cancelButton.Focused = true;
     }
 

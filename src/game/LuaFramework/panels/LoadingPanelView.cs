@@ -22,7 +22,7 @@ public sealed class LoadingPanelView : View
 
     public override void Init(PanelGroup group)
     {
-        MessageList = [NotiConst.CLOSE_LOADING, NotiConst.LOAD_STORYASSET, NotiConst.LOADING_FINISH];
+        MessageList = [NotiConst.CLOSE_LOADING, NotiConst.LOAD_STORYASSET];
         base.Init(group);
         Instance = this;
         progressBar = Node.Need<Slider>("UI/Slider");

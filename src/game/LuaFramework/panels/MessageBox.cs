@@ -7,10 +7,23 @@ public sealed class MessageBox : View
     Text titleText = null!, contentText = null!;
     Widget closeButton = null!;
 
+    /// <summary>Somebody reads it.</summary>
+    public static bool IsOpen => instance.Alive() is { UIPanel.Visible: true };
+    static MessageBox? instance;
+
+    /// <summary>For the key that goes back. False when nothing is open.</summary>
+    internal static bool Leave()
+    {
+        if (!IsOpen) return false;
+        instance!.UIPanel!.Visible = false;
+        return true;
+    }
+
     public override void Init(PanelGroup group)
     {
         MessageList = [NotiConst.Message_Box];
         base.Init(group);
+        instance = this;
         PanelManager.SetSorting(UIPanel!, 10);
         Node box = Node.Need<Node>("n2");
         (titleText, contentText) = (box.Need<Text>("n9"), box.Need<Text>("n6"));

@@ -62,9 +62,15 @@ partial class PanelManager
 
     /// <summary>Something lies over the menus that the player has to close first.</summary>
     public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null
-        || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true };
+        || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true }
+        || MessageBox.IsOpen || IsBlock();
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+    /// <summary>Only what he has not read yet, and only while `mayStill`: it is asked for first.</summary>
+    public void OpenUnreadNews(ScriptFunction mayStill)
+    {
+        if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, false, () => mayStill.Invoke() is [true, ..]));
+    }
     public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);
 
     // A flag may be a text or the number of a message.

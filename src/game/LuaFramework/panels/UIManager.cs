@@ -67,6 +67,9 @@ public sealed class UIManager : Manager
     public bool IsBlock() => waitView?.IsBlock() ?? false;
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
         Wait()?.OpenWindow(title, content, confirmed, cancelled);
+    /// <summary>About something that cannot be undone: the focus stands on no.</summary>
+    public void OpenDoubtful(string title, string content, Action confirmed, string yes, string no, Action? cancelled = null) =>
+        Wait()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled = null) => Wait()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);

@@ -48,8 +48,11 @@ public static class LuaHelper
 
         IEnumerator<Wait> Read()
         {
+            const string wait = "ReadAgreement";
+            AppFacade.Instance.SendMessageCommand(NotiConst.Show_Wait, wait);
             Task<string> answer = ServerWeb.Agreement(which);
             yield return answer;
+            AppFacade.Instance.SendMessageCommand(NotiConst.Close_Wait, wait);
             read(answer.IsCompletedSuccessfully ? answer.Result : "");
         }
     }

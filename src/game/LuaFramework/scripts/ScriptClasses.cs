@@ -32,6 +32,7 @@ static class ScriptClasses
         typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine), typeof(SFix), typeof(SVector3),
 
         // Panels and what they need
+        typeof(KeyChoice),
         typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager),
         typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(TimerInfo), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector),
@@ -39,7 +40,7 @@ static class ScriptClasses
 
         // Signing in, and the line to the server
         typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),
-        typeof(Server.MessageId),
+        typeof(Server.MessageId), typeof(FriendCode),
         typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club

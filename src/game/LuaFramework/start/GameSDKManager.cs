@@ -187,10 +187,9 @@ public sealed class GameSDKManager : Manager
             return;
         }
         CmWaitView? overlay = CmWaitView.Instance;
-        if (overlay?.CloseTips() == true) return;
+        if (overlay?.CloseTips() == true || MessageBox.Leave()) return;
         if (Util.CallMethod("Game", "OneKeyReturn") is [{ } handled, ..] && Convert.ToInt32(handled) != -1) return;
-        overlay?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), LTLocalization.GetText("Yes"),
-            QuickSDKExit, LTLocalization.GetText("No"), null);
+        overlay?.OpenDoubtful(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), QuickSDKExit);
     }
 
     public void QuickSDKExit() => App.Quit();

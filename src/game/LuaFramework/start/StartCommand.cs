@@ -17,6 +17,9 @@ static class StartCommand
             Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
             return 2;
         }
+        // Who only plays reads in his terminal what he can use.
+        if (!wishes.Develop && !wishes.Report && wishes.Picture == null)
+            Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloped = wishes.Develop;
         if (!Open(true)) return 1;
         if (wishes.Develop) App.Root.Add<DebugMgr>();

@@ -8,6 +8,7 @@ public sealed class CachedTransform(Node node)
     public bool IsVisible { get; private set; } = true;
 
     public Node GetTransform() => node;
+    public Node GetSceneObject() => node;
 
     public void Hide()
     {

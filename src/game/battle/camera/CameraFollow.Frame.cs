@@ -49,6 +49,18 @@ public sealed partial class CameraFollow
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
         if (IsForPlay(CameraMoveType)) HoldBall(match, delta);
+        else if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) Carry();
+    }
+
+    readonly PerlinNoise hand = new(2, 0.7f, 0.9f, 1);
+
+    /// <summary>Among the men it is carried on a shoulder, and never quite at rest.</summary>
+    void Carry()
+    {
+        own = Node.Rotation;
+        Vector3 angles = Maths.ToAngles(Node.Rotation);
+        float now = (float)App.Now;
+        Node.Rotation = Euler(angles.X + hand.Get(now, 0.5f), angles.Y + hand.Get(now, 9.5f));
     }
 
     /// <summary>A high ball or a quick one may leave the middle of the picture, but not the picture.</summary>

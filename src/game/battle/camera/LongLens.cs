@@ -25,6 +25,7 @@ sealed class LongLens
             (camera.Target, camera.Layers, camera.Sky, camera.Effects) = (picture, stands, near.Sky, blur.Effects);
             camera.Enabled = false;
         });
+        far.Node.Add<SyncTargetParam>().srcCamera = near;
     }
 
     /// <summary>From where the camera stands now.</summary>
@@ -39,6 +40,6 @@ sealed class LongLens
         if (!on) return;
         picture.Resize(Width, Height);
         blur.Fit(picture, apart);
-        (far.Fov, far.Near, far.Far) = (near.Fov, near.Near, near.Far);
+        (far.Near, far.Far) = (near.Near, near.Far);
     }
 }

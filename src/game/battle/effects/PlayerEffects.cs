@@ -171,7 +171,7 @@ public sealed class PlayerEffects : Component
     readonly MatchPlayer?[] champions = new MatchPlayer?[2];
 
     /// <summary>It goes with the man whom its side steers, as long as the ball is in play.</summary>
-    void PassTitleOn(int side)
+    void ShowClubTitleEffect(int side)
     {
         MatchTeam team = match.GetTeam(side)!;
         string title = team.GetTeamData().GetClubTitleEffect();
@@ -197,7 +197,7 @@ public sealed class PlayerEffects : Component
             if (now != null) ShowNewestRing(now);
             steered = now;
         }
-        for (int side = 0; side < 2; side++) PassTitleOn(side);
+        for (int side = 0; side < 2; side++) ShowClubTitleEffect(side);
         foreach (Chain chain in chains) Stretch(chain);
     }
 

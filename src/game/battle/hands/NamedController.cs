@@ -15,24 +15,41 @@ public abstract class NamedController : LocalController
     ];
 
     protected readonly List<(string Part, ButtonFunction Button)> parts = [];
+    readonly string device;
+    int version = -1;
 
     /// <summary>`device`: how its parts begin, "key:".</summary>
     protected NamedController(string device)
     {
+        this.device = device;
+        Read();
+    }
+
+    /// <summary>Anew when the player has chosen others, also in the middle of a match.</summary>
+    void Read()
+    {
+        if (version == KeyChoice.Version) return;
+        version = KeyChoice.Version;
+        parts.Clear();
         foreach (var (name, button) in names)
             foreach (string source in Input.Sources(name).Split(' '))
                 if (source.StartsWith(device, StringComparison.Ordinal)) parts.Add((source, button));
+        AddMore();
     }
+
+    /// <summary>Buttons without a name.</summary>
+    protected virtual void AddMore() { }
 
     /// <summary>What is written on the part; nothing when it has none for this button.</summary>
     public string KeyFor(ButtonFunction button)
     {
-        string part = parts.Find(one => one.Button == button).Part ?? "";
-        return part[(part.IndexOf(':') + 1)..];
+        Read();
+        return KeyChoice.Written(parts.Find(one => one.Button == button).Part ?? "");
     }
 
     public override void Sample(FrameInput record, ControlMode mode)
     {
+        Read();
         foreach (var (part, button) in parts) Press(record, button, Counts(button, mode) && Input.Held(part));
         Vector2 stick = new(Input.Axis("Horizontal"), Input.Axis("Vertical"));
         if (stick == default) return;
@@ -44,16 +61,13 @@ public abstract class NamedController : LocalController
     }
 }
 
-public sealed class KeyboardInputController : NamedController
+public sealed class KeyboardInputController() : NamedController("key:")
 {
-    static readonly string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
-
-    /// <summary>Buttons without a name have the key that they have always had: techniques lie on the digits.</summary>
-    public KeyboardInputController() : base("key:")
+    /// <summary>Techniques lie on the digits, unless the player has chosen one of them for something else.</summary>
+    protected override void AddMore()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
-            if (GameDefines.kDefaultKeyIDs[(int)button] is >= '0' and <= '9' and var key)
-                parts.Add(("key:" + digits[key - '0'], button));
+            if (KeyChoice.PartOf(button) is { } part && !parts.Exists(one => one.Part == part)) parts.Add((part, button));
     }
 }
 

@@ -104,7 +104,7 @@ public sealed class BallSounds : Component
 public sealed class StepSounds : Component
 {
     /// <summary>In metres: who is heard at all, and what no man covers in one tick.</summary>
-    const float audible = 18, leap = 1;
+    const float audible = 12, leap = 1;
 
     Speaker speaker = null!;
     readonly List<(Vector3 Place, float Way)> men = [];

@@ -14,6 +14,8 @@ public sealed class Spectators : Component
     /// <summary>How excited the followers of each side are, from 0 to 1.</summary>
     readonly float[] mood = [calm, calm], joy = [0, 0];
     bool dressed;
+    /// <summary>Gusts, and calm between them.</summary>
+    readonly PerlinNoise wind = new(3, 0.25f, 1.6f, 1);
 
     protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
     {
@@ -34,6 +36,7 @@ public sealed class Spectators : Component
             mood[side] += (wanted - mood[side]) * Math.Min(1, App.Delta * (wanted > mood[side] ? 4 : 0.8f));
         }
         int host = GameSettings.Instance.HostSide;
+        Material.Global.Set("wind", Math.Clamp(1 + wind.Get((float)App.Now, 0.5f), 0.2f, 2.2f));
         Material.Global.Set("cheer", new Vector2(mood[host], mood[1 - host]));
     }
 

@@ -74,8 +74,12 @@ partial class DialogueHelper
         if (Actor(actor) is not { } person || Node.Find<Widget>("tips") is not { } tip) return;
         Put(tip, "title", LTLocalization.Say(title ?? ""));
         Put(tip, "description", LTLocalization.Say(description ?? ""));
-        if (tip.Node.Find<UGUISelector>("card/arrows") is { } look) look.index = value < 0 ? 1 : 0;
-        Put(tip, "arrows", new(value < 0 ? '↓' : '↑', Math.Min(3, Math.Abs(value))));
+        if (tip.Node.Find<UGUISelector>("card/arrows") is { } arrows)
+        {
+            arrows.index = value < 0 ? 1 : 0;
+            for (int i = 1; i <= arrows.Node.Children.Count; i++)
+                arrows.Node.Need<Widget>($"n{i}").Visible = i <= Math.Abs(value);
+        }
         ShowTip(tip, person, value < 1 ? sorry : proud);
         if (Node.Motions?.Names is { } known && (value < 1 ? "TipsDown" : "TipsUp") is var motion && known.Contains(motion))
             Node.Play(motion);

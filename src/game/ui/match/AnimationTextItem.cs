@@ -17,7 +17,8 @@ public class AnimationTextItem(Node node)
 public class AnimatedTip(Node node) : AnimationTextItem(node)
 {
     /// <summary>Anew, also when they are on their way.</summary>
-    public void Play() => itemTransform.Play("in");
+    public virtual void Play() => itemTransform.Play("in");
+    public void Stop() => itemTransform.Stop();
 }
 
 /// <summary>A text of a move, with a number.</summary>
@@ -26,9 +27,27 @@ public sealed class TextTip(Node node) : AnimatedTip(node)
     public Text powerText { get; } = node.Need<Text>("Bg/Power");
 }
 
-/// <summary>The name of a skill, above the time that it has left.</summary>
+/// <summary>The name of a skill with its picture, which flies apart in sparks, above the time that it has left.</summary>
 public sealed class SkillTip(Node node) : AnimatedTip(node)
 {
+    readonly Widget particles = node.Need<Widget>("particles");
+    readonly Image icon = node.Need<Image>("Icon");
+
+    public override void Play()
+    {
+        base.Play();
+        foreach (Node one in particles.Node.Children) one.Play("in");
+    }
+
+    /// <summary>Before its name, wherever that begins.</summary>
+    public void ShowIcon(string picture)
+    {
+        const float gap = 6;
+        icon.Source = picture;
+        icon.At = icon.At with { X = -KeyGuide.Measure(itemText!) / 2 - icon.Size.X - gap };
+        particles.At = particles.At with { X = icon.At.X + icon.Size.X / 2 };
+    }
+
     readonly Widget time = node.Need<Widget>("time");
     readonly Image bar = node.Need<Image>("time/bar");
 
@@ -63,7 +82,14 @@ public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
     public Widget Root { get; } = node.Need<Widget>();
     public Image tagImage { get; } = node.Need<Image>("Tag");
     public Widget barGroup { get; } = node.Need<Widget>("SliderGroup");
-    public Image mainSlider { get; } = node.Need<Image>("SliderGroup/Slider");
+    public Slider mainSlider { get; } = node.Need<Slider>("SliderGroup/Slider");
+    public Image fillImage { get; } = Cut(node.Need<Image>("SliderGroup/Slider/Fill Area/Fill"));
     public Image slowSlider { get; } = node.Need<Image>("SliderGroup/SliderSlow");
     public Widget tip { get; } = node.Need<Widget>("Tip");
+
+    static Image Cut(Image fill)
+    {
+        fill.Node.Add<BloodImage>();
+        return fill;
+    }
 }

@@ -14,8 +14,10 @@ public sealed class ETCAxis(string name)
     const float follows = 8;
     const float rests = 0.02f;
 
-    /// <summary>What it sets, and what it reads while keys stand in for the stick.</summary>
+    /// <summary>What it sets.</summary>
     public string name { get; set; } = name;
+    /// <summary>What moves it while no finger is on the stick, where keys stand in for one.</summary>
+    public string inputAxis { get; set; } = name;
     public bool enable { get; set; } = true;
     public bool invertedAxis { get; set; }
     /// <summary>It runs on for a moment.</summary>
@@ -25,6 +27,10 @@ public sealed class ETCAxis(string name)
     public AxisTrigger actionOn { get; set; } = AxisTrigger.Press;
     /// <summary>In a second, at full stick.</summary>
     public float speed { get; set; } = 1;
+    /// <summary>How its value grows on the way out.</summary>
+    public Ease axisCurve { get; private set; }
+    /// <summary>Who is turned and walked by the stick.</summary>
+    public Node? directTransform { get; set; }
     /// <summary>Whatever it moves by itself.</summary>
     public Action<float>? directAction { get; set; }
 
@@ -32,8 +38,11 @@ public sealed class ETCAxis(string name)
     public float axisSpeedValue { get; private set; }
     public AxisState axisState { get; internal set; }
 
+    internal void InitCurve() => axisCurve = Ease.Linear;
+
     internal void Update(float raw)
     {
+        raw = Math.Sign(raw) * Tween.At(axisCurve, Math.Abs(raw));
         float wanted = !enable ? 0 : invertedAxis ? -raw : raw;
         axisValue = isEnertia ? Maths.Lerp(axisValue, wanted, Math.Min(1, follows * App.Delta)) : wanted;
         if (isEnertia && wanted == 0 && Math.Abs(axisValue) < rests) axisValue = 0;

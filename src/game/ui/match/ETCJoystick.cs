@@ -44,14 +44,22 @@ public sealed class ETCJoystick : Component
     /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
     public float dragRadius { get; set; } = 1.8f;
     /// <summary>The thumb stays where it is let go.</summary>
-    public bool isNoReturnThumb { get; set; }
+    public bool IsNoReturnThumb { get; set; }
     /// <summary>A touch beside the middle already pushes it.</summary>
-    public bool isNoOffsetThumb { get; set; }
-    /// <summary>Somebody is turned and walked by it, in place of what the axes do.</summary>
-    public Node? isTurnAndMove { get; set; }
+    public bool IsNoOffsetThumb { get; set; }
+    /// <summary>Whoever is bound to the horizontal axis is turned and walked by it, in place of what the axes do.</summary>
+    public bool isTurnAndMove { get; set; }
     /// <summary>Metres a second at full stick, and degrees that are added to the way.</summary>
     public float tmSpeed { get; set; } = 10;
     public float tmAdditionnalRotation { get; set; }
+    /// <summary>How his pace grows with the way of the stick.</summary>
+    public Ease tmMoveCurve { get; private set; }
+    /// <summary>In metres a second.</summary>
+    public Vector3 tmLastMove { get; private set; }
+    /// <summary>Keys and pad move the thumb while no finger does.</summary>
+    public bool enableKeySimulation { get; set; }
+    /// <summary>Comes after whoever walks.</summary>
+    public SmoothFollowCamera? cameraFollow { get; set; }
 
     // What it tells
 
@@ -86,8 +94,18 @@ public sealed class ETCJoystick : Component
         own = Node.Need<Widget>();
         (pressed, auto) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
         (orgPosition, thumbRest) = (own.At, thumb?.At ?? default);
+        InitCurve();
         Node.Touched += OnTouched;
     }
+
+    public void InitCurve()
+    {
+        axisX.InitCurve();
+        axisY.InitCurve();
+        InitTurnMoveCurve();
+    }
+
+    public void InitTurnMoveCurve() => tmMoveCurve = Ease.InOutSine;
 
     protected override void OnDisable() => Release();
 
@@ -159,11 +177,11 @@ public sealed class ETCJoystick : Component
         (orgPosition, pointerId, touchPos) = (own.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
-        else if (isNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
+        else if (IsNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
         if (pressed != null) pressed.Visible = true;
         ShowState(normalState);
         onTouchStart?.Invoke();
-        if (isNoOffsetThumb) Drag(pointer.Screen);
+        if (IsNoOffsetThumb) Drag(pointer.Screen);
     }
 
     /// <summary>Of the window, or of an area of one's own.</summary>
@@ -233,7 +251,7 @@ public sealed class ETCJoystick : Component
     {
         if (pointerId == none) return;
         pointerId = none;
-        if (!isNoReturnThumb)
+        if (!IsNoReturnThumb)
         {
             (thumbPosition, stickValue) = (default, 0);
             ShowThumb(1);
@@ -242,7 +260,7 @@ public sealed class ETCJoystick : Component
         if (joystickType == JoystickType.Dynamic) own.At = orgPosition;
         SetJoyStickImageToNormal();
         ShowState(normalState);
-        if (!isNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
+        if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
         {
             bool moved = oldAxis != default;
             axisX.Reset();
@@ -258,6 +276,8 @@ public sealed class ETCJoystick : Component
 
     protected override void OnLateUpdate()
     {
+        ResolveCameraLookAt();
+        if (enableKeySimulation && !IsHeld) SimulateKeys();
         if (pointerId == none && oldAxis == default && thumbPosition == default) return;
         float radius = GetRadius();
         Vector2 raw = radius > 0 ? thumbPosition / radius : default, before = oldAxis;
@@ -270,7 +290,7 @@ public sealed class ETCJoystick : Component
         if (now != default)
         {
             if (before == default) onMoveStart?.Invoke();
-            if (isTurnAndMove != null) TurnAndMove(isTurnAndMove, now);
+            if (isTurnAndMove) TurnAndMove(now);
             else
             {
                 axisX.Act();
@@ -300,19 +320,36 @@ public sealed class ETCJoystick : Component
         call?.Invoke();
     }
 
-    void TurnAndMove(Node who, Vector2 way)
+    void SimulateKeys()
     {
+        Vector2 keys = new(Input.Axis(axisX.inputAxis), Input.Axis(axisY.inputAxis));
+        float radius = GetRadius();
+        thumbPosition = keys / Math.Max(1, keys.Length()) * radius;
+        stickValue = Math.Min(1, keys.Length());
+        ShowThumb(radius);
+    }
+
+    void ResolveCameraLookAt()
+    {
+        if (cameraFollow.Alive() is { } camera && camera.target.Alive() == null) camera.target = axisX.directTransform;
+    }
+
+    void TurnAndMove(Vector2 way)
+    {
+        if (axisX.directTransform.Alive() is not { } who) return;
         float heading = MathF.Atan2(way.X, way.Y);
         who.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
         Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(who.Angles));
-        who.Position += ahead * (Math.Min(1, way.Length()) * tmSpeed * App.Delta);
+        tmLastMove = ahead * (Tween.At(tmMoveCurve, Math.Min(1, way.Length())) * tmSpeed);
+        who.Position += tmLastMove * App.Delta;
     }
 
     /// <summary>A stick that rests leaves the axes to keys and pad.</summary>
     void Publish()
     {
         Vector2 axis = new(axisX.axisValue, axisY.axisValue);
-        if (axis == default && !published) return;
+        // What it has read from keys it must not say again.
+        if (axis == default && !published || enableKeySimulation && axisX.name == axisX.inputAxis) return;
         published = axis != default;
         Input.Set(axisX.name, axis.X);
         Input.Set(axisY.name, axis.Y);

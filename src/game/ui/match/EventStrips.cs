@@ -28,7 +28,7 @@ public sealed class EventStrips : MatchPart
 
     internal override void Listen()
     {
-        On(MatchSignalKind.Substitution, Substitution);
+        On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
         On(MatchSignalKind.Strategy, signal =>
             StrategyEvent(signal.Record as StrategyEventMessage, match.FindPlayerById(signal.Player)));
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
@@ -36,7 +36,7 @@ public sealed class EventStrips : MatchPart
 
     internal override void Put(bool live) => CheckPlayerEventMessage();
 
-    internal void Substitution(MatchSignal signal)
+    internal void GetSwitchPlayerMessage(MatchSignal signal)
     {
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
@@ -59,17 +59,21 @@ public sealed class EventStrips : MatchPart
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);
             }
-            else if (free && strategyEventQueue.TryDequeue(out var message))
-            {
-                preShowSubInfoTime = Math.Max(1, now);
-                ShowStrategyEvent(message.Message, message.Man);
-            }
-            else scoreboardEventController.Index = 0;
+            else if (!free || !CheckStrategyEventMessage(now)) scoreboardEventController.Index = 0;
         }
         else if (shown > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
         Slide(subCom, scoreboardEventController.Index == 1);
         Slide(eventCom, scoreboardEventController.Index == 2);
         Slide(strategyEventCom, scoreboardEventController.Index == 3);
+    }
+
+    /// <summary>The coach's words wait until there is nothing else to tell.</summary>
+    bool CheckStrategyEventMessage(ulong now)
+    {
+        if (!strategyEventQueue.TryDequeue(out var message)) return false;
+        preShowSubInfoTime = Math.Max(1, now);
+        ShowStrategyEvent(message.Message, message.Man);
+        return true;
     }
 
     static void Slide(Widget strip, bool isOut)
@@ -146,9 +150,12 @@ public sealed class EventStrips : MatchPart
         portrait.Root.Visible = man != null;
         if (man != null) portrait.Show(man, looks[message.teamIndex].Color);
         strip.Need<Widget>("Bar").Visible = recovers;
-        if (!recovers) return;
-        Image bar = strip.Need<Image>("Bar/bar");
-        (float from, float to) = (message.barFrom / 100f, message.barTo / 100f);
+        if (recovers) DelayStrategyBarEffect(strip.Need<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
+    }
+
+    /// <summary>First he sees how tired the man was.</summary>
+    static void DelayStrategyBarEffect(Image bar, float from, float to)
+    {
         bar.Fill = from;
         Tween.Run(bar, 1, t => bar.Fill = from + (to - from) * t).Delay(0.5f);
     }

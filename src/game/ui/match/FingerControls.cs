@@ -9,17 +9,31 @@ public sealed class FingerControls : MatchPart
 
     internal bool AreShown => Layer?.IsShown == true;
 
-    internal override void Listen() => On(MatchSignalKind.ReplayBegins, _ => Layer?.Hide());
+    bool isShut;
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.ReplayBegins, _ =>
+        {
+            Cancel(EnableButtonRaycastEx);
+            isShut = true;
+        });
+        On(MatchSignalKind.ReplayEnds, _ => DelayEnableButtonRaycast());
+    }
+
+    /// <summary>The touch that has ended the replay is not meant for the ball.</summary>
+    void DelayEnableButtonRaycast() => After(0.1f, EnableButtonRaycastEx);
+    void EnableButtonRaycastEx() => isShut = false;
 
     internal override void Begin()
     {
-        if (match.GetUserSide() >= 0) Layer = new(main.Node, chalk.Colour, hud.Menu.PauseOrAsk, launch.Controls.SwitchMode);
+        if (match.GetUserSide() >= 0) Layer = new(main.Node, chalk.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.SwitchMode);
     }
 
     internal override void Put(bool live)
     {
         keyGuide.ForFingers = Layer?.IsUsed == true;
-        bool steers = live && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
+        bool steers = live && !isShut && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
         if (!steers) Layer?.Hide();
         // Thumbs lie where captions stand.
         hud.Captions.MakeRoom(AreShown);
@@ -27,5 +41,6 @@ public sealed class FingerControls : MatchPart
             Layer?.Update(KeyGuide.For(hud.Keys.Mode, match), match.GetLocalInputController().IsManualControl(),
                 hud.Tutorial.SkillNow(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
+        Layer?.HighLight(hud.Lesson.AskedButton);
     }
 }

@@ -28,11 +28,13 @@ public sealed class FloatingTipsManager
     {
         if (holder != null) return;
         holder = new("UIPool", parent) { Active = false };
-        foreach (var (kind, _, count) in kinds)
-        {
-            pools[kind] = new();
-            for (int i = 0; i < count; i++) pools[kind].Push(Make(kind));
-        }
+        foreach (var (kind, _, count) in kinds) FillPool(count, kind);
+    }
+
+    void FillPool(int count, TipKind kind)
+    {
+        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new();
+        for (int i = 0; i < count; i++) pool.Push(Make(kind));
     }
 
     /// <summary>Nothing is left behind for the next match, lent ones included.</summary>
@@ -65,11 +67,12 @@ public sealed class FloatingTipsManager
     /// <summary>The one that came back last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
-        if (!pools[kind].TryPop(out AnimationTextItem? tip))
+        if (pools[kind].Count == 0)
         {
             MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
-            tip = Make(kind);
+            FillPool(1, kind);
         }
+        AnimationTextItem tip = pools[kind].Pop();
         tip.itemTransform.Move(parent);
         tip.itemTransform.Position = default;
         return tip;
@@ -106,6 +109,7 @@ public sealed class FloatingTipsManager
         }
         (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? Color.One : Opponents);
         if (tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
+        if (tip is SkillTip skill) skill.ShowIcon(MatchPanelView.GetSkillIcon(item.skillName));
         tip.Play();
     }
 

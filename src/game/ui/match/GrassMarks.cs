@@ -54,11 +54,13 @@ public sealed class GrassMarks : MatchPart
     void WatchFirstTouch(PlayerHubMgr hub)
     {
         const float nearest = 4, furthest = 22, beforeGoal = 22, aside = 20, soonest = 0.25f, latest = 1.1f;
-        const int good = 250;
+        const int good = 250, widest = 220, narrowest = 78;
+        const float overHead = 1.8f;
         Vector3 ball = launch.Scene!.Ball.WorldPosition, speed = (ball - ballBefore) / App.Delta;
         ballBefore = ball;
         MatchPlayer man = PlayerHubMgr.Steered(match);
-        if (hub.ShowsInputTime || !match.IsBallInPlay() || match.GetPossessionPlayer() == man || !match.GetLocalTeam().IsAttacking())
+        if (hub.ShowsInputTime || !match.IsBallInPlay() || match.GetPossessionPlayer() == man
+            || !match.GetLocalTeam().IsAttacking())
             return;
         Vector3 feet = launch.Scene.FeetOf(man), way = (feet - ball) with { Y = 0 };
         float distance = way.Length(), pace = (speed with { Y = 0 }).Length();
@@ -67,7 +69,9 @@ public sealed class GrassMarks : MatchPart
         float seconds = distance / pace;
         // It has to come to him, not past him.
         if (seconds < soonest || seconds > latest || Vector3.Dot(speed, way) < 0.96f * pace * distance) return;
-        hub.ShowInputTime((int)(seconds * 1000), good, match.GetMatchClock() + (ulong)(seconds * 1000));
+        int time = (int)(seconds * 1000);
+        hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, chalk.Colour,
+            match.GetMatchClock() + (ulong)time);
     }
 
     /// <summary>Who lets a shot go just before the red hears that it was right.</summary>
@@ -84,7 +88,7 @@ public sealed class GrassMarks : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
-            hud.Heads.Tell(man, HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+            hud.Heads.Of(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()
@@ -129,7 +133,7 @@ public sealed class GrassMarks : MatchPart
     internal void ShowSkillTip(MatchSignal signal)
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
-            || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+            || hud.GetMyContrlPlayerID() != signal.Player) return;
         // Who wins balls with it sees how far he reaches.
         const int reach = 3;
         bool hunts = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;

@@ -13,6 +13,8 @@ public sealed class HeadBarTextItem : ResettableItem
     public ulong showUntil;
     public HeadBarTextType textType;
     public TipKind tipKind;
+    /// <summary>The name of its skill's picture.</summary>
+    public string skillName = "";
     public AnimationTextItem? tip;
     public bool ownSide;
 
@@ -23,6 +25,7 @@ public sealed class HeadBarTextItem : ResettableItem
         queuedAt = showUntil = 0;
         textType = HeadBarTextType.None;
         tipKind = TipKind.None;
+        skillName = "";
         tip = null;
         base.Reset();
     }

@@ -46,15 +46,28 @@ public sealed class HeadBars : MatchPart
         return null;
     }
 
-    /// <summary>What the panel itself knows of him.</summary>
-    internal void Tell(MatchPlayer man, HeadBarTextType type, string text, int value = 0) =>
-        headBars.Find(one => one.Player == man)?.AddText(type, text, value);
+    /// <summary>For what the panel itself knows of him.</summary>
+    internal PlayerHeadBar? Of(MatchPlayer man) => headBars.Find(one => one.Player == man);
 
     internal void AddHeadBarText(MatchSignal signal)
     {
         string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);
-        FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, text, (int)signal.B);
+        if (FindHeadBar(signal) is not { } bar) return;
+        switch ((HeadBarTextType)signal.A)
+        {
+            case HeadBarTextType.SkillText: bar.AddSkillText(text, PictureOf(bar.Player, signal)); break;
+            case HeadBarTextType.TechText: bar.AddTechText(text); break;
+            case HeadBarTextType.MiniText: bar.AddMiniText(text); break;
+            case HeadBarTextType.Perfect: bar.AddPerfectText(text); break;
+            case HeadBarTextType.StrategyText: bar.AddStrategyText(text, (int)signal.B); break;
+            case var number: bar.AddFloatingText((int)signal.B, number); break;
+        }
     }
+
+    /// <summary>That of his own skill, else what came with the text.</summary>
+    string PictureOf(MatchPlayer man, in MatchSignal signal) =>
+        PlayerHubMgr.SkillOf(man) is { } skill && skill.displayName == signal.Text
+        && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
 
     internal void ShowStaminaChange(MatchSignal signal)
     {

@@ -40,6 +40,7 @@ public sealed class KeyGuide
     public float Width { get; private set; }
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
+    int shownVersion;
     string shownSkill = "";
 
     public KeyGuide(Widget row) => this.row = row;
@@ -81,7 +82,7 @@ public sealed class KeyGuide
 
     /// <summary>The same keys, whatever they are called.</summary>
     internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
-        shownForPad == Input.UsesPad && shownSkill == skill
+        shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
 
     static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
@@ -90,8 +91,8 @@ public sealed class KeyGuide
     /// <summary>Lays the row out anew when it has to say something else.</summary>
     public void Show((ButtonFunction Button, string Text)[] keys)
     {
-        if (keys == shown && shownForPad == Input.UsesPad) return;
-        (shown, shownForPad, shownSkill) = (keys, Input.UsesPad, "");
+        if (keys == shown && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version) return;
+        (shown, shownForPad, shownVersion, shownSkill) = (keys, Input.UsesPad, KeyChoice.Version, "");
         foreach (Node child in row.Node.Children.ToArray()) child.Destroy();
         float x = 0;
         for (int i = keys.Length - 1; i >= 0; i--)
@@ -109,7 +110,7 @@ public sealed class KeyGuide
     internal void ShowSkill(SkillState skill, Color colour)
     {
         string name = skill.Name;
-        if (shownSkill == name && shownForPad == Input.UsesPad)
+        if (shownSkill == name && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version)
         {
             if (skillBack.Alive() is { } back) back.Fill = skill.Back;
             return;
@@ -154,7 +155,7 @@ public sealed class KeyGuide
     public void ShowAll(Widget panel)
     {
         Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
-            (Input.UsesPad ? "Back" : "Tab", "Coach1")]);
+            (AutoKey, "Coach1")]);
         Column(1, "WithBall", [.. attack[..4].Select(Of)]);
         Column(2, "WithoutBall", [.. allDefence.Select(Of)]);
 
@@ -173,11 +174,16 @@ public sealed class KeyGuide
     /// <summary>What is written on the key or on the part of the pad.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
-        sideways => Input.UsesPad ? "L" : "← →",
-        stick => Input.UsesPad ? "L" : "← ↑ ↓ →",
+        sideways => Input.UsesPad ? "L" : Keys("Left", "Right"),
+        stick => Input.UsesPad ? "L" : Keys("Left", "Up", "Down", "Right"),
         pause => Input.UsesPad ? "Start" : "Esc",
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
+
+    static string Keys(params string[] names) => string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
+
+    /// <summary>What lets the computer play, and takes over again.</summary>
+    public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
     /// <summary>The same beside a word that tells somebody what to do now: nothing where the word alone says it.</summary>
     public string TipFor(ButtonFunction button) => !ForFingers ? KeyFor(button)

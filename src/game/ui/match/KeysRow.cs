@@ -23,18 +23,23 @@ public sealed class KeysRow : MatchPart
     internal override void Put(bool live)
     {
         PutKeys(live);
-        TellDevelopers();
+        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
+        ShowControlType(lines);
+        ShowButtonMsg(lines);
     }
 
     /// <summary>What the person's keys do now.</summary>
     internal ControlMode Mode => keyMode;
 
-    /// <summary>Into their list, when there is one.</summary>
-    internal void TellDevelopers()
+    /// <summary>Into the developers' list, when there is one.</summary>
+    void ShowControlType(FGUIEmoji lines)
     {
-        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
         if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+    }
+
+    void ShowButtonMsg(FGUIEmoji lines)
+    {
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
             "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
@@ -71,13 +76,14 @@ public sealed class KeysRow : MatchPart
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
-        coachAlpha = Approach(coachAlpha, computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
-            && !hud.Fingers.AreShown ? 1 : 0, 3);
+        bool tells = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+            && !hud.Fingers.AreShown;
+        coachAlpha = Approach(coachAlpha, tells ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 
     /// <summary>In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.</summary>
-    internal void SettleKeys()
+    internal void UpdateControlType()
     {
         const float settles = 0.4f;
         ControlMode now = match.GetLocalTeam().KeyMode;

@@ -15,9 +15,13 @@ public sealed class LessonPages : MatchPart
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
+    /// <summary>Seconds.</summary>
+    const float perkComes = 0.5f;
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
+    /// <summary>Up: the stick.</summary>
+    internal ButtonFunction? AskedButton { get; private set; }
     internal (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
@@ -50,8 +54,10 @@ public sealed class LessonPages : MatchPart
 
     public Action? OnClickTrainingReward { get; set; }
 
+    Node Guide => ActiveGuideUI();
+
     /// <summary>Made when it is first needed.</summary>
-    Node Guide => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
+    Node ActiveGuideUI() => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -60,23 +66,48 @@ public sealed class LessonPages : MatchPart
     {
         guideBtnType = btnType;
         if ((uint)buttonIndex < slotButtons.Length)
-            guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
+            Ask(slotButtons[buttonIndex], LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
-        else guideKey = null;
+        else AskNothing();
         // Quarters of a turn from the right, as the stick is held.
         pushes = direction >= 0 ? 90 - 90 * direction : null;
     }
 
     public void HideGuideInfo()
     {
-        guideKey = null;
+        AskNothing();
         pushes = null;
     }
 
-    public void ShowGuideJoystick() =>
-        guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+    void Ask(ButtonFunction button, string word)
+    {
+        if (AskedButton != button) ShowWhere(button);
+        (AskedButton, guideKey) = (button, (keyGuide.TipFor(button), word));
+    }
 
-    public void HideGuideJoystick() => guideKey = null;
+    void AskNothing()
+    {
+        if (AskedButton != null) SkillAreaTips.Instance?.Hide();
+        (AskedButton, guideKey) = (null, null);
+    }
+
+    /// <summary>Light on the grass from where it is worth a try: crosses from the wings, shots from before the goal.</summary>
+    void ShowWhere(ButtonFunction button)
+    {
+        if (SkillAreaTips.Instance is not { } areas) return;
+        areas.Hide();
+        int[]? zone = button switch
+        {
+            ButtonFunction.e_ButtonFunction_HighPass => [34, 21, 52, 33],
+            ButtonFunction.e_ButtonFunction_Shot => [30, -20, 52, 20],
+            _ => null,
+        };
+        if (zone != null) areas.ShowStaticArea(zone, PlayerHubMgr.Steered(match), true);
+    }
+
+    public void ShowGuideJoystick() => Ask(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
+
+    public void HideGuideJoystick() => AskNothing();
 
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
@@ -92,7 +123,7 @@ public sealed class LessonPages : MatchPart
 
     public void HidePlayerInfo()
     {
-        guideKey = null;
+        AskNothing();
         Director?.Introduce(null);
         HideGuideDialog();
     }
@@ -130,7 +161,7 @@ public sealed class LessonPages : MatchPart
             Vector3 way = to - man.Rig.Node.WorldPosition;
             if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
         }
-        ring.ShowTargetRing(angle, chalk.Colour);
+        ring.ShowTargetRing(angle, angle == null && AskedButton == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
     }
 
     internal void UpdateGuide()
@@ -160,8 +191,8 @@ public sealed class LessonPages : MatchPart
         // The match stands until he presses it, or clicks.
         string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25);
-        return interval;
+            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25, speaker: row.Image, perk: row.Perk);
+        return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
     }
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
@@ -185,14 +216,14 @@ public sealed class LessonPages : MatchPart
         bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
         // Over his man there is room for one key: what the stick does stands below the sentence.
         ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
-        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
-        else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
+        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) Ask(slotButtons[buttonIndex], tip3);
+        else if (tip2 != "") Ask(ButtonFunction.e_ButtonFunction_Up, tip2);
     }
 
     public void HideTips()
     {
         HideGuideTips();
-        guideKey = null;
+        AskNothing();
     }
 
     /// <summary>Counts down; then the match runs.</summary>
@@ -241,15 +272,59 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
-        List<string> info = [];
         for (int i = 0; i < 2; i++)
         {
             if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
             panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
-            info.AddRange(choice.ChildNodes.OfType<XmlElement>().Select(child => child.GetAttribute("Name"))
-                .Where(name => name != ""));
+            ShowInfo(i, [.. choice.ChildNodes.OfType<XmlElement>()]);
         }
-        panel.Need<Text>("info").Value = string.Join("   ", info);
+    }
+
+    Node InfoGroup(int choice) => Guide.Need<Node>($"GuideChoice/list/InfoGroup{choice + 1}");
+
+    /// <summary>Beside a choice: a name each, and the technique or skill that goes with it.</summary>
+    void ShowInfo(int choice, XmlElement[] parts)
+    {
+        const int most = 4;
+        const float wide = 150, picture = 28, left = picture + 8;
+        Node group = InfoGroup(choice);
+        foreach (Node old in group.Children.ToArray()) old.Destroy();
+        for (int i = 0; i < parts.Length && i < most; i++)
+        {
+            (string skill, int id) = (SkillOf(parts[i]), Number(parts[i], "TechID") + Number(parts[i], "SkillID"));
+            string name = parts[i].GetAttribute("Name");
+            Node row = new($"00{i + 1}", group);
+            row.Add<Widget>().At = new(i * wide, 0);
+            if (id > 0)
+                new Node("S_Scon", row).Add<Image>(one => (one.Source, one.At, one.Size) =
+                    (MatchPanelView.GetSkillIcon(match.Tables, id), new(0, 16), new(picture)));
+            Write("P_Name", name, skill == "" ? 20 : 9);
+            Write("S_Name", skill, name == "" ? 20 : 30);
+
+            void Write(string place, string text, float y) =>
+                new Node(place, row).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value) =
+                    (new(id > 0 ? left : 0, y), new(wide - left - 6, 20), 16, Align.Left, text));
+        }
+    }
+
+    static int Number(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
+
+    string SkillOf(XmlElement part) => LTLocalization.GetText(
+        match.Tables.GetPlayerTechListByID(Number(part, "TechID"))?.Name
+        ?? match.Tables.GetPlayerSkillListByID(Number(part, "SkillID"))?.Name ?? "");
+
+    /// <summary>It has been done: what belongs to it steps back.</summary>
+    void SetTrainingComplete(int choice, bool done)
+    {
+        Guide.Need<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
+        foreach (Widget one in InfoGroup(choice).All<Widget>()) ModifyColor(one, -1, -1, -1, done ? 0.55f : 1);
+    }
+
+    /// <summary>What is below 0 stays as it is.</summary>
+    static void ModifyColor(Widget one, float r, float g, float b, float a)
+    {
+        Color now = one.Color;
+        one.Color = new(r < 0 ? now.X : r, g < 0 ? now.Y : g, b < 0 ? now.Z : b, a < 0 ? now.W : a);
     }
 
     /// <summary>Bits 0 and 1: done already. With both done the list can be closed.</summary>
@@ -259,7 +334,7 @@ public sealed class LessonPages : MatchPart
         Widget panel = Guide.Need<Widget>("GuideChoice");
         panel.Visible = true;
         Node list = panel.Node.Need<Node>("list");
-        for (int i = 0; i < 2; i++) list.Need<Widget>($"Btn_{i + 1}/done").Visible = (choiceMask >> i & 1) != 0;
+        for (int i = 0; i < 2; i++) SetTrainingComplete(i, (choiceMask >> i & 1) != 0);
         list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
@@ -281,8 +356,11 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
-        panel.Need<Text>("info").Value = "";
-        for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+        for (int i = 0; i < 2; i++)
+        {
+            panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+            ShowInfo(i, []);
+        }
         ShowGuideChoice(0, -1);
         for (int i = 0; i < 2; i++)
         {
@@ -299,7 +377,7 @@ public sealed class LessonPages : MatchPart
     {
         if (SkipRecord != null) SkipRecord();
         // Practice and drills have no other end.
-        else launch.EndMatch(MatchEndType.MatchEnd);
+        else hud.Menu.OnClickMatchEndBtn();
     });
 
     /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
@@ -380,8 +458,8 @@ public sealed class LessonPages : MatchPart
     {
         guideCDNum = 0;
         HideTargetArrow();
-        (guideKey, pushes) = (null, null);
-        hud.Grass.playerHubMgr?.ShowTargetRing(null, chalk.Colour);
+        HideGuideInfo();
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, false, chalk.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
         hud.Captions.Hide(CaptionRank.Lesson);
@@ -392,7 +470,8 @@ public sealed class LessonPages : MatchPart
         int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
-        guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
+        if (key is { } button) Ask(button, text[cut..].Trim().TrimEnd(ends));
+        else AskNothing();
         if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
@@ -404,7 +483,7 @@ public sealed class LessonPages : MatchPart
 
     internal void SayNothing()
     {
-        guideKey = null;
+        AskNothing();
         hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

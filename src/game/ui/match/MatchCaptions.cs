@@ -66,14 +66,30 @@ public sealed class MatchCaptions : MatchPart
 
     /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
-        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null) =>
+        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null, string speaker = "",
+        int perk = 0) =>
         captions.Show(rank, caption, seconds, () =>
         {
+            ShowSpeaker(speaker, perk);
             FillCaption(head, big, line, colour, size, crest, men?.Count > 0 ? menHeight : 0);
             ShowMen(men ?? [], colour);
         });
 
     const float menHeight = 78;
+    Widget? face;
+
+    /// <summary>Whose picture is there, and on it one of four for what is meant.</summary>
+    void ShowSpeaker(string name, int perk)
+    {
+        face = null;
+        foreach (Node one in caption.Node.Need<Node>("SpriteRoot").Children)
+        {
+            Widget picture = one.Need<Widget>();
+            picture.Visible = one.Name == name || one.Name == $"Perk_{perk}";
+            if (one.Name == name) face = picture;
+            else if (picture.Visible) one.Play("in");
+        }
+    }
 
     /// <summary>Side by side: picture, name, what he has put into it, and the skill that he did it with.</summary>
     void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
@@ -108,8 +124,8 @@ public sealed class MatchCaptions : MatchPart
         (top.Value, middle.Value, last.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
         if (crest != null) ShowCrest(badge, crest);
         else badge.Visible = false;
-        float left = badge.Visible ? 102 : 0, y = -below;
-        if (line != "") last.At = new(0, y -= 24);
+        float left = badge.Visible || face != null ? 102 : 0, y = -below;
+        if (line != "") last.At = new(face != null ? left : 0, y -= 24);
         if (big != "")
         {
             // As many lines as it has.
@@ -117,6 +133,7 @@ public sealed class MatchCaptions : MatchPart
             middle.At = new(left, y -= middle.Size.Y);
         }
         badge.At = new(0, y - 22);
+        caption.Node.Need<Widget>("SpriteRoot").At = new(0, -76);
         bar.At = new(left, (y -= 26) + 1);
         top.At = new(left + 16, y);
         (bar.Visible, top.Visible) = (head != "", head != "");

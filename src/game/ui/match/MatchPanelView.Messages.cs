@@ -26,7 +26,7 @@ public sealed partial class MatchPanelView
     }
 
     /// <summary>What comes meanwhile waits for the next picture.</summary>
-    void DispatchMessages()
+    void MainThreadProcess()
     {
         int count;
         lock (messageBuffer) count = messageBuffer.Count;

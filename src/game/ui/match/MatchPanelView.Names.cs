@@ -10,6 +10,10 @@ public sealed partial class MatchPanelView : ILessonPanel
     /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
     public int MatchSkipState => Menu.MatchSkipState;
     public void Pause() => Menu.Pause();
+    /// <summary>Whom he steers; 0 without one.</summary>
+    public int GetMyContrlPlayerID() =>
+        Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match).GetPlayerIndex() : 0;
+    public void PutMatchTime() => Board.PutSocreBoardTime();
     public void ShowPing(int time) => Board.ShowPing(time);
     internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
     internal void RehearseBigBoard() => Captions.RehearseBigBoard();

@@ -46,7 +46,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
     /// <summary>After the camera: names stand over the heads of this picture.</summary>
     public override int Order => 55;
 
-    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one, too.</summary>
+    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one,
+    /// too.</summary>
     public static MatchPanelView Make()
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
@@ -171,12 +172,12 @@ public sealed partial class MatchPanelView : LuaFramework.View
     protected override void OnUpdate()
     {
         if (!IsReady || Launch.HasEnded) return;
-        DispatchMessages();
+        MainThreadProcess();
         TimeOuts.UpdateTimeOut();
         Lesson.ReadGuideKeys();
         if (Menu.IsInSettings() || Launch.HasEnded) return;
         if (IsMenuOpen || CmWaitView.Instance is { IsAsking: true }) Menu.ReadMenuKeys();
-        else if (Input.Pressed("Pause")) Menu.PauseOrAsk();
+        else if (Input.Pressed("Pause")) Menu.OnClickPauseBtn();
     }
 
     protected override void OnLateUpdate()
@@ -188,7 +189,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         bool menu = !IsReady || IsMenuOpen || Launch.IsPaused || Match.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
-        Board.PutSocreBoardTime();
+        PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
         // Before and after a period there is nothing to steer.
         else PutUI(IsReady && Match.IsBallInPlay() && !Match.IsPlayback());
@@ -213,7 +214,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         // The person begins; the computer takes over when he does nothing.
         if (live && LiveSeconds == 0) Launch.Controls.SwitchMode(true);
         if (live) LiveSeconds += App.Delta;
-        Keys.SettleKeys();
+        Keys.UpdateControlType();
         foreach (MatchPart part in parts) part.Put(live);
     }
 

@@ -16,7 +16,7 @@ public sealed class PauseMenu : MatchPart
     protected override void OnCreate()
     {
         pauseBtn = main.Node.Need<Widget>("MatchItem/BtnPause");
-        pauseBtn.Clicked = PauseOrAsk;
+        pauseBtn.Clicked = OnClickPauseBtn;
     }
 
     internal override void Put(bool live) => PutPauseSign();
@@ -48,7 +48,7 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Online the first press asks for a time-out, the next one opens the menu.</summary>
-    internal void PauseOrAsk()
+    internal void OnClickPauseBtn()
     {
         if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut) hud.TimeOuts.AskForTimeOut();
         else Pause();
@@ -77,7 +77,7 @@ public sealed class PauseMenu : MatchPart
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
+        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Need<Node>("list");
         if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
         // The scripts that show the settings are there behind the menus only, and only there a match counts.
@@ -85,7 +85,7 @@ public sealed class PauseMenu : MatchPart
         list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
         hud.AskedReplay.Offer(list.Need<Widget>("Replay"));
         Widget rest = list.Need<Widget>("SkipRest");
-        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
+        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
         if (IsLesson) OfferLesson(list);
         PutRows(list);
     }
@@ -104,13 +104,15 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>The others play the rest, or he hears when they would.</summary>
-    void SkipRest()
+    void OnClickMatchSkipBtn()
     {
-        if (MatchSkipState == 2) launch.EndMatch(MatchEndType.MatchEnd);
+        if (MatchSkipState == 2) OnClickMatchEndBtn();
         else if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
             AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
                 string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
+
+    internal void OnClickMatchEndBtn() => launch.EndMatch(MatchEndType.MatchEnd);
 
     /// <summary>They stand beside the match as it is now. Behind them comes the pause again.</summary>
     void OpenSettings()
@@ -183,20 +185,22 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Back to the menus it is a match given up.</summary>
-    void Leave()
+    void OnClickGiveUpBtn()
     {
         if (!Launch.IsFromMenus)
         {
             App.Quit();
             return;
         }
-        // A match that counts is not lost by a wrong key.
-        bool counts = !match.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
-        if (counts && CmWaitView.Instance.Alive() is { } asks)
-            asks.OpenWindow(LTLocalization.GetText("GiveUp"),
-                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"),
-                LTLocalization.GetText("GiveUpHere"), GiveUp, LTLocalization.GetText("Continue"), null);
-        else GiveUp();
+        // Nothing that was begun is lost by a wrong key.
+        if (CmWaitView.Instance.Alive() is not { } asks) GiveUp();
+        else if (match.Options.RecorderEnable || Util.CallMethod("MatchModule", "IsPractice") is [true, ..])
+            asks.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
+                Continue);
+        else
+            asks.OpenDoubtful(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp, "GiveUpHere", "PlayOn",
+                Continue);
     }
 
     void GiveUp()

@@ -62,13 +62,22 @@ public sealed class PlayerHeadBar
     /// <summary>There is a skill or a number to read, not only his name.</summary>
     public bool Tells => shown != null;
 
-    /// <summary>Something to read over his head.</summary>
-    public void AddText(HeadBarTextType type, string text, int value)
+    /// <summary>What his legs have lost or won.</summary>
+    public void AddFloatingText(int value, HeadBarTextType type) => AddText(type, "", value);
+    /// <summary>`skillName`: that of its picture.</summary>
+    public void AddSkillText(string text, string skillName) => AddText(HeadBarTextType.SkillText, text, skillName: skillName);
+    public void AddTechText(string text) => AddText(HeadBarTextType.TechText, text);
+    public void AddMiniText(string text) => AddText(HeadBarTextType.MiniText, text);
+    public void AddPerfectText(string text) => AddText(HeadBarTextType.Perfect, text);
+    /// <summary>A move that he has finished, and its power.</summary>
+    public void AddStrategyText(string text, int power) => AddText(HeadBarTextType.StrategyText, text, power);
+
+    void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "")
     {
         bool number = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
         if (!GameSettings.Instance.CursorMode || number && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
         HeadBarTextItem item = tips.NewText();
-        (item.textType, item.text, item.value, item.ownSide) = (type, text, value, ownSide);
+        (item.textType, item.text, item.value, item.skillName, item.ownSide) = (type, text, value, skillName, ownSide);
         item.queuedAt = match.GetMatchTimeMs();
         // A name is more than a number.
         if (number) texts.Add(item);
@@ -88,7 +97,14 @@ public sealed class PlayerHeadBar
         texts.Clear();
         EndText();
         changeUntil = nameUntil = 0;
+        ResetBarFromStamina();
     }
+
+    float Legs =>
+        (float)player.Stamina.GetStaminaPercent() / Math.Max(1, (float)player.Stamina.GetFatigueFactorInvMaxEx());
+
+    /// <summary>After a rest the bar does not run to where it is.</summary>
+    void ResetBarFromStamina() => slowValue = Legs;
 
     /// <summary>Something else stood there too long: nobody knows any more what they are about.</summary>
     void ForgetOldTexts(ulong now)
@@ -130,7 +146,7 @@ public sealed class PlayerHeadBar
     {
         ulong now = match.GetMatchTimeMs();
         ForgetOldTexts(now);
-        float legs = (float)player.Stamina.GetStaminaPercent() / Math.Max(1, (float)player.Stamina.GetFatigueFactorInvMaxEx());
+        float legs = Legs;
         slowValue = Math.Max(legs, slowValue - slow * App.Delta);
 
         bool holds = !ownSide && match.GetPossessionPlayer() == player;
@@ -157,7 +173,7 @@ public sealed class PlayerHeadBar
         // What goes stays as it was until it has gone.
         if (!wanted) return;
         float top = PutTag(steered, next != null);
-        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutLegs(top, legs);
+        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutPlayerState(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
     }
@@ -228,13 +244,14 @@ public sealed class PlayerHeadBar
         return atEdge ? 0 : -2 * half - 4;
     }
 
-    float PutLegs(float top, float legs)
+    /// <summary>How his legs are.</summary>
+    float PutPlayerState(float top, float legs)
     {
         const float width = 44, height = 4;
         (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, legsAlpha);
         widgets.barGroup.At = new(-width / 2, top - height);
-        (widgets.mainSlider.Fill, widgets.slowSlider.Fill) = (legs, slowValue);
-        widgets.mainSlider.Color = legs < spent ? red : Color.One;
+        (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
+        widgets.fillImage.Color = legs < spent ? red : Color.One;
         return top - height - 2;
     }
 
@@ -243,7 +260,7 @@ public sealed class PlayerHeadBar
     {
         (string Key, string Word)? tip = steered ? Tip : next is { Length: > 0 } ? (next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
-        ShowText(now, skill, tip != null || tipAlpha > 0 || atEdge);
+        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge);
         widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
         if (tipAlpha > 0) PutTip(top, tip ?? (shownKey, shownWord));
@@ -254,17 +271,23 @@ public sealed class PlayerHeadBar
         words.Visible = Ease(ref nameAlpha, free && hasName || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
-        if (!words.Visible) return;
+        if (words.Visible) PutPlayerBaseInfo(words, top);
+    }
+
+    /// <summary>Who he is.</summary>
+    void PutPlayerBaseInfo(Text words, float top)
+    {
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
         (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15)
             : ownSide ? (Color.One, 16) : (FloatingTipsManager.Opponents, 15);
-        bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
+        bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
     }
 
-    void ShowText(ulong now, SkillButtonTrigger? skill, bool covered)
+    /// <summary>What has stood long enough goes, and the next one comes.</summary>
+    void FlushTexts(ulong now, SkillButtonTrigger? skill, bool covered)
     {
         if (shown != null)
         {

@@ -69,7 +69,8 @@ public sealed class PlayerHubMgr : Component
         (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
         (targetArrow, inputRing) = (Node.Need<Node>("Root/Target_Ring/Target_Arrow"), Node.Need<Ring>("Root/InputTime/ring"));
         targetPicture = targetArrow.Need<Image>("arrow");
-        (inputRing.Texture, Node.Need<Ring>("Root/Target_Ring/ring").Texture) = (chalk.White, chalk.White);
+        targetDisc = Node.Need<Ring>("Root/Target_Ring/ring");
+        (inputRing.Texture, targetDisc.Texture) = (chalk.White, chalk.White);
         (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
@@ -103,39 +104,57 @@ public sealed class PlayerHubMgr : Component
     // What lessons and moments ask for
 
     CachedTransform targetRing = null!, inputTime = null!;
-    Ring inputRing = null!;
+    Ring inputRing = null!, targetDisc = null!;
     Node targetArrow = null!;
     Image targetPicture = null!;
+    const float targetRadius = 1.5f, targetComes = 0.45f;
     float? targetAngle;
-    ulong inputTimeEnd;
-    int inputTimeAll, inputTimeGood;
+    bool targetRingShown;
+    float targetRingScale;
 
-    /// <summary>Where to push the stick, in degrees from ahead of the camera's north; null: nowhere.</summary>
-    public void ShowTargetRing(float? angle, Color colour)
+    /// <summary>Where to push the stick, in degrees from north; null: nowhere. `anyWay`: it has to be pushed, and it does
+    /// not matter where.</summary>
+    public void ShowTargetRing(float? angle, bool anyWay, Color colour)
     {
         targetAngle = angle;
         targetPicture.Color = colour;
+        if (anyWay && !targetRingShown) Tween.Run(this, targetComes, t => targetRingScale = t, Ease.OutCubic);
+        targetRingShown = anyWay;
     }
 
-    /// <summary>A ring closes round him until `end`, in ms of play. In its last `good` ms, of `all`, it is the right moment.</summary>
-    public void ShowInputTime(int all, int good, ulong end) => (inputTimeAll, inputTimeGood, inputTimeEnd) = (all, good, end);
+    int inputTimeA, inputTimeB, inputTimeC;
+    int[] inputTimeRange = [0, 0];
+    bool inputTimeFlag;
+    Color inputTimeColorA, inputTimeColorB;
+    ulong inputTimeEnd;
 
-    public bool ShowsInputTime => match.GetMatchClock() < inputTimeEnd;
+    /// <summary>A ring closes round him until `end`, in ms of play: for `all` ms, from `widest` to `narrowest` in cm. `good`:
+    /// from when to when, in ms before the end, is the right moment; then its colour changes. `high`: he has to wait for the
+    /// ball to come down, and an arc grows before him.</summary>
+    public void ShowInputTime(int all, int widest, int narrowest, int[] good, bool high, Color waits, Color now, ulong end)
+    {
+        (inputTimeA, inputTimeB, inputTimeC, inputTimeRange) = (Math.Max(1, all), widest, narrowest, good);
+        (inputTimeFlag, inputTimeColorA, inputTimeColorB, inputTimeEnd) = (high, waits, now, end);
+    }
+
+    public bool ShowsInputTime => match.IsClockRunning() && match.GetMatchClock() < inputTimeEnd;
 
     /// <summary>Part of a ring that grows with a value from 0 to 500 and keeps its middle where it is.</summary>
     public static void SetProgressRingArcAndRotation(int value, Ring ring)
     {
         const int middle = 120, turned = 150;
         int arc = value * 90 / 500 + 60;
-        (ring.Sweep, ring.From) = (arc, (arc - middle) * 0.5f + turned);
+        (ring.Sweep, ring.From) = (arc, (arc - middle) * 0.5f + turned - arc);
     }
 
     void PutAsked()
     {
-        if (targetAngle is { } angle)
+        if (targetAngle != null || targetRingShown)
         {
             Put(targetRing);
-            targetArrow.Angles = new(0, angle, 0);
+            targetArrow.Angles = new(0, targetAngle ?? 0, 0);
+            targetPicture.Visible = targetAngle != null;
+            targetDisc.Radius = targetRadius * (targetRingShown ? targetRingScale : 1);
         }
         else targetRing.Hide();
         if (!ShowsInputTime)
@@ -143,18 +162,23 @@ public sealed class PlayerHubMgr : Component
             inputTime.Hide();
             return;
         }
-        const float widest = 2.2f;
         Put(inputTime);
         int left = (int)(inputTimeEnd - match.GetMatchClock());
-        inputRing.Radius = Maths.Lerp(disc.Radius, widest, Math.Clamp((float)left / Math.Max(1, inputTimeAll), 0, 1));
-        inputRing.Color = left <= inputTimeGood ? chalk.Colour : Color.One with { W = 0.6f };
+        float part = Math.Clamp((float)left / inputTimeA, 0, 1);
+        inputRing.Radius = Maths.Lerp(inputTimeC, inputTimeB, inputTimeFlag ? 0.5f : part) / 100;
+        const int wholeArc = 500, arcMiddle = 90;
+        inputTime.GetTransform().Angles = new(0, Yaw(player!.GetRunDirection()) - arcMiddle, 0);
+        if (inputTimeFlag) SetProgressRingArcAndRotation((int)(wholeArc * (1 - part)), inputRing);
+        else (inputRing.From, inputRing.Sweep) = (0, 360);
+        inputRing.Color = left >= inputTimeRange[0] && left <= inputTimeRange[1] ? inputTimeColorB : inputTimeColorA;
     }
 
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
     {
-        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime]) one.Hide();
+        CachedTransform[] all = [defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime];
+        foreach (CachedTransform one in all) one.Hide();
         ClearActiveSkillTips();
         StopCornerAim();
     }
@@ -167,13 +191,9 @@ public sealed class PlayerHubMgr : Component
             HideUI();
             return;
         }
-        if (player != steered)
-        {
-            ClearActiveSkillTips();
-            (player, wasReady) = (steered, true);
-        }
+        ChangePlayer(steered);
         UpdateSkillTips();
-        ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
+        ChargeValue = (player!.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
         PutAsked();
         bool placeKick = inControl && match.IsPlayStopped()
@@ -201,6 +221,14 @@ public sealed class PlayerHubMgr : Component
         UpdateCharge();
     }
 
+    /// <summary>What the one before had at his feet stays behind.</summary>
+    public void ChangePlayer(MatchPlayer next)
+    {
+        if (player == next) return;
+        ClearActiveSkillTips();
+        (player, wasReady) = (next, true);
+    }
+
     // What a skill shows at his feet while it lasts
 
     sealed class SkillTipMark
@@ -221,9 +249,9 @@ public sealed class PlayerHubMgr : Component
     {
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
+        Color colour = scene.ColourOf(match.GetUserSide());
         if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark)
-            return;
+            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
@@ -286,8 +314,8 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and whenever it is
-    /// of use just then.</summary>
+    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and
+    /// whenever it is of use just then.</summary>
     void UpdateRing(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());

@@ -49,13 +49,10 @@ public sealed class Radar : MatchPart
     internal void PutRadar(bool live)
     {
         // At a set piece seen from behind the ball it would lie over the aim.
-        bool wanted = live && !IsCloseUp && !IsLesson
-            && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode;
-        float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
-        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
-        (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
+        UpdateUIAlpha(live && !IsCloseUp && !IsLesson
+            && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
         if (!radar.Visible) return;
-        radarBall.At = OnRadar(match.GetBall().PredictL(0));
+        radarBall.At = RevertPos(match.GetBall().PredictL(0));
         MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.Steered(match);
         for (int side = 0; side < 2; side++)
         {
@@ -64,10 +61,17 @@ public sealed class Radar : MatchPart
             {
                 Image dot = radarTeams[side][i];
                 dot.Visible = players[i].IsOnPitch();
-                if (dot.Visible) dot.At = OnRadar(players[i].GetPosition());
+                if (dot.Visible) dot.At = RevertPos(players[i].GetPosition());
                 if (players[i] == steered) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
             }
         }
+    }
+
+    void UpdateUIAlpha(bool wanted)
+    {
+        float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
+        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
+        (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
     }
 
     /// <summary>The ball, the man whom the person steers, or whoever is near enough to play the ball next.</summary>
@@ -97,7 +101,7 @@ public sealed class Radar : MatchPart
     }
 
     /// <summary>Who has run off the pitch stands at its edge.</summary>
-    Vector2 OnRadar(FixVector3 position)
+    Vector2 RevertPos(FixVector3 position)
     {
         const float edge = 2;
         float scale = radarMiddle.Y / (float)match.Defines.pitchHalfH;

@@ -5,11 +5,12 @@ namespace Game;
 /// <summary>A goal that is shown again: who it was, and a bar when somebody wants to look closer.</summary>
 public sealed class ReplayBar : MatchPart
 {
-    /// <summary>Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through
-    /// them.</summary>
-    const float barStays = 3, barRaises = 52, runsThrough = 1;
+    /// <summary>How far the bar lifts the caption, and pictures in a tick while somebody runs through them.</summary>
+    const float barRaises = 52, runsThrough = 1;
     /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
     const float soon = 1;
+    /// <summary>Seconds in which nobody wants to hold the picture yet.</summary>
+    const float unmeant = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
@@ -22,6 +23,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>In percent of a replay, where a programmed hand has seen enough; -1: it looks on.</summary>
     int skipValue = -1;
     float barShownFor, barAlpha;
+    double holdsFrom;
     Vector2 lastPointer;
     /// <summary>How long it is, is known with the first picture only.</summary>
     bool marksWanted;
@@ -34,10 +36,13 @@ public sealed class ReplayBar : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
-        On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.ReplayEnds, _ => OnCloseReplay(false));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
+
+    /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
+    public static float GetShowBtnTime() => 3;
 
     internal bool IsShowing => replay?.IsShowing == true;
 
@@ -48,8 +53,8 @@ public sealed class ReplayBar : MatchPart
         replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
-            if (pointer.Step == PointerStep.Down) isPause = true;
-            else if (pointer.Step == PointerStep.Up) isPause = false;
+            if (pointer.Step == PointerStep.Down) sliderTouchBegin();
+            else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
         };
         foreach (string name in (string[])["n0", "n1", "n3", "n4"])
             replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
@@ -57,6 +62,9 @@ public sealed class ReplayBar : MatchPart
         replayKeys["n3"].Clicked = SkipBtn;
         replayKeys["n4"].Clicked = ReplayPauseBtn;
     }
+
+    void sliderTouchBegin() => isPause = true;
+    void sliderTouchEnd() => isPause = false;
 
     /// <summary>The keys in a row, the last one at the right edge.</summary>
     void PutReplayKeys()
@@ -105,6 +113,7 @@ public sealed class ReplayBar : MatchPart
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
+        holdsFrom = App.Now + unmeant;
         // Nobody looks at a league match that a programmed hand plays.
         skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
         barShownFor = barAlpha = 0;
@@ -123,8 +132,16 @@ public sealed class ReplayBar : MatchPart
         hud.Cut.Sweep(true);
     }
 
-    internal void LeaveReplay()
+    /// <summary>Seen here; play goes on when the other one has seen it, too, if there is one. `noticeServer` false: it does
+    /// now.</summary>
+    internal void OnCloseReplay(bool noticeServer)
     {
+        if (noticeServer)
+        {
+            replay?.Close();
+            WaitForRival(0);
+            return;
+        }
         hud.PanelController.Name = "live";
         replayShade.Visible = false;
         hud.Captions.Clear();
@@ -150,9 +167,8 @@ public sealed class ReplayBar : MatchPart
         marksWanted = false;
         float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
-        // Moved by hand it stays where it is put.
-        if (way != 0) isBtnPause = true;
-        replay!.IsPaused = isPause || isBtnPause;
+        // Who lets go, or still steered his man, sees the rest.
+        replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
         if (skipValue > 0 && (replay.Position - replay.First) / length * 100 >= skipValue)
@@ -165,15 +181,19 @@ public sealed class ReplayBar : MatchPart
         else
         {
             if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
-            replaySlider.Value = (replay.Position - replay.First) / length * 100;
+            UpdateSlider(length);
         }
     }
+
+    void UpdateSlider(int length) => replaySlider.Value = (replay!.Position - replay.First) / length * 100;
 
     /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()
     {
         if (IsConfirmed) SkipBtn();
-        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
+        // The first ones were meant for the match.
+        bool holds = Input.Pressed("key:Space") | Input.Pressed("pad:X");
+        if (holds && App.Now >= holdsFrom) ReplayPauseBtn();
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(way) < 0.3f) way = 0;
@@ -186,7 +206,7 @@ public sealed class ReplayBar : MatchPart
     void PutReplayBar(bool used)
     {
         Pointer mouse = Input.Pointers[0];
-        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = barStays;
+        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barShownFor -= App.Delta;
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
@@ -195,11 +215,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
-    void SkipBtn()
-    {
-        replay?.Close();
-        WaitForRival(0);
-    }
+    void SkipBtn() => OnCloseReplay(true);
 
     /// <summary>The picture stands until he has seen it, too.</summary>
     void WaitForRival(float seconds)
@@ -218,13 +234,13 @@ public sealed class ReplayBar : MatchPart
     void ReplayPauseBtn()
     {
         isBtnPause = !isBtnPause;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
     }
 
     void ExCameraBtn()
     {
         cameraType = cameraType % 3 + 1;
-        barShownFor = barStays;
+        barShownFor = GetShowBtnTime();
         if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
         else CameraFollow.Instance?.ExchangeViewType(false);
     }

@@ -28,7 +28,7 @@ public sealed class RoutineBar : MatchPart
         On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
     }
 
-    internal override void Put(bool live) => PutStrategy(live);
+    internal override void Put(bool live) => UpdateStrategy(live);
 
     /// <summary>Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.</summary>
     internal void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
@@ -58,7 +58,7 @@ public sealed class RoutineBar : MatchPart
         _ => null,
     };
 
-    internal void PutStrategy(bool live)
+    internal void UpdateStrategy(bool live)
     {
         bool wanted = live && preCanActiveType > 0 && GameSettings.Instance.TacticLineShowMode
             && !hud.Captions.IsShown && !IsCloseUp;
@@ -94,7 +94,7 @@ public sealed class RoutineBar : MatchPart
         hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
         // Whoever finishes it wears its name and its power.
         if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
-            hud.Heads.Tell(last, HeadBarTextType.StrategyText, LTLocalization.GetText(move.name), (int)(float)move.power);
+            hud.Heads.Of(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match.GetUserSide())

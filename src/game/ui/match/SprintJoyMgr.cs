@@ -26,6 +26,11 @@ public sealed class SprintJoyMgr : Component
         Instance = this;
         (controller, thumb, title) = (Node.Find<Widget>("Controller"), Node.Find<Widget>("Thumb"), Node.Find<Text>("title"));
         setControStatus(false);
+        FindSprintJoystick();
+    }
+
+    void FindSprintJoystick()
+    {
         if (Node.Find<ETCJoystick>() is not { } stick) return;
         stick.onTouchStart = OnTouchStart;
         stick.onTouchUp = OnTouchEnd;

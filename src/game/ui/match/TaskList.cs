@@ -23,7 +23,7 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
     }
 
-    internal override void Put(bool live) => PutTasks();
+    internal override void Put(bool live) => UpdateRolePlayTaskState();
 
     void InitRolePlay()
     {
@@ -33,7 +33,7 @@ public sealed class TaskList : MatchPart
         tasksShownFor = tasksAtStart;
     }
 
-    internal void PutTasks()
+    internal void UpdateRolePlayTaskState()
     {
         if (taskCount < 0) InitRolePlay();
         if (taskCount == 0) return;

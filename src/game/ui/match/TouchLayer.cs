@@ -28,7 +28,7 @@ public sealed class TouchLayer
     readonly Widget[] buttons = new Widget[slots.Length];
     readonly Text[] titles = new Text[slots.Length];
     readonly Text skillName, autoText;
-    readonly Widget skill, left;
+    readonly Widget skill, left, guideBtn;
     readonly Image skillPicture, skillBack;
     readonly SprintJoyMgr sprint;
     (ButtonFunction, string)[]? asked;
@@ -50,7 +50,7 @@ public sealed class TouchLayer
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
         skillName = skill.Node.Need<Text>("title");
         (skillPicture, skillBack) = (skill.Node.Need<Image>("Icon"), skill.Node.Need<Image>("Slider"));
-        skillBack.Color = colour;
+        guideBtn = root.Node.Need<Widget>("GuideBtn");
         autoText = root.Node.Need<Text>("ControlBtn/AutoPlay/Text");
         root.Node.Need<Widget>("ControlBtn/AutoPlay").Clicked = () => steers(!wasManual);
         root.Node.Need<Image>("New Joystick/Rotate/arrow").Color = colour;
@@ -61,7 +61,7 @@ public sealed class TouchLayer
             (buttons[i], titles[i]) = (button.Need<Widget>(), button.Need<Text>("title"));
             if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
-        skill.Node.Add<TouchButton>(one => one.control = "Skill");
+        InitSkillBtn(colour);
         foreach (Node more in root.Node.All<Node>().Where(one => one.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
     }
 
@@ -72,16 +72,20 @@ public sealed class TouchLayer
     /// <summary>By ControlButtonSlot; lessons leave out what is not asked for.</summary>
     public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);
 
+    void InitSkillBtn(Color colour)
+    {
+        skillBack.Color = root.Node.Need<Image>("GuideBtn/ring").Color = colour;
+        skill.Node.Add<TouchButton>(one => one.control = "Skill");
+    }
+
     /// <summary>Only what the situation has a use for, by the words that stand beside the keys.</summary>
-    void Label((ButtonFunction Button, string Text)[] keys, bool manual)
+    void UpdateBtnState((ButtonFunction Button, string Text)[] keys, bool manual)
     {
         if (asked == keys && wasManual == manual) return;
         (asked, wasManual) = (keys, manual);
-        if (manual) stick.ChangeJoyToNormal();
-        else stick.ChangeJoyToAuto();
-        autoText.Value = LTLocalization.GetText(manual ? "LetThemPlay" : "TakeOver");
+        ShowJoyStickAuto(!manual);
         bool attacks = Array.Exists(keys, one => one.Button == e_ButtonFunction_ShortPass);
-        sprint.Kicks = attacks;
+        UpdateSprintBtn(attacks);
         for (int i = 0; i < slots.Length; i++)
         {
             int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
@@ -94,6 +98,16 @@ public sealed class TouchLayer
                 ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
         }
     }
+
+    void ShowJoyStickAuto(bool isAuto)
+    {
+        if (isAuto) stick.ChangeJoyToAuto();
+        else stick.ChangeJoyToNormal();
+        autoText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
+    }
+
+    /// <summary>With the ball it kicks in four ways.</summary>
+    void UpdateSprintBtn(bool attacks) => sprint.Kicks = attacks;
 
     /// <summary>What is asked of the computer while it plays: a text of two lines.</summary>
     static string? Wish(ButtonFunction button, bool attacks) => button switch
@@ -128,12 +142,41 @@ public sealed class TouchLayer
         if (!root.Visible) return;
         if (wasAway) TakeFinger();
         if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
-        Label(keys, manual);
+        UpdateBtnState(keys, manual);
+        UpdateSkillBtn(good);
+    }
+
+    void UpdateSkillBtn(SkillState? good)
+    {
         skill.Visible = good != null;
         if (good is not { } shown) return;
-        (skillName.Value, skillPicture.Source, skillBack.Fill) = (shown.Name, shown.Picture, shown.Back);
+        if (shown.Name != skillName.Value) InitTechBtn(shown);
+        skillBack.Fill = shown.Back;
         skillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
+
+    /// <summary>Another man, who is good at something else.</summary>
+    void InitTechBtn(SkillState good) => (skillName.Value, skillPicture.Source) = (good.Name, good.Picture);
+
+    /// <summary>A ring beats around what a lesson asks for: a button, or with Up the stick.</summary>
+    internal void HighLight(ButtonFunction? button)
+    {
+        int slot = button == e_ButtonFunction_Skill ? slots.Length + 1 : Array.FindIndex(slots, one => one.Function == button);
+        guideBtn.Visible = slot >= 0 ? ButtonAt(slot).Visible : button == e_ButtonFunction_Up;
+        if (!guideBtn.Visible) return;
+        guideBtn.At = slot >= 0 ? ControlBtnLocalPoint(slot, root) : JoystickLocalPoint(root);
+        float size = (slot >= 0 ? ButtonAt(slot).Size.X : left.Size.X * 0.75f) / 100;
+        guideBtn.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
+    }
+
+    /// <summary>By ControlButtonSlot; the last one is the skill's.</summary>
+    Widget ButtonAt(int slot) => slot < buttons.Length ? buttons[slot] : slot == buttons.Length ? buttons[0] : skill;
+
+    /// <summary>Where the middle of a button lies on another widget.</summary>
+    public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => Middle(ButtonAt(slot), rectangle);
+    public Vector2 JoystickLocalPoint(Widget rectangle) => Middle(left, rectangle);
+
+    static Vector2 Middle(Widget one, Widget rectangle) => rectangle.ToLocal(one.ToScreen(one.Size / 2));
 
     /// <summary>The finger that has brought the layer already steers.</summary>
     void TakeFinger()

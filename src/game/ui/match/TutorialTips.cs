@@ -77,7 +77,7 @@ public sealed class TutorialTips : MatchPart
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => (Input.UsesPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.CoachModeEnable => (KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
         TutorialTip.Skill when ReadySkill() is { } skill =>
             (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
         _ => null,
@@ -136,12 +136,19 @@ public sealed class TutorialTips : MatchPart
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
         ulong seconds = match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
-        _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense)
-            || Tip(TutorialTip.Shoot)
-            || Tip(TutorialTip.Sprint) || Tip(TutorialTip.Crossing) || Tip(TutorialTip.Skill)
-            || Tip(TutorialTip.CoachModeEnable, (int)seconds)
-            || Tip(TutorialTip.CoachModePass) || Tip(TutorialTip.CoachModeShoot);
+        _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || DefenseTip() || ShootTip()
+            || SprintTip() || CrossingTip() || SkillTip() || CoachModeEnableTip((int)seconds) || CoachModePassTip()
+            || CoachModeShootTip();
     }
+
+    bool DefenseTip() => Tip(TutorialTip.Defense);
+    bool ShootTip() => Tip(TutorialTip.Shoot);
+    bool SprintTip() => Tip(TutorialTip.Sprint);
+    bool CrossingTip() => Tip(TutorialTip.Crossing);
+    bool SkillTip() => Tip(TutorialTip.Skill);
+    bool CoachModeEnableTip(int seconds) => Tip(TutorialTip.CoachModeEnable, seconds);
+    bool CoachModePassTip() => Tip(TutorialTip.CoachModePass);
+    bool CoachModeShootTip() => Tip(TutorialTip.CoachModeShoot);
 
     bool Tip(TutorialTip tip, int seconds = 0)
     {
@@ -231,9 +238,17 @@ public sealed class TutorialTips : MatchPart
         activeLayers |= LayerOf(tip);
         curTutorialPlayer = PlayerHubMgr.Steered(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
-        if (tip == TutorialTip.Crossing) ShowCrossingArea(curTutorialPlayer);
+        SetTutorialActive(true, tip, curTutorialPlayer);
+    }
+
+    /// <summary>Light on the grass where the key of a tip does something.</summary>
+    void SetTutorialActive(bool active, TutorialTip tip, MatchPlayer? player)
+    {
+        if (tip == TutorialTip.Crossing && active) ShowCrossingArea(player!);
+        else if (tip == TutorialTip.Crossing) DrawArea.Instance?.Hide();
         // From here it is worth a try.
-        if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], curTutorialPlayer, true);
+        if (tip == TutorialTip.Shoot && active) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], player, true);
+        else if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
     }
 
     /// <summary>From where a high ball is a cross.</summary>
@@ -248,10 +263,9 @@ public sealed class TutorialTips : MatchPart
     void DeactivateTip()
     {
         if (curTutorialAction == TutorialTip.None) return;
-        if (curTutorialAction == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
+        SetTutorialActive(false, curTutorialAction, curTutorialPlayer);
         activeLayers &= ~LayerOf(curTutorialAction);
         timeInv = match.GetMatchClock();
-        if (curTutorialAction == TutorialTip.Crossing) DrawArea.Instance?.Hide();
         curTutorialAction = TutorialTip.None;
     }
 
@@ -345,7 +359,7 @@ public sealed class TutorialTips : MatchPart
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : Input.UsesPad ? "Back" : "Tab", title,
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : KeyGuide.AutoKey, title,
             text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;

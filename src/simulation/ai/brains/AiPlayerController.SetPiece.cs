@@ -145,11 +145,11 @@ public sealed partial class AiPlayerController
     /// <summary>Mostly to the posts, now and then to the middle or short.</summary>
     void ChooseCorner()
     {
-        const int scatter = 5;
+        const int scatter = 3;
         SFix roll = DrawShare();
         var aim = roll < SFix.kDotFour ? CornerTask.NearPost
-            : roll < new SFix(65, 100) ? CornerTask.FarPost
-            : roll < new SFix(82, 100) ? CornerTask.PenaltySpot
+            : roll < SFix.kDotSix ? CornerTask.FarPost
+            : roll < new SFix(75, 100) ? CornerTask.PenaltySpot
             : CornerTask.Short;
         Team.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
         lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;

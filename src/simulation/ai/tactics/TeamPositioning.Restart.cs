@@ -122,7 +122,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>A recorded situation names who has the ball.</summary>
+    /// <summary>Whom a situation that is set up by hand names. His side plays him from then on.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

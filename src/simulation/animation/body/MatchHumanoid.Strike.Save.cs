@@ -75,11 +75,11 @@ public sealed partial class MatchHumanoid
         }
         else if (!badly)
         {
-            // At full stretch he turns it round the nearer post.
-            const long besidePost = 12000;
+            // At full stretch he turns it round the nearer post, in front of which it must pass.
+            const long besidePost = 5000, beforeLine = 6000;
             var defines = match.Defines;
-            FixVector3 corner = new(team.GetDefendedSide() * defines.pitchHalfWL,
-                SFixMath.SignLong(ballNow.y) * (defines.goalHalfWidthL + besidePost), 0);
+            FixVector3 corner = new(team.GetDefendedSide() * (defines.pitchHalfWL - beforeLine),
+                SFixMath.SignLong(ballNow.y) * (Math.Max(defines.goalHalfWidthL, Math.Abs(ballNow.y)) + besidePost), 0);
             SFix pace = SFix.Clamp((SFix)incoming.Magnitude() / 25000, 7, 12);
             return (corner - ballNow).FlattenZ().NormalizedOr(FixVector3.UnitY) * pace + new FixVector3(0, 0, 8000);
         }

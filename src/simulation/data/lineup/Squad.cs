@@ -108,6 +108,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>How far keepers reach: with all of it hardly a shot would go in. The first is taken off, so that a weak one
     /// concedes clearly more.</summary>
     static readonly SFix ReachOff = new(40, 100), ReachShare = new(55, 100);
+    /// <summary>A keeper sees a shot 50 ms later than his mind would let him: else too few go in.</summary>
+    static readonly SFix KeeperLateness = SFix.kOneFourth;
     /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
     static readonly SFix ShotAngle = new(105, 100);
     /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
@@ -248,6 +250,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.SpecialShotHeight] =
             ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
         if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
+        if (place == PlayerRole.GK)
+            white[(int)PlayerProperty.PhyReaction] = SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
         if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
             white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
                 white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;

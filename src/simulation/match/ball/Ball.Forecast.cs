@@ -78,7 +78,7 @@ public sealed partial class Ball
     {
         goalBound = false;
         CalculatePrediction(fullPredictionPending);
-        if (goalBound) JudgeShot();
+        if (goalBound) match.OnGoalBound();
         fullPredictionPending = false;
 
         positionHistory[historyCount++ % positionHistory.Length] = position;
@@ -92,19 +92,6 @@ public sealed partial class Ball
             ThroughKeepTime = 0;
         }
         if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
-    }
-
-    /// <summary>The ball is on its way into the goal: the last shot was on target.</summary>
-    void JudgeShot()
-    {
-        MatchPlayer? shooter = match.GetPossessionTeamLeadPlayer();
-        if (shooter == null) return;
-        int side = shooter.GetTeamIndex();
-        if (!match.GetStatistics().ShotForGoalJudge(side, true)) return;
-        shooter.CreditShotOnTarget();
-
-        // Now it is the keeper's.
-        match.PendingShot.Begin(shooter);
     }
 
     /// <summary>Moves the ball by one step. `full`: the path ahead of it is no longer that of before.</summary>
@@ -139,9 +126,8 @@ public sealed partial class Ball
     /// none.</summary>
     int GetGoalInRange()
     {
-        if (!match.IsBallInPlay()) return 0;
-        int attack = match.GetPossessionTeam().GetAttackDirection();
-        return defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attack ? attack : 0;
+        int attack = match.GetAttackedSide();
+        return attack != 0 && defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attack ? attack : 0;
     }
 
     void PredictWholePath()
@@ -167,7 +153,7 @@ public sealed partial class Ball
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
         if (watchedGoal != 0 && PathCrossesGoalLine()
-            && DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, watchedGoal))
+            && match.CrossesGoalMouth(predictedPoints[0], workPosition, watchedGoal))
             goalBound = true;
         workPosition = predictedPoints[kPathPoints - 2];
         workVelocity = tailVelocity;

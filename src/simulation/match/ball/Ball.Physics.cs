@@ -90,8 +90,7 @@ public sealed partial class Ball
     }
 
     /// <summary>`force` from 0 to 1.</summary>
-    void Sound(BallObstacle what, SFix force) =>
-        match.View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
+    void Sound(BallObstacle what, SFix force) => match.OnBallHits(what, force);
 
     void ApplyAirDrag()
     {

@@ -30,27 +30,11 @@ public sealed partial class Ball
     {
         lastTouchKind = kind;
         touchedTime = match.GetMatchTimeMs();
-        match.GetTeam(0)!.KeeperPressure.OnBallTouched(player);
-        match.GetTeam(1)!.KeeperPressure.OnBallTouched(player);
-        if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
-            match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
+        match.OnBallTouched(player);
 
         SetMomentum(velocity);
-        ClearTeamTouchFocus();
         ResetModelPower();
         ClearAddSkill();
-    }
-
-    /// <summary>Whomever the ball was meant for: that is over.</summary>
-    void ClearTeamTouchFocus()
-    {
-        for (int side = 0; side < 2; side++)
-        {
-            MatchTeam team = match.GetTeam(side)!;
-            team.SetFirstToBallOverride(null);
-            team.GetFocusPlayer()?.SetAuxState(false);
-            team.SetFocusPlayer(null);
-        }
     }
 
     /// <summary>A new velocity that nobody gave the ball: no touch is counted.</summary>
@@ -116,7 +100,7 @@ public sealed partial class Ball
             || source.GetTeamIndex() == player.GetTeamIndex())
             return true;
 
-        bool weakened = SkillUtil.ApplyFatigueHit(match, source, -SFix.Abs(ModelPower), player);
+        bool weakened = match.OnBallWeakens(source, -SFix.Abs(ModelPower), player);
         source.Touch.ClearPiercePower();
         if (weakened)
         {

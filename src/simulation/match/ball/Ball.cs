@@ -28,7 +28,7 @@ public sealed partial class Ball : Undoable
     public static readonly SFix dpFactor = new(130, 100);
     public static readonly SFix idleFactor = new(12, 10);
 
-    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly IBallMatch match;
     [Scratch] readonly GameDefines defines;
 
     FixVector3 position;
@@ -58,7 +58,7 @@ public sealed partial class Ball : Undoable
 
     PlayerActionType lastTouchKind;
 
-    public Ball(MatchSimulation match)
+    public Ball(IBallMatch match)
     {
         this.match = match;
         defines = match.Defines;

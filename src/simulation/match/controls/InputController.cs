@@ -137,11 +137,11 @@ public partial class InputController : Undoable
         if (match == null) return;
         var team = match.GetLocalTeam();
         var player = team.GetControlledPlayer();
-        ulong now = match.GetMatchTimeMs();
         bool attack = team.ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
-        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd))
+        if (player.GetForcePressBtn(ButtonFunction.e_ButtonFunction_Sprint, attack))
             SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
-        if (!attack && now < player.TeamPressureEnd) SetButton(ButtonFunction.e_ButtonFunction_TeamPressure, true);
+        if (!attack && player.GetForcePressBtn(ButtonFunction.e_ButtonFunction_TeamPressure, attack))
+            SetButton(ButtonFunction.e_ButtonFunction_TeamPressure, true);
         var forced = match.GetReferee().GetAutoKickButton();
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
     }

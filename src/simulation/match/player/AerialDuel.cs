@@ -97,7 +97,7 @@ public sealed class AerialDuel
     {
         var position = player.GetPosition();
         int attack = player.GetTeam().GetAttackDirection();
-        return match.Defines.IsInBox(position, attack) ? SFix.kOneFourth
-            : match.Defines.IsInBox(position, -attack) ? -SFix.kOneFourth : default;
+        SFix bias = new(35, 100);
+        return match.Defines.IsInBox(position, attack) ? bias : match.Defines.IsInBox(position, -attack) ? -bias : default;
     }
 }

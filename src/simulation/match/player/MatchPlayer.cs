@@ -50,6 +50,18 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }
 
+    /// <summary>A skill holds this button down for him.</summary>
+    public bool GetForcePressBtn(ButtonFunction button, bool offense)
+    {
+        ulong now = match.GetMatchTimeMs();
+        return button switch
+        {
+            ButtonFunction.e_ButtonFunction_Sprint => now < (offense ? AttackSprintEnd : DefenceSprintEnd),
+            ButtonFunction.e_ButtonFunction_TeamPressure => now < TeamPressureEnd,
+            _ => false,
+        };
+    }
+
     /// <summary>What a skill holds down for him.</summary>
     public void ForcePressButton(InputButton button, int ms)
     {

@@ -1,28 +1,29 @@
-using System.Reflection;
-using System.Runtime.CompilerServices;
-
 namespace Simulation.Tests;
 
 /// <summary>The ball alone on an empty pitch.</summary>
 public class BallTests
 {
-    /// <summary>A match in which nobody plays: the ball only asks it for pitch, clock and whether it lies in the goal.</summary>
-    static MatchSimulation EmptyMatch(bool ballInGoal = false)
+    /// <summary>Nobody plays: there is a pitch, and perhaps the ball lies in the goal.</summary>
+    sealed class EmptyPitch(bool ballInGoal = false) : IBallMatch
     {
-        var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
-        var defines = (GameDefines)RuntimeHelpers.GetUninitializedObject(typeof(GameDefines));
-        typeof(GameDefines).GetMethod("SetPitchSize", BindingFlags.NonPublic | BindingFlags.Instance)!
-            .Invoke(defines, [new MatchOptions { Tables = null!, Animations = null!, Rig = null! }]);
-        match.SetHidden("Defines", defines);
-        match.SetHidden("View", new MatchSignals(static () => 0));
-        match.SetHidden("ballInGoal", ballInGoal);
-        return match;
+        static readonly GameDefines pitch = new(TestContent.Options());
+
+        public GameDefines Defines => pitch;
+        public ulong GetMatchTimeMs() => 0;
+        public bool IsPlayStopped() => false;
+        public bool IsBallInGoal() => ballInGoal;
+        public int GetAttackedSide() => 0;
+        public bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) => false;
+        public void OnBallHits(BallObstacle what, SFix force) { }
+        public void OnGoalBound() { }
+        public void OnBallTouched(MatchPlayer? player) { }
+        public bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) => false;
     }
 
     /// <summary>Coordinates in ten-thousandths; z is the height of the ball's middle.</summary>
     static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
     {
-        var ball = new Ball(EmptyMatch(ballInGoal));
+        var ball = new Ball(new EmptyPitch(ballInGoal));
         ball.ResetSituation(default);
         ball.SetPosition(new FixVector3(x, y, z));
         ball.Process();
@@ -35,7 +36,7 @@ public class BallTests
     [Fact]
     public void ABallAtRestTremblesInTheSamePatternForEver()
     {
-        var ball = new Ball(EmptyMatch());
+        var ball = new Ball(new EmptyPitch());
         ball.ResetSituation(default);
         ball.Process();
         Assert.Equal(-979, ball.GetMovementL().z);

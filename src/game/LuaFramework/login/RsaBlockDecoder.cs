@@ -9,6 +9,17 @@ public sealed class RsaBlockDecoder(RSAParameters key)
 {
     const int blockSize = 128;
 
+    /// <summary>For what the makers of this game say, on whichever server it stands.</summary>
+    public static RsaBlockDecoder Own { get; } = new(OwnKey());
+
+    static RSAParameters OwnKey()
+    {
+        using Stream file = typeof(RsaBlockDecoder).Assembly.GetManifestResourceStream("news-key.pem")!;
+        using RSA key = RSA.Create();
+        key.ImportFromPem(new StreamReader(file).ReadToEnd());
+        return key.ExportParameters(false);
+    }
+
     readonly BigInteger publicExponent = Number(key.Exponent), modulus = Number(key.Modulus);
 
     static BigInteger Number(ReadOnlySpan<byte> bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
@@ -26,7 +37,9 @@ public sealed class RsaBlockDecoder(RSAParameters key)
         byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true,
             isBigEndian: true);
         // A mark, filling, a zero, the message.
+        const int leastFilling = 8;
         int end = Array.IndexOf(padded, (byte)0);
-        return padded is [1, ..] && end > 0 ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";
+        bool isWhole = padded is [1, ..] && end > leastFilling && !padded.AsSpan(1, end - 1).ContainsAnyExcept((byte)0xFF);
+        return isWhole ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";
     }
 }

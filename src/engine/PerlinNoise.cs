@@ -1,12 +1,16 @@
-namespace Game;
+namespace Engine;
 
-/// <summary>Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before.</summary>
+/// <summary>Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before. The same seed
+/// gives the same noise everywhere.</summary>
 public sealed class PerlinNoise(int octaves, float frequency, float amplitude, int seed)
 {
     const int kB = 1024, kBM = kB - 1, kN = 4096;
 
     readonly int[] p = new int[2 * kB + 2];
+    // Ways along a line, over a plane and through space: all are drawn, or the same seed would give another plane.
+    readonly float[] g1 = new float[2 * kB + 2];
     readonly Vector2[] g2 = new Vector2[2 * kB + 2];
+    readonly Vector3[] g3 = new Vector3[2 * kB + 2];
     bool start = true;
 
     public float Get(float x, float y) => FractalNoise2D(new(x, y));
@@ -49,16 +53,20 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         for (int i = 0; i < kB; i++)
         {
             p[i] = i;
-            Vector2 way = new(Draw(), Draw());
-            g2[i] = way == default ? Vector2.UnitX : Vector2.Normalize(way);
+            g1[i] = Draw();
+            g2[i] = Normalize2(new(Draw(), Draw()));
+            g3[i] = Normalize3(new(Draw(), Draw(), Draw()));
         }
         for (int i = kB - 1; i > 0; i--)
         {
             int j = random.Next() % kB;
             (p[i], p[j]) = (p[j], p[i]);
         }
-        for (int i = 0; i < kB + 2; i++) (p[kB + i], g2[kB + i]) = (p[i], g2[i]);
+        for (int i = 0; i < kB + 2; i++) (p[kB + i], g1[kB + i], g2[kB + i], g3[kB + i]) = (p[i], g1[i], g2[i], g3[i]);
 
         float Draw() => (random.Next() % (2 * kB) - kB) / (float)kB;
     }
+
+    static Vector2 Normalize2(Vector2 way) => way == default ? Vector2.UnitX : Vector2.Normalize(way);
+    static Vector3 Normalize3(Vector3 way) => way == default ? Vector3.UnitX : Vector3.Normalize(way);
 }

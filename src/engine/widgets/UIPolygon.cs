@@ -1,4 +1,4 @@
-namespace Game;
+namespace Engine;
 
 /// <summary>Shows nothing, and is hit inside its corners only.</summary>
 public sealed class UIPolygon : Widget
@@ -6,9 +6,9 @@ public sealed class UIPolygon : Widget
     /// <summary>Around, in pixels from its top left corner.</summary>
     public Vector2[] polygon { get; set; } = [];
 
-    public UIPolygon() => Hit = Contains;
+    public UIPolygon() => Hit = IsInside;
 
-    bool Contains(Vector2 point)
+    bool IsInside(Vector2 point)
     {
         bool inside = false;
         for (int i = 0, last = polygon.Length - 1; i < polygon.Length; last = i++)

@@ -1,0 +1,72 @@
+using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Content;
+
+/// <summary>`news FILE --key KEY` signs a record of the news, so that players see on any server that it comes from the makers of
+/// the game. `news new-key KEY` makes that key.</summary>
+static class NewsCommand
+{
+    /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>
+    const string publicKey = "src/game/LuaFramework/login/news-key.pem";
+    /// <summary>A block of the key, and what its padding takes at least.</summary>
+    const int block = 128, padding = 11;
+
+    public static int Run(string root, string[] arguments)
+    {
+        try
+        {
+            switch (arguments)
+            {
+                case ["new-key", var file]:
+                    using (RSA key = RSA.Create(block * 8))
+                        ReleaseCommand.KeepKey(key, file, Path.Combine(root, publicKey));
+                    Console.WriteLine($"{file} signs the news from now on: keep it to yourself.");
+                    return 0;
+                case [var news, "--key", var file]:
+                    Console.WriteLine($"{{<signed>{Sign(File.ReadAllText(news), File.ReadAllText(file))}</signed>}}");
+                    return 0;
+            }
+        }
+        catch (Exception fault) when (fault is IOException or CryptographicException or ArgumentException
+            or UnauthorizedAccessException)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return 1;
+        }
+        Console.Error.WriteLine("news FILE --key KEY, or: news new-key KEY");
+        return 2;
+    }
+
+    /// <summary>Letter by letter into blocks, each behind the padding that signatures have.</summary>
+    public static string Sign(string text, string privateKey)
+    {
+        using RSA key = RSA.Create();
+        key.ImportFromPem(privateKey);
+        if (key.KeySize != block * 8) throw new ArgumentException($"The key has {key.KeySize} bits in place of {block * 8}.");
+        RSAParameters own = key.ExportParameters(true);
+        List<byte> signed = [], message = [];
+        foreach (Rune letter in text.EnumerateRunes())
+        {
+            byte[] bytes = Encoding.UTF8.GetBytes(letter.ToString());
+            if (message.Count + bytes.Length > block - padding) Close();
+            message.AddRange(bytes);
+        }
+        Close();
+        return Convert.ToBase64String([.. signed]);
+
+        void Close()
+        {
+            byte[] padded = new byte[block];
+            padded.AsSpan(2, block - 3 - message.Count).Fill(0xFF);
+            padded[1] = 1;
+            message.CopyTo(padded, block - message.Count);
+            byte[] power = BigInteger.ModPow(Number(padded), Number(own.D!), Number(own.Modulus!)).ToByteArray(true, true);
+            signed.AddRange([.. new byte[block - power.Length], .. power]);
+            message.Clear();
+        }
+
+        static BigInteger Number(byte[] bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
+    }
+}

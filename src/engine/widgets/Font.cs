@@ -1,0 +1,56 @@
+using System.Globalization;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>Where letters are drawn from: the first of these files that the machine has, and the next ones for letters that it
+/// lacks. In layouts "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2"; behind the colon stands which face of a collection.</summary>
+public sealed class Font(string files)
+{
+    static readonly string[] places =
+    [
+        "/usr/share/fonts", "/usr/local/share/fonts", "/Library/Fonts", "/System/Library/Fonts", "C:/Windows/Fonts",
+        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".fonts"),
+        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".local/share/fonts"),
+    ];
+    static readonly Dictionary<string, string> installed = Installed();
+    static readonly Dictionary<string, Font> known = [];
+
+    /// <summary>What all texts have that name no other.</summary>
+    public static Font Regular { get; } = Of("Inter-Medium.otf,Inter-Regular.otf,Inter-Regular.ttf,NotoSansCJK-Regular.ttc:2,"
+        + "NotoSansSC-Regular.otf,DejaVuSans.ttf,arial.ttf,msyh.ttc");
+    public static Font Bold { get; } = Of("Inter-Bold.otf,Inter-Bold.ttf,NotoSansCJK-Bold.ttc:2,NotoSansSC-Bold.otf,"
+        + "DejaVuSans-Bold.ttf,arialbd.ttf,msyhbd.ttc");
+
+    SKTypeface[]? faces;
+
+    internal SKTypeface[] Faces => faces ??= Open();
+
+    /// <summary>The same for the same files: letters are drawn once for each.</summary>
+    public static Font Of(string files) => known.TryGetValue(files, out Font? font) ? font : known[files] = new(files);
+
+    static Dictionary<string, string> Installed()
+    {
+        Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
+        foreach (string place in places)
+            if (Directory.Exists(place))
+                foreach (string file in Directory.EnumerateFiles(place, "*",
+                    new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
+                    found.TryAdd(Path.GetFileName(file), file);
+        return found;
+    }
+
+    SKTypeface[] Open()
+    {
+        List<SKTypeface> list = [];
+        foreach (string one in files.Split(','))
+        {
+            string[] parts = one.Split(':');
+            int face = parts.Length > 1 ? int.Parse(parts[1], CultureInfo.InvariantCulture) : 0;
+            if (installed.TryGetValue(parts[0], out string? file) && SKTypeface.FromFile(file, face) is { } open) list.Add(open);
+        }
+        if (list.Count > 0) return [.. list];
+        Log.Missing("No font was found: install fonts-inter and fonts-noto-cjk.");
+        return [SKTypeface.Default];
+    }
+}

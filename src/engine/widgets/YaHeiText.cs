@@ -1,0 +1,61 @@
+namespace Engine;
+
+/// <summary>A text in the typeface of Chinese signs. While it lives a bold one is drawn with the bold face.</summary>
+public sealed class YaHeiText : Text
+{
+    /// <summary>Bold, as its layout has it.</summary>
+    bool startStyle;
+
+    protected override void OnStart()
+    {
+        base.OnStart();
+        startStyle = Bold;
+        Font = Bold ? YaHeiFontLoader.GetBoldFont() : YaHeiFontLoader.GetRegularFont();
+        Bold = false;
+    }
+
+    protected override void OnDestroy()
+    {
+        // One that never started has nothing to give back.
+        if (Font != null) (Font, Bold) = (YaHeiFontLoader.GetArialFont(), startStyle);
+        base.OnDestroy();
+    }
+
+    /// <summary>Says and looks the same as another text, in this typeface; no pointer finds it.</summary>
+    public void Copy(Text source, Font font)
+    {
+        (Value, Font, Bold, FontSize) = (source.Value, font, source.Bold, source.FontSize);
+        (Align, Color) = (source.Align, source.Color);
+        (Outline, OutlineWidth, Lower) = (source.Outline, source.OutlineWidth, source.Lower);
+        Touchable = false;
+    }
+}
+
+/// <summary>The faces, out of a layout whose three texts name them.</summary>
+public static class YaHeiFontLoader
+{
+    static Font? regularFont, boldFont, arialFont;
+
+    public static Font? GetRegularFont() => regularFont ?? Load(ref regularFont);
+    public static Font? GetBoldFont() => boldFont ?? Load(ref boldFont);
+    public static Font? GetArialFont() => arialFont ?? Load(ref arialFont);
+
+    static Font? Load(ref Font? wanted)
+    {
+        LoadFonts();
+        return wanted;
+    }
+
+    public static void LoadFonts()
+    {
+        if (Assets.Make("ui/Fonts/YaHeiFont") is not { } fontTemplate)
+        {
+            Log.Error("YaHei 字体预置不存在"); // the layout is missing
+            return;
+        }
+        regularFont = fontTemplate.Need<Text>("YaHei").Font;
+        boldFont = fontTemplate.Need<Text>("YaHeiBold").Font;
+        arialFont = fontTemplate.Need<Text>("Arial").Font;
+        fontTemplate.Destroy();
+    }
+}

@@ -1,0 +1,165 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game;
+
+/// <summary>Keys and buttons that the player has chosen himself. "controls.txt" says what is on the pad at first, and
+/// `kDefaultKeyIDs` what is on the keyboard.</summary>
+public static class KeyChoice
+{
+    const string key = "key:", pad = "pad:", kept = AppConst.AppPrefix + "Control ";
+
+    /// <summary>When it is asked for: two that can be meant at the same moment need two keys.</summary>
+    [Flags]
+    enum Moment { WithBall = 1, WithoutBall = 2, Always = WithBall | WithoutBall }
+
+    sealed record Control(string Name, Moment Moment, ButtonFunction Button = e_ButtonFunction_Size)
+    {
+        public readonly Dictionary<string, string> First = [], Now = [];
+    }
+
+    static readonly Control[] all =
+    [
+        new("Up", Moment.Always, e_ButtonFunction_Up), new("Right", Moment.Always, e_ButtonFunction_Right),
+        new("Down", Moment.Always, e_ButtonFunction_Down), new("Left", Moment.Always, e_ButtonFunction_Left),
+        // One key, whoever has the ball.
+        new("Pass", Moment.Always, e_ButtonFunction_ShortPass),
+        new("Through", Moment.WithBall, e_ButtonFunction_LongPass), new("LongPass", Moment.WithBall, e_ButtonFunction_HighPass),
+        new("Shoot", Moment.WithBall, e_ButtonFunction_Shot), new("Dribble", Moment.WithBall, e_ButtonFunction_Dribble),
+        new("Keeper", Moment.WithoutBall, e_ButtonFunction_KeeperRush),
+        new("Sliding", Moment.WithoutBall, e_ButtonFunction_Sliding),
+        new("TeamPressure", Moment.WithoutBall, e_ButtonFunction_TeamPressure),
+        new("Sprint", Moment.Always, e_ButtonFunction_Sprint), new("Switch", Moment.Always, e_ButtonFunction_Switch),
+        new("Skill", Moment.Always, e_ButtonFunction_Skill), new("AutoPlay", Moment.Always), new("Pause", Moment.Always),
+    ];
+
+    /// <summary>Grows with each change: who has read the keys reads them anew.</summary>
+    public static int Version { get; private set; }
+
+    /// <summary>As he left them. Those of the file are read once, before anything is changed.</summary>
+    internal static void Restore()
+    {
+        foreach (Control one in all)
+        {
+            foreach (string source in Input.Sources(one.Name).Split(' '))
+                foreach (string device in (ReadOnlySpan<string>)[key, pad])
+                    if (!one.First.ContainsKey(device) && source.StartsWith(device, StringComparison.Ordinal))
+                        one.First[device] = source;
+            if (PartOf(one.Button) is { } part) one.First[key] = part;
+            foreach (var (device, first) in one.First)
+            {
+                string wish = Settings.Get(kept + device + one.Name, "");
+                one.Now[device] = wish.StartsWith(device, StringComparison.Ordinal) && MayBe(wish) ? wish : first;
+            }
+        }
+        Bind();
+    }
+
+    /// <summary>The key that a button of the match has at first.</summary>
+    internal static string? PartOf(ButtonFunction button) => button >= e_ButtonFunction_Size ? null
+        : GameDefines.kDefaultKeyIDs[(int)button] switch
+        {
+            273 => "key:Up",
+            274 => "key:Down",
+            275 => "key:Right",
+            276 => "key:Left",
+            ' ' => "key:Space",
+            >= '0' and <= '9' and var digit => key + digits[digit - '0'],
+            >= 'a' and <= 'z' and var letter => key + (char)(letter - 'a' + 'A'),
+            _ => null,
+        };
+
+    static readonly string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
+
+    /// <summary>Some are always the same: what pauses, what goes on in front of a page, what window and system hear.</summary>
+    public static bool MayBe(string part) => Input.Knows(part) && (part.StartsWith(key, StringComparison.Ordinal)
+        ? part[key.Length..] is not ("Null" or "Escape" or "Enter" or "KpEnter" or "LeftAlt" or "RightAlt" or "LeftSuper"
+            or "RightSuper" or "Menu" or "PrintScreen") && !(part.Length > 5 && part[4] == 'F' && char.IsAsciiDigit(part[5]))
+        : part.StartsWith(pad, StringComparison.Ordinal)
+            && part[pad.Length..] is "A" or "B" or "X" or "Y" or "LB" or "RB" or "LT" or "RT" or "LS" or "RS" or "Back");
+
+    static Control? Find(string name) => Array.Find(all, one => one.Name == name);
+
+    /// <summary>"key:" or "pad:" and the name of a control: "key:S". Empty: there is none.</summary>
+    public static string Of(string device, string name) => Find(name)?.Now.GetValueOrDefault(device) ?? "";
+
+    /// <summary>What is written on it.</summary>
+    public static string Label(string device, string name) => Written(Of(device, name));
+
+    internal static string Written(string part)
+    {
+        string name = part[(part.IndexOf(':') + 1)..];
+        return name switch
+        {
+            "Up" => "↑",
+            "Right" => "→",
+            "Down" => "↓",
+            "Left" => "←",
+            "Escape" => "Esc",
+            "LeftShift" => "Shift",
+            "RightShift" => "Shift →",
+            "LeftControl" => "Ctrl",
+            "RightControl" => "Ctrl →",
+            "Comma" => ",",
+            "Period" => ".",
+            "Minus" => "-",
+            "Equal" => "=",
+            "Slash" => "/",
+            "Backslash" => "\\",
+            "Semicolon" => ";",
+            "Apostrophe" => "'",
+            "LeftBracket" => "[",
+            "RightBracket" => "]",
+            "Grave" => "`",
+            "Backspace" => "⌫",
+            _ => Array.IndexOf(digits, name) is >= 0 and var digit ? ((char)('0' + digit)).ToString()
+                : name.StartsWith("Kp", StringComparison.Ordinal) ? "Num " + name[2..] : name,
+        };
+    }
+
+    /// <summary>False when this one has to stay what it is. Where the key has another use at the same moment, the two change
+    /// places wherever they stand.</summary>
+    public static bool Choose(string name, string part)
+    {
+        string device = part[..(part.IndexOf(':') + 1)];
+        if (name == "Pause" || Find(name) is not { } chosen || !chosen.Now.TryGetValue(device, out string? old) || !MayBe(part))
+            return false;
+        bool Clashes(Control one) =>
+            one != chosen && (one.Moment & chosen.Moment) != 0 && one.Now.GetValueOrDefault(device) == part;
+        if (Array.Exists(all, Clashes))
+        {
+            foreach (Control one in all)
+                if (one.Now.GetValueOrDefault(device) is { } now)
+                    one.Now[device] = now == part ? old : now == old ? part : now;
+        }
+        else chosen.Now[device] = part;
+        Keep();
+        return true;
+    }
+
+    public static void AsAtFirst()
+    {
+        foreach (Control one in all)
+            foreach (var (device, first) in one.First) one.Now[device] = first;
+        Keep();
+    }
+
+    static void Keep()
+    {
+        foreach (Control one in all)
+            foreach (var (device, now) in one.Now)
+                if (now != one.First[device] || Settings.Has(kept + device + one.Name))
+                    Settings.Set(kept + device + one.Name, now == one.First[device] ? "" : now);
+        Bind();
+    }
+
+    static void Bind()
+    {
+        Version++;
+        foreach (Control one in all)
+            if (one.Button > e_ButtonFunction_Left) Input.Bind(one.Name, string.Join(' ', one.Now.Values));
+        Input.Bind("Pressure", Input.Sources("Pass"));
+        Input.Bind("Horizontal", $"-{Of(key, "Left")} {Of(key, "Right")} pad:LeftX -pad:Left pad:Right");
+        Input.Bind("Vertical", $"-{Of(key, "Down")} {Of(key, "Up")} pad:LeftY -pad:Down pad:Up");
+    }
+}

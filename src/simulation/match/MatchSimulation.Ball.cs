@@ -1,0 +1,51 @@
+namespace Simulation;
+
+// What the ball asks, and what follows from its way.
+public sealed partial class MatchSimulation : IBallMatch
+{
+    GameDefines IBallMatch.Defines => Defines;
+
+    int IBallMatch.GetAttackedSide() => ballInPlay ? GetPossessionTeam().GetAttackDirection() : 0;
+
+    bool IBallMatch.CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) =>
+        DribbleEvaluator.PathCrossesGoalMouth(this, from, to, side);
+
+    void IBallMatch.OnBallHits(BallObstacle what, SFix force) =>
+        View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
+
+    /// <summary>The last shot was on target.</summary>
+    void IBallMatch.OnGoalBound()
+    {
+        MatchPlayer? shooter = GetPossessionTeamLeadPlayer();
+        if (shooter == null) return;
+        int side = shooter.GetTeamIndex();
+        if (!statistics.ShotForGoalJudge(side, true)) return;
+        shooter.CreditShotOnTarget();
+
+        // Now it is the keeper's.
+        PendingShot.Begin(shooter);
+    }
+
+    void IBallMatch.OnBallTouched(MatchPlayer? player)
+    {
+        teams[0].KeeperPressure.OnBallTouched(player);
+        teams[1].KeeperPressure.OnBallTouched(player);
+        if (GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
+            statistics.ShotForGoalJudge(shooter.GetTeamIndex(), false);
+        ClearTeamTouchFocus();
+    }
+
+    /// <summary>Whomever the ball was meant for: that is over.</summary>
+    void ClearTeamTouchFocus()
+    {
+        foreach (MatchTeam team in teams)
+        {
+            team.SetFirstToBallOverride(null);
+            team.GetFocusPlayer()?.SetAuxState(false);
+            team.SetFocusPlayer(null);
+        }
+    }
+
+    bool IBallMatch.OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) =>
+        SkillUtil.ApplyFatigueHit(this, source, power, player);
+}
