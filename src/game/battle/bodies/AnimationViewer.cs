@@ -47,7 +47,7 @@ sealed class AnimationViewer : Component
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
-        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
@@ -72,7 +72,7 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
             return 2;
         }
-        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.scrub.Visible = false;
         viewer.label.Value = $"{number}   {library.GetClip(number).GetName()}";
