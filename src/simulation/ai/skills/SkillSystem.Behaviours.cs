@@ -44,7 +44,7 @@ public abstract partial class SkillSystem
                 }));
                 return;
             case SkillBehaviourKind.TacticBuff:
-                AddTacticBuffs(action, values);
+                AddRoutineBuff(action, values);
                 return;
             case SkillBehaviourKind.TripOpp:
                 if (!TripOpponent(arguments.Player, values)) Refuse(action);
@@ -380,7 +380,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>The first three are for the own side, the others for the opponents.</summary>
-    void AddTacticBuffs(SkillEffectDefine action, int[] buffs)
+    void AddRoutineBuff(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwn = 3;
         int[] durations = action.Values[0] ?? [];
