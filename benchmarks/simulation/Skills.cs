@@ -6,8 +6,8 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
-/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `skills
-/// key` only the first. A number at the end: only this skill or technique. Both sides know all moves.</summary>
+/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `key`
+/// and `keyless` are one of these. A number at the end: only this skill or technique. Both sides know all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -23,8 +23,8 @@ static class Skills
         int matches = words.Length > 1 ? Number(words[1]) : 64, seed = words.Length > 2 ? Number(words[2]) : 1;
         int only = words.Length > 3 ? Number(words[3]) : 0;
         if (words is ["person" or "key", ..]) Play("with the key", matches, seed, only, true, true);
-        if (words is ["person", ..]) Play("without it", matches, seed, only, true, false);
-        if (words is not ["person" or "key", ..]) Play("one side has them", matches, seed, only, false, false);
+        if (words is ["person" or "keyless", ..]) Play("without it", matches, seed, only, true, false);
+        if (words is ["sides", ..]) Play("one side has them", matches, seed, only, false, false);
     }
 
     static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);

@@ -48,7 +48,7 @@ public sealed partial class GameSettings
     /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every
     /// second match at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
     /// it they do.</summary>
-    internal static readonly int[] Levels = [75, 90, 110, 140, 180];
+    internal static readonly int[] Levels = [90, 105, 125, 150, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
@@ -116,9 +116,10 @@ public sealed partial class GameSettings
         RadarMode = Get("RadarMode") != 0;
         BgMusicMode = Get("BackSound") != 0;
         MatchDifficulty = Math.Max(0, Get("MatchDifficulty"));
-        if (!Has("Graphics") && !Has("QualitySettings")) RequestDefaultGraphics();
-        SetQualitySettings(Get(Has("Graphics") ? "Graphics" : "QualitySettings"));
-        SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
+        bool chosen = Settings.Has(AppConst.Holdbox_Graphics);
+        if (!chosen && !Has("QualitySettings")) RequestDefaultGraphics();
+        SetQualitySettings(chosen ? Settings.Get(AppConst.Holdbox_Graphics, 0) : Get("QualitySettings"));
+        SetFrameRate(Settings.Get(AppConst.Holdbox_FrameRate, 0) == AppConst.GameFrameRate ? AppConst.GameFrameRate : 60);
         MusicMode = Get("SoundEffect") != 0;
         ApplyVolumes();
         App.FillsScreen = Get("FillsScreen") == 1;
@@ -233,8 +234,7 @@ public sealed partial class GameSettings
     public void SetFrameRate(int rate)
     {
         if (MatchTag != GameFlowState.Normal) return;
-        Set("FrameRate", rate);
-        App.Rate = rate;
+        Settings.Set(AppConst.Holdbox_FrameRate, App.Rate = rate);
     }
 
     /// <summary>This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees
@@ -243,7 +243,7 @@ public sealed partial class GameSettings
     {
         if (App.Rate == 60)
         {
-            Set("FrameRate", App.Rate = 30);
+            Settings.Set(AppConst.Holdbox_FrameRate, App.Rate = AppConst.GameFrameRate);
             return false;
         }
         if (QualitySettings > normalGraphics) return false;

@@ -86,11 +86,11 @@ public sealed class FigureTests : GameWithoutWindow
         AnimClip clip = GameContent.Instance.Animations.GetClip(0);
         BodyPose pose = new();
         pose.Attach(rig);
-        pose.Apply(new(clip, 50, new(0, height, 0), true));
+        pose.ApplyPoseToBones(new(clip, 50, new(0, height, 0), true));
         float before = pose.Presented.Y;
         BodyPose.Request next = new(clip, 0, new(0, height, 0), true, Passed: 10);
         pose.Restart(next);
-        pose.Apply(next);
+        pose.ApplyPoseToBones(next);
         Assert.Equal(before, pose.Presented.Y, 0.03f);
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
@@ -109,7 +109,7 @@ public sealed class FigureTests : GameWithoutWindow
         {
             place += (i < 100 ? fast : slow) * step;
             Vector3 before = pose.Presented;
-            pose.Apply(new(clip, 50, new(place, 0, 0), true, Passed: step * 1000));
+            pose.ApplyPoseToBones(new(clip, 50, new(place, 0, 0), true, Passed: step * 1000));
             if (i < 50) continue;
             float speed = (pose.Presented.X - before.X) / step;
             sharpest = Math.Max(sharpest, Math.Abs(speed - shown));

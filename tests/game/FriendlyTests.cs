@@ -85,7 +85,7 @@ public sealed class FriendlyTests : FreshPlayer
         HeComesBackIntoHisMatch();
 
         // Who gives up loses, and both hear it.
-        Launch.Instance!.Online!.GiveUp();
+        Launch.Instance!.ForceMatchEnd();
         Until(() => friend.Result != null, "The friend does not hear that he has won.");
         Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
         Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");

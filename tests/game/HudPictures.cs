@@ -258,17 +258,16 @@ public sealed class HudPictures
         Pass(0.5);
         Take("touch");
         // A thumb sprints, and can kick without being lifted.
-        WaitForBall();
+        // The others bring it back into play.
+        Launch.Controls.SwitchMode(false);
+        Pass(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
+        Launch.Controls.SwitchMode(true);
         Panel.ShowTouchLayer();
         Pass(0.3);
-        Widget stick = Panel.Main.Node.Need<Widget>("Touch/ControlBtn/SprintJoy");
-        Pointer thumb = Input.Pointers[0];
-        Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), false);
-        Engine.Touch.Move(thumb, stick.ToScreen(stick.Size / 2), true);
-        Pass(20, () => Match.IsBallInPlay() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
+        SprintJoyMgr.Instance!.OnTouchStart();
         Pass(0.3);
         Take("sprint");
-        Engine.Touch.Move(thumb, thumb.Screen, false);
+        SprintJoyMgr.Instance.OnTouchEnd();
         Pass(5);
     }
 

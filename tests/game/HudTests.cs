@@ -205,9 +205,9 @@ public sealed class HudTests : GameWithoutWindow
         FloatingTipsManager tips = new();
         Node screen = new("screen");
         screen.Add<Canvas>();
-        tips.InitPools(screen);
+        tips.InitPools();
         int made = tips.Count;
-        tips.InitPools(screen);
+        tips.InitPools();
         Assert.Equal(made, tips.Count);
         Node head = new("head", screen);
         List<HeadBarTextItem> shown = [];
@@ -225,10 +225,13 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(head.Children);
         HeadBarTextItem again = tips.NewText();
         Assert.Equal((HeadBarTextType.None, "", 0), (again.textType, again.text, again.value));
-        int before = screen.All<Widget>().Count();
+        // Lent or not, they go with the match.
+        Node parked = AppFacade.Instance.GetManager<ObjectPoolManager>("ObjectPoolManager")!.UIRootObject;
+        tips.GetTip(head, TipKind.UIMiniText);
+        Assert.True(parked.All<Widget>().Count() > made);
         tips.ClearPools();
-        Assert.Single(screen.All<Widget>());
-        Assert.True(before > made);
+        Assert.Empty(parked.All<Widget>());
+        Assert.Empty(head.Children);
         Assert.Empty(complaints);
     }
 

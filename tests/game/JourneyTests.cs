@@ -105,6 +105,7 @@ public sealed class JourneyTests : FreshPlayer
 
         // News that he has not read come by themselves.
         Until(() => NoticePanelView.Instance != null, "There are no news.");
+        Until(() => MainManager.Instance.GetBannerConfig() != "", "Nobody knows what they are about.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 

@@ -9,6 +9,8 @@ function Found:Show(ui)
     self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
     self:Take(12)
     self:Ask()
+    -- The evening behind the last answer is read meanwhile, and let go with the menus.
+    LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Evening.Story(1) }, nil, true, true)
 end
 
 -- The club as it would be with what has been chosen so far.

@@ -220,24 +220,37 @@ local function Clear(node)
     for _, child in ipairs(node.Children) do child:Destroy() end
 end
 
+-- The map needs many of a few pieces: their layouts are looked up once. Gives back what makes one of them.
+local function Pieces(...)
+    local names, moulds = { ... }, {}
+    LuaHelper.GetResManager():LoadMould("League", names, function(found)
+        for i, name in ipairs(names) do moulds[name] = found[i] end
+    end)
+    return function(name, parent)
+        local made = LuaHelper.Instantiate(moulds[name])
+        made:Move(parent)
+        return made
+    end
+end
+
 function League:Roads()
-    local ways, stops = self.world:Find(Node, "table/map/ways"), Stops()
+    local ways, stops, Piece = self.world:Find(Node, "table/map/ways"), Stops(), Pieces("Road", "Dot")
     Clear(ways)
     for round = 1, Season.Matches do
-        local way = Screen.Make("ui/League/Road", ways)
+        local way = Piece("Road", ways)
         way.Name = tostring(round)
         Put(way, Vector2(0, 0))
         local points = Bow(stops[round], stops[round + 1])
         for i, point in ipairs(points) do
             if round <= Season.Round() then
                 if i > 1 then
-                    local piece, before = Screen.Make("ui/League/Road", way):Find(Image), points[i - 1]
+                    local piece, before = Piece("Road", way):Find(Image), points[i - 1]
                     Put(piece.Node, Vector2(0, 0))
                     piece.Color = Club.Colour()
                     LuaHelper.DrawLine(piece, Vector2(before.X, -before.Y), Vector2(point.X, -point.Y), 6)
                 end
             elseif i > 2 and i < #points - 1 or i == #points then
-                local dot = Screen.Make("ui/League/Dot", way):Find(Image)
+                local dot = Piece("Dot", way):Find(Image)
                 Put(dot.Node, point)
                 dot.Alpha = i == #points and 0 or round == Season.Round() + 1 and 0.95 or 0.3
             end
@@ -252,10 +265,11 @@ function League:Signs()
     local signs, fixture = self.world:Find(Node, "table/map/signs"), Season.Fixture()
     Clear(signs)
     local stops = Stops()
+    local Piece = Pieces("Sign")
     -- Those in the south stand before the others.
     table.sort(stops, function(a, b) return Towns[a].y > Towns[b].y end)
     for _, id in ipairs(stops) do
-        local sign = Screen.Make("ui/League/Sign", signs):Find(Widget)
+        local sign = Piece("Sign", signs):Find(Widget)
         sign.Node.Name = tostring(id)
         Put(sign.Node, Town(id))
         local following, own = fixture and fixture.other == id, id == Club.now.slot

@@ -107,9 +107,16 @@ local choices = {
             local club = account and account:GetClubOf(i - 1) or ""
             return club ~= "" and club or Words.Of("PlayerNo", i)
         end
+        -- What the last news was about.
+        local function Newest()
+            local main = LuaHelper.GetMainManager()
+            return alive(main) and main:GetBannerConfig() or ""
+        end
         Settings.player = account and account:GetAccount() or 0
         return {
-            { text = "News", about = "NewsAbout", act = function() LuaHelper.GetPanelManager():OpenNoticeView() end },
+            { text = "News", about = "NewsAbout", newest = Newest, act = function()
+                LuaHelper.GetPanelManager():OpenNoticeView()
+            end },
             { text = "LoginRules", about = "AboutAbout", act = function() Settings:Read(0, "LoginRules") end },
             { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
@@ -266,7 +273,8 @@ function Settings:Mark(list)
         row:Find(Image, "less").At = Vector2(396 - value.Extent.X - 30, 16)
     end
     local choice = self.rows[list.Selected + 1]
-    self.ui:Find(Text, "about").Value = Words.Of(choice.about)
+    local newest = choice.newest and choice.newest() or ""
+    self.ui:Find(Text, "about").Value = Words.Of(choice.about) .. (newest ~= "" and "\n" .. newest or "")
 end
 
 function Settings:Keys()

@@ -49,6 +49,7 @@ function SquadMen:Show(ui, fresh)
         local man = self.men[i + 1]
         row.Title = man.name
         row:Find(Text, "no").Value = man.no
+        LuaHelper.ShowPortrait(row:Find(Widget, "face"), LineUp.Player(man), Club.Colour())
         row:Find(Text, "role").Value = Words.Of("Short" .. Roles[man.role].name)
         row:Find(Text, "power").Value = Man.Strength(man)
         row:Find(Image, "line").Visible = i == eleven

@@ -25,8 +25,14 @@ sealed class FacePicture(string look, int kind)
         new(strands.Left + 0.02f + (strands.Width - 0.04f) * Math.Clamp(round, 0, 1),
             strands.Top + 0.02f + (strands.Height - 0.04f) * Math.Clamp(down, 0, 1));
 
-    public void Write(string file, int size) =>
-        Picture.Write(file, size, size, canvas =>
+    public void Write(string file, int size)
+    {
+        using SKBitmap picture = Draw(size);
+        Picture.Save(file, picture);
+    }
+
+    public SKBitmap Draw(int size) =>
+        Picture.Draw(size, size, canvas =>
         {
             this.canvas = canvas;
             canvas.Scale(size);

@@ -7,12 +7,18 @@ static class Picture
     /// <summary>Draws a picture and writes it as a PNG file.</summary>
     public static void Write(string file, int width, int height, Action<SKCanvas> draw, SKColor? ground = null)
     {
-        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using SKBitmap bitmap = Draw(width, height, draw, ground);
+        Save(file, bitmap);
+    }
+
+    public static SKBitmap Draw(int width, int height, Action<SKCanvas> draw, SKColor? ground = null)
+    {
+        SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
         using SKCanvas canvas = new(bitmap);
         canvas.Clear(ground ?? SKColors.Transparent);
         draw(canvas);
         canvas.Flush();
-        Save(file, bitmap);
+        return bitmap;
     }
 
     public static void Save(string file, SKBitmap bitmap)

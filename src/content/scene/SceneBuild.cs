@@ -73,7 +73,8 @@ static class SceneBuild
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
         string heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
-            bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
+            bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName,
+            portraits = Directory.CreateDirectory(Path.Combine(models, "..", "ui", "PlayerPortrait")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
         // These take longest.
         yield return () => new Footballer(rig, Wear.Shirt).Write(bodies, "Outfield");
@@ -92,6 +93,7 @@ static class SceneBuild
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
                 yield return () => new FacePicture(line[6], kind).Write(Path.Combine(models, "Head", folder, line[0]), size);
+            yield return () => HeadPicture.Write(portraits, new(rig, line), new(line[6], kind));
         }
     }
 

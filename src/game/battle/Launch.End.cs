@@ -13,6 +13,16 @@ public sealed partial class Launch
     /// <summary>For whoever shows the match.</summary>
     internal event Action<MatchEndType>? Ended;
 
+    /// <summary>The person gives up. The scripts of an online match hear of it, and its server tells both how it ended.</summary>
+    public void ForceMatchEnd()
+    {
+        if (Match == null || HasEnded) return;
+        if (Match.Options.IsOnline)
+            Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
+        if (Online is { Result: null, IsAlone: false } online) online.GiveUp();
+        else EndMatch(MatchEndType.MatchForceEnd);
+    }
+
     /// <summary>Between two ticks: whoever hears of it may ask at once for the last figures.</summary>
     public void EndMatch(MatchEndType reason)
     {

@@ -6,7 +6,7 @@ namespace Game;
 /// rests, so everybody may look at the match then.</summary>
 public sealed partial class Launch : Component
 {
-    const string firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
+    const string firstMatchKey = AppConst.AppPrefix + "FirstTimeEnterGame";
 
     public static Launch? Instance { get; private set; }
 

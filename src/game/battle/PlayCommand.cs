@@ -30,7 +30,7 @@ static class PlayCommand
         public ECameraMove View { get; init; }
         /// <summary>What each player wants, over his head.</summary>
         public bool Notes { get; init; }
-        public (int Width, int Height) Size { get; init; } = (1280, 720);
+        public (int Width, int Height) Size { get; init; } = (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
         /// <summary>Keys that are held, as if somebody played.</summary>
         public string[] Keys { get; init; } = [];
     }

@@ -80,9 +80,9 @@ sealed partial class Evening(Guest guest, string? meet)
             PlayEvening();
             guest.OpenTab("Home");
         }
-        if (number % 8 == 0)
+        // Somebody may have played before him: only the white plate knows how many matches are left.
+        if (guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason"))
         {
-            // After seven matches the white plate brings the next season.
             guest.Choose("Home", "answer/play", "Next season");
             Guest.Wait(60);
             // He has not played the cup.

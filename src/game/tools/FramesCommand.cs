@@ -39,7 +39,7 @@ static class FramesCommand
 
     static int Play(string file)
     {
-        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         Launch.WatchesFrameRate = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();

@@ -19,7 +19,7 @@ static class ScreenCommand
         public string[] Pages { get; init; } = [];
         public double After { get; init; } = 1.5;
         public bool Report { get; init; }
-        public (int Width, int Height) Size { get; init; } = (1280, 720);
+        public (int Width, int Height) Size { get; init; } = (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
     }
 
     public static int Run(string[] arguments)

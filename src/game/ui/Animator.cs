@@ -153,10 +153,10 @@ public sealed class Animator : Component
         if (!attached)
         {
             pose.Attach(rig);
-            pose.Apply(new(clip, 0, default, true));
+            pose.ApplyPoseToBones(new(clip, 0, default, true));
             for (int bone = 0; bone < still.Length; bone++) still[bone] = rig.Bones[bone].Rotation;
         }
         attached = true;
-        pose.Apply(new(clip, (time + Phase) * 1000 % (clip.EffectiveFrameCount * 10), default, true));
+        pose.ApplyPoseToBones(new(clip, (time + Phase) * 1000 % (clip.EffectiveFrameCount * 10), default, true));
     }
 }

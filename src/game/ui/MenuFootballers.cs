@@ -75,7 +75,7 @@ public sealed class MenuFootballers : Component
         BodyPose pose = new();
         pose.Attach(rig);
         if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
-            pose.Apply(new(found, time, new(x, 0, z), true));
+            pose.ApplyPoseToBones(new(found, time, new(x, 0, z), true));
     }
 
     static readonly FloatColor[] skins = [new(0.85f, 0.63f, 0.49f, 1), new(0.55f, 0.36f, 0.26f, 1), new(0.94f, 0.76f, 0.62f, 1),

@@ -66,8 +66,9 @@ public sealed partial class GameDefines
 
     void CalculateMatchTime(MatchOptions options)
     {
-        kMatchTotalTimeSec = options.MatchTime;
-        kMatchTimeSec = options.MatchTimeNormal;
+        SFix length = TacticParamSet.GetInstance().GetParamTable().GetFix("match_duration", SFix.kOne);
+        kMatchTotalTimeSec = (int)(options.MatchTime * length);
+        kMatchTimeSec = (int)(options.MatchTimeNormal * length);
         kExtraTimeSec = kMatchTotalTimeSec - kMatchTimeSec;
 
         var total = SFix.FromInt(kMatchTotalTimeSec) * SFix.kDot01;

@@ -92,7 +92,7 @@ end
 
 -- A match as it might have ended for such a person.
 function Careers.Result(draw, person, level, difference, answers)
-    local gain = edge - (level + people[person] - 75) * perLevel + difference * perPoint + answers * perAnswer
+    local gain = edge - (level + people[person] - 90) * perLevel + difference * perPoint + answers * perAnswer
     return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
 end
 

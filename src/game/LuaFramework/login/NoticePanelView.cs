@@ -89,6 +89,7 @@ public sealed class NoticePanelView : View
         notices = Read(text);
         if (notices.Count > 0) Settings.Set(readKey, Mark(text));
         noticeList.Count = notices.Count;
+        if (notices.Count > 0) MainManager.Instance.Alive()?.SetBanner(notices[0].name);
         if (noticeList.RowAt(0) is not { } first) yield break;
         noticeList.Selected = 0;
         OnClickNoticeItem(first);

@@ -75,6 +75,12 @@ public static class LuaHelper
         if (director.Timeline?.Tracks is [_, { } second, ..]) director.Bind(second, head);
     }
 
+    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Widget, Portrait> portraits = [];
+
+    /// <summary>A man's small picture, as large as its place.</summary>
+    public static void ShowPortrait(Widget place, Simulation.PlayerData man, Color side) =>
+        portraits.GetValue(place, static at => new(at.Node, at.Size.Y)).Show(man, side);
+
     /// <summary>Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".</summary>
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {

@@ -1,7 +1,8 @@
 namespace LuaFramework;
 
-/// <summary>Things that are used again instead of being made anew.</summary>
-public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null) where T : class, new()
+/// <summary>Things that are used again instead of being made anew. Create: for those that need something to begin with.</summary>
+public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null, Func<T>? create = null)
+    where T : class
 {
     readonly Stack<T> m_Stack = new();
     readonly HashSet<T> free = new(ReferenceEqualityComparer.Instance);
@@ -15,7 +16,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
         if (m_Stack.TryPop(out T? element)) free.Remove(element);
         else
         {
-            element = new();
+            element = create?.Invoke() ?? Activator.CreateInstance<T>();
             countAll++;
         }
         actionOnGet?.Invoke(element);

@@ -12,6 +12,7 @@ partial class MainManager
     const int noServer = -1;
 
     Dictionary<int, ServerInfo>? serverinfo;
+    string bannerConfig = "";
     double timeDifferencems;
 
     public bool LoginSuc { get; private set; }
@@ -194,7 +195,9 @@ partial class MainManager
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();
-    public string GetBannerConfig() => "";
+    /// <summary>What the newest news is called, once the server has told it.</summary>
+    public string GetBannerConfig() => bannerConfig;
+    internal void SetBanner(string headline) => bannerConfig = headline;
     public int GetStatFromString(string key) => (int)GameDefines.GetStatFromString(key);
     public int GetGreenStatFromString(string key) => (int)GameDefines.GetGreenStatFromString(key);
 }

@@ -47,7 +47,7 @@ sealed class AnimationViewer : Component
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
-        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
@@ -72,7 +72,7 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
             return 2;
         }
-        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.scrub.Visible = false;
         viewer.label.Value = $"{number}   {library.GetClip(number).GetName()}";
@@ -174,7 +174,7 @@ sealed class AnimationViewer : Component
             paused = true;
             currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
         }
-        pose.Apply(new(clip, currentFrame * 10, default));
+        pose.ApplyPoseToBones(new(clip, currentFrame * 10, default));
         middle.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
@@ -201,7 +201,7 @@ sealed class AnimatorStart : Component
     protected override void OnUpdate()
     {
         AnimClip shown = library.GetClip(clip);
-        pose.Apply(new(shown, currentFrame * 10, default));
+        pose.ApplyPoseToBones(new(shown, currentFrame * 10, default));
         if (++currentFrame > shown.GetFrameCount()) currentFrame = 0;
     }
 }

@@ -106,7 +106,23 @@ sealed class BodyPose
     Quaternion Fade(int bone, float part) =>
         part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, left[bone], part);
 
-    public void Apply(in Request request)
+    readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
+
+    /// <summary>Lays a turn over what the clips do with this bone. `relative`: on top of theirs, otherwise in its place. With
+    /// weight 0 the clip alone counts.</summary>
+    public void SetBoneOverride(HumanoidNode bone, float weight, Quaternion rotation, bool relative)
+    {
+        ref BoneRotationSample? sample = ref boneSamples[(int)bone];
+        if (weight == 0)
+        {
+            if (sample != null) sample.weight = 0;
+            return;
+        }
+        sample ??= new();
+        (sample.weight, sample.rotation, sample.relative) = (weight, rotation, relative);
+    }
+
+    public void ApplyPoseToBones(in Request request)
     {
         float time = request.Time / 10, fading = Fading(time);
         bool runs = request.Clip.GetActionType() == AnimActionType.movement;
@@ -119,6 +135,7 @@ sealed class BodyPose
                 continue;
             }
             Quaternion rotation = Quaternion.Normalize(Fade(track.Bone, fading) * TurnAt(track, time, request.Heading));
+            if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.LayOver(rotation);
             if (hasLast && request.Passed > 0) rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
             rig.Bones[track.Bone].Rotation = shown[track.Bone] = rotation;
         }
@@ -162,7 +179,7 @@ sealed class BodyPose
     Quaternion Restrain(Quaternion wanted, int bone, bool runs, float seconds)
     {
         Quaternion before = shown[bone];
-        float alike = ClipQuaternionUtil.Align(ref before, wanted);
+        float alike = ClipQuaternionUtil.AlignQuaternion(ref before, wanted);
         float angle = 2 * MathF.Acos(Math.Min(alike, 1)), limit = FastestTurn(bone, runs) * seconds;
         return angle > limit ? Quaternion.Slerp(before, wanted, limit / angle) : wanted;
     }
@@ -187,17 +204,14 @@ sealed class BodyPose
 
         Quaternion q3 = keys[Math.Min(next + 1, frames.Length - 1)], q2 = keys[next], q1 = keys[next - 1],
             q0 = keys[Math.Max(next - 2, 0)];
-        ClipQuaternionUtil.Align(ref q2, q3);
-        ClipQuaternionUtil.Align(ref q1, q2);
-        ClipQuaternionUtil.Align(ref q0, q1);
+        ClipQuaternionUtil.AlignQuaternion(ref q2, q3);
+        ClipQuaternionUtil.AlignQuaternion(ref q1, q2);
+        ClipQuaternionUtil.AlignQuaternion(ref q0, q1);
         ref Curve curve = ref curves[track.Bone];
-        if (curve.Keys != frames || curve.Segment != next)
-            curve = new()
-            {
-                Keys = frames, Segment = next,
-                Before = ClipQuaternionUtil.SquadTangent(q0, q1, q2), After = ClipQuaternionUtil.SquadTangent(q1, q2, q3),
-            };
-        return Quaternion.Normalize(ClipQuaternionUtil.Squad(q1, curve.Before, curve.After, q2, t));
+        if (curve.Keys == frames && curve.Segment == next)
+            return Quaternion.Normalize(ClipQuaternionUtil.Squad(q1, curve.Before, curve.After, q2, t));
+        (curve.Keys, curve.Segment) = (frames, next);
+        return Quaternion.Normalize(ClipQuaternionUtil.SquadWithTangents(out curve.Before, out curve.After, q0, q1, q2, q3, t));
     }
 
     /// <summary>Knees bend backwards only.</summary>

@@ -16,6 +16,7 @@ public abstract class BodyView : Component
     /// <summary>How far he is shown from where the match has him.</summary>
     protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();
+    private protected BodyPose ModelPose => pose;
 
     public override int Order => 10;
 
@@ -26,7 +27,7 @@ public abstract class BodyView : Component
 
     protected abstract string Template { get; }
 
-    protected virtual void Build(MatchSimulation match)
+    protected virtual void BuildLowDetailModel(MatchSimulation match)
     {
         Match = match;
         Node model = Assets.Make("PlayerModel/" + Template, Node) ?? new Node("model", Node);
@@ -58,7 +59,7 @@ public abstract class BodyView : Component
         }
         else if (changes) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
-        pose.Apply(next);
+        pose.ApplyPoseToBones(next);
         Rig.PoseSeconds = passed / 1000;
         Rig.PlantsFeet = Body.GetPlaybackActionKind()
             is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);

@@ -39,8 +39,17 @@ static class ClipQuaternionUtil
     public static Quaternion Squad(Quaternion q1, Quaternion s1, Quaternion s2, Quaternion q2, float t) =>
         SlerpNoFlip(SlerpNoFlip(q1, q2, t), SlerpNoFlip(s1, s2, t), 2 * t * (1 - t));
 
+    /// <summary>Between q1 and q2; the control points hold until the next key.</summary>
+    public static Quaternion SquadWithTangents(out Quaternion s1, out Quaternion s2, Quaternion q0, Quaternion q1, Quaternion q2,
+        Quaternion q3, float t)
+    {
+        s1 = SquadTangent(q0, q1, q2);
+        s2 = SquadTangent(q1, q2, q3);
+        return Squad(q1, s1, s2, q2, t);
+    }
+
     /// <summary>Turns a into the same half as b; how alike they are.</summary>
-    public static float Align(ref Quaternion a, Quaternion b)
+    public static float AlignQuaternion(ref Quaternion a, Quaternion b)
     {
         float dot = Quaternion.Dot(a, b);
         if (dot >= 0) return dot;

@@ -7,6 +7,7 @@ public sealed class MatchPlayerView : BodyView
 {
     bool isKeeper;
     Material? face;
+    readonly Gestures gestures = new();
 
     public MatchPlayer Player { get; private set; } = null!;
     public override MatchPlayerBase Figure => Player;
@@ -19,13 +20,13 @@ public sealed class MatchPlayerView : BodyView
         MatchPlayerView view = node.Add<MatchPlayerView>();
         view.Player = player;
         view.isKeeper = player.IsGoalkeeper();
-        view.Build(player.GetMatch());
+        view.BuildLowDetailModel(player.GetMatch());
         return view;
     }
 
-    protected override void Build(MatchSimulation match)
+    protected override void BuildLowDetailModel(MatchSimulation match)
     {
-        base.Build(match);
+        base.BuildLowDetailModel(match);
         PlayerData data = Player.GetPlayerData();
         Rig.DataBaseID = data.DatabaseID;
         Rig.TeamID = Player.GetTeamIndex();
@@ -39,7 +40,7 @@ public sealed class MatchPlayerView : BodyView
         Rig.ReplayEffectRoot.Scale = ownSize;
         Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
 
-        face = PlayerKit.Dress(model, Player, isKeeper);
+        face = PlayerKit.ApplyTeamKit(model, Player, isKeeper);
         bool captain = data.DatabaseID == Player.GetTeamData().LeaderDatabaseID;
         model.Find<SkinnedMeshCombiner>()?.CombineMeshes(model, captain);
     }
@@ -51,12 +52,13 @@ public sealed class MatchPlayerView : BodyView
         {
             isKeeper = !isKeeper;
             Rig.Node.Destroy();
-            Build(Match);
+            BuildLowDetailModel(Match);
         }
         // Who has been sent off stands before the referee until play goes on.
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         PutAim();
         PutRivalsMark();
+        if (Rig.Node.Active) gestures.Show(ModelPose, Player, now);
         if (!Rig.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
         Rig.Grip = Grip();
@@ -183,7 +185,7 @@ public sealed class MatchOfficialView : BodyView
     {
         MatchOfficialView view = new Node(official.officialType.ToString(), parent).Add<MatchOfficialView>();
         view.official = official;
-        view.Build(official.GetMatch());
+        view.BuildLowDetailModel(official.GetMatch());
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
             cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));

@@ -8,7 +8,7 @@ static class PlayerKit
     const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/", number = "PlayerModel/Number/Low/number_";
 
     /// <summary>Returns his face, if he has one.</summary>
-    public static Material? Dress(Node model, MatchPlayer player, bool keeper)
+    public static Material? ApplyTeamKit(Node model, MatchPlayer player, bool keeper)
     {
         PlayerData data = player.GetPlayerData();
         TeamData team = player.GetTeamData();
@@ -120,6 +120,10 @@ static class PlayerKit
     /// would be too many brothers.</summary>
     internal static string HeadOf(PlayerData data, string head) =>
         Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
+
+    /// <summary>The picture of the head that he wears; beside it lies that of its hair.</summary>
+    internal static string PortraitOf(PlayerData data) =>
+        data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + HeadOf(data, data.HeadIcon) : "";
 
     /// <summary>With an open mouth, or as he always looks.</summary>
     internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });

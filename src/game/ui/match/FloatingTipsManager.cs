@@ -16,7 +16,7 @@ public sealed class FloatingTipsManager
     /// <summary>What opponents do stands back behind what the own side does.</summary>
     internal static readonly Color Opponents = new(0.87f, 0.9f, 0.93f, 0.92f);
 
-    readonly Dictionary<TipKind, Stack<AnimationTextItem>> pools = [];
+    readonly Dictionary<TipKind, ObjectPool<AnimationTextItem>> pools = [];
     readonly List<AnimationTextItem> all = [];
     readonly PooledList<HeadBarTextItem> texts = new();
     Node? holder;
@@ -24,17 +24,25 @@ public sealed class FloatingTipsManager
     /// <summary>How many there are, lent ones included.</summary>
     public int Count => all.Count;
 
-    public void InitPools(Node parent)
+    public void InitPools()
     {
         if (holder != null) return;
-        holder = new("UIPool", parent) { Active = false };
+        holder = new("Tips", AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager").UIRootObject) { Active = false };
         foreach (var (kind, _, count) in kinds) FillPool(count, kind);
     }
 
     void FillPool(int count, TipKind kind)
     {
-        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new();
-        for (int i = 0; i < count; i++) pool.Push(Make(kind));
+        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Park, () => Make(kind));
+        // The pool makes new ones when none is free.
+        AnimationTextItem[] free = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
+        foreach (AnimationTextItem one in free) pool.Release(one);
+    }
+
+    void Park(AnimationTextItem tip)
+    {
+        tip.Clear();
+        tip.itemTransform.Move(holder);
     }
 
     /// <summary>Nothing is left behind for the next match, lent ones included.</summary>
@@ -67,12 +75,12 @@ public sealed class FloatingTipsManager
     /// <summary>The one that came back last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
-        if (pools[kind].Count == 0)
+        if (pools[kind].countInactive == 0)
         {
             MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
             FillPool(1, kind);
         }
-        AnimationTextItem tip = pools[kind].Pop();
+        AnimationTextItem tip = pools[kind].Get();
         tip.itemTransform.Move(parent);
         tip.itemTransform.Position = default;
         return tip;
@@ -81,10 +89,8 @@ public sealed class FloatingTipsManager
     public void ReturnTip(AnimationTextItem tip, TipKind kind)
     {
         // The match is over.
-        if (holder == null) return;
-        tip.Clear();
-        tip.itemTransform.Move(holder);
-        pools[kind].Push(tip);
+        if (holder.Alive() == null) return;
+        pools[kind].Release(tip);
     }
 
     public HeadBarTextItem NewText() => texts.Acquire();

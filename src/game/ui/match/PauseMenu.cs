@@ -207,12 +207,8 @@ public sealed class PauseMenu : MatchPart
     {
         // It may have ended while he thought about it.
         if (launch.HasEnded || match.IsGameOver()) return;
-        Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, match.GetUserSide(),
-            (uint)match.GetMatchTimeMs(), 0);
         Continue();
-        // Online the server tells both how it ended.
-        if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
-        else launch.EndMatch(MatchEndType.MatchForceEnd);
+        launch.ForceMatchEnd();
     }
 
     internal static void Restart()

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A man's small picture: his skin and his hair, in the colours of his side.</summary>
+/// <summary>A man's small picture: his head, in the colours of his side.</summary>
 sealed class Portrait
 {
     readonly Image back, shirt, face, hair;
@@ -10,16 +10,18 @@ sealed class Portrait
     public Portrait(Node parent, float size)
     {
         Root = new Node("portrait", parent).Add<Widget>();
-        (back, shirt, face, hair) = (Layer("faceback"), Layer("faceshirt"), Layer("face"), Layer("facehair"));
+        (back, shirt, face, hair) = (Layer("faceback"), Layer("faceshirt"), Layer("face"), Layer("hair"));
+        (back.Source, shirt.Source) = ("ui://Match/faceback", "ui://Match/faceshirt");
 
-        Image Layer(string name) => new Node(name, Root.Node).Add<Image>(one =>
-            (one.Source, one.Size, one.Touchable) = ("ui://Match/" + name, new(size), false));
+        Image Layer(string name) => new Node(name, Root.Node).Add<Image>(one => (one.Size, one.Touchable) = (new(size), false));
     }
 
     public Widget Root { get; }
 
     public void Show(PlayerData man, Color side)
     {
+        string head = PlayerKit.PortraitOf(man);
+        (face.Source, hair.Source) = (head, head + "_hair");
         back.Color = side;
         shirt.Color = Vector4.Lerp(side, Color.One, Chalk.IsDark(side) ? 0.25f : 0.12f) with { W = 1 };
         face.Color = PlayerKit.Colour(man.Skincolor) with { W = 1 };

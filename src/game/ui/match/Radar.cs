@@ -49,7 +49,8 @@ public sealed class Radar : MatchPart
     internal void PutRadar(bool live)
     {
         // At a set piece seen from behind the ball it would lie over the aim.
-        UpdateUIAlpha(live && !IsCloseUp && !IsLesson
+        // What somebody says is long.
+        UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
         if (!radar.Visible) return;
         radarBall.At = RevertPos(match.GetBall().PredictL(0));

@@ -143,6 +143,8 @@ public sealed class TouchLayer
         if (wasAway) TakeFinger();
         if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
         UpdateBtnState(keys, manual);
+        // The four words round the thumb need their room.
+        for (int i = 1; i < buttons.Length; i++) buttons[i].Alpha = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
         UpdateSkillBtn(good);
     }
 

@@ -29,10 +29,7 @@ public sealed partial class AiPlayerController
         if (controlled != owner)
         {
             if (control >= safeInPossession) AddBallPathRepellers(evaluator);
-            // Beyond 12 m the pull wins, within it the push: he keeps that distance.
-            SFix weight = new(45, 100);
-            influences.Add(InfluenceSource.FadingPull(controlledPoint, weight, GameDefines.kFormationWebScale * 28, SFix.kOne));
-            influences.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
+            AddControlledPlayerAnchors(controlledPoint);
         }
 
         var target = ownPoint + FindWayToBalance(ownPoint);
@@ -116,6 +113,14 @@ public sealed partial class AiPlayerController
             if (mate != owner)
                 influences.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
+    }
+
+    /// <summary>Beyond 12 m the pull wins, within it the push: he keeps that distance.</summary>
+    void AddControlledPlayerAnchors(FixVector3 controlledPoint)
+    {
+        SFix weight = new(45, 100);
+        influences.Add(InfluenceSource.FadingPull(controlledPoint, weight, GameDefines.kFormationWebScale * 28, SFix.kOne));
+        influences.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
     }
 
     void AddBallPathRepellers(MatchThreadedEvaluator evaluator)

@@ -40,6 +40,6 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         FixVector3 way = controller.GetWayTo(place, out long distance);
         direction = way.NormalizedOr(player.GetRunDirection());
         long wanted = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
-        speed = controller.KeepPace(SFixMath.ClampLong(wanted, 0, GameDefines.kSprintVelocityL));
+        speed = controller.KeepPace(AnimationLibrary.ClampSpeed(wanted));
     }
 }

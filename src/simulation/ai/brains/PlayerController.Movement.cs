@@ -63,7 +63,7 @@ public partial class PlayerController
         if (keepOwnMove) assist.weight = SFix.kZero;
 
         FixVector3 mix = direction * speed * (SFix.kOne - assist.weight) + assist.direction * assist.speed * assist.weight;
-        command.desiredVelocity = ToSpeed(SFixMath.ClampLong(mix.Magnitude(), 0, GameDefines.kSprintVelocityL));
+        command.desiredVelocity = ToSpeed(AnimationLibrary.ClampSpeed(mix.Magnitude()));
         command.desiredDirection =
             command.desiredVelocity < GameDefines.kIdleDribbleSwitch ? assist.look : mix.NormalizedOr(direction);
         command.desiredLookAt = position + assist.look * 10;

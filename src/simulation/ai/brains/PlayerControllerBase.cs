@@ -5,6 +5,7 @@ namespace Simulation;
 public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
+    [Scratch] PlayerControllerBase? fallbackController;
     [Scratch] protected readonly MatchSimulation match;
 
     /// <summary>A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come
@@ -45,7 +46,15 @@ public abstract class PlayerControllerBase : Undoable
     /// <summary>Once per step, before the body moves.</summary>
     public virtual void ProcessInput() { }
 
-    public virtual void Release() => owner = null;
+    /// <summary>Who takes over again when this one lets go.</summary>
+    public void SetFallbackController(PlayerControllerBase? controller) => fallbackController = controller;
+    public PlayerControllerBase? GetFallbackController() => fallbackController;
+
+    public virtual void Release()
+    {
+        owner = null;
+        fallbackController = null;
+    }
 
     /// <summary>How many ms late this player sees the world.</summary>
     public virtual int GetReactionDelay()

@@ -160,7 +160,8 @@ public sealed partial class HumanPlayerController
         command.desiredVelocity = moveSpeed;
         var kick = command.kickMotion;
         kick.aimDirection = KickAim;
-        kick.autoDirection = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
+        kick.autoDirection = inputController.IsManualAim()
+            ? GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection) : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
         // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
         SFix weakest = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;

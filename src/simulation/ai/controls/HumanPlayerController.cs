@@ -247,6 +247,8 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
+        if (IsNew(e_ButtonFunction_ShortPass))
+            MatchDebugLog.Log("press pass but not offense actionMode = " + (int)userCommandMode);
         if (IsNew(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
         if (IsNew(e_ButtonFunction_Sliding) || IsNew(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
         if (IsNew(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);

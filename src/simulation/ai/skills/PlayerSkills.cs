@@ -55,9 +55,9 @@ public sealed class PlayerSkills : Undoable
         if (Hub != null) parts.Add(Hub);
     }
 
-    public void SetUp()
+    public void SetUpSkills()
     {
-        Release();
+        DisposeSkills();
         SkillCooldownEnd = 0;
         var data = player.GetPlayerData();
         Personal = new SkillComboTrigger(data.SkillID, player);
@@ -72,7 +72,7 @@ public sealed class PlayerSkills : Undoable
         for (int i = 0; i < techniques.Count; i++) techniques[i].SetSlotIndex(i + 2);
     }
 
-    public void Release()
+    public void DisposeSkills()
     {
         Personal?.Release();
         Personal = null;

@@ -44,11 +44,10 @@ public abstract partial class SkillSystem
                 }));
                 return;
             case SkillBehaviourKind.TacticBuff:
-                AddTacticBuffs(action, values);
+                AddRoutineBuff(action, values);
                 return;
             case SkillBehaviourKind.TripOpp:
-                if (arguments.Player != null && values.Length > 0) arguments.Player.CollisionBonus = SFix.FromInt(values[0]) / 2;
-                else Refuse(action);
+                if (!TripOpponent(arguments.Player, values)) Refuse(action);
                 return;
             case SkillBehaviourKind.TriggerProbabilityChange or SkillBehaviourKind.CancelChangeBodyCollider
                 or SkillBehaviourKind.CancelChangeBallCollider:
@@ -244,18 +243,33 @@ public abstract partial class SkillSystem
                     foreach (var other in targets) other.Skills.Hub?.RemoveBuff(buff);
                 }
                 return true;
-            case SkillBehaviourKind.Buff or SkillBehaviourKind.RoutineBuff:
-                SFix power = action.ID == (int)SkillBehaviourKind.RoutineBuff ? routinePower : default;
-                foreach (int buff in values)
-                {
-                    SelectForBuff(owner, buff, target);
-                    foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, displayName, power);
-                }
-                return true;
+            case SkillBehaviourKind.Buff: return AddBuff(owner, values, target, default);
+            case SkillBehaviourKind.RoutineBuff: return AddRoutineBuff(owner, values, target);
             case SkillBehaviourKind.ModifyRoutinePower:
                 return ModifyRoutinePower(owner, action, values, arguments);
         }
         return null;
+    }
+
+    bool AddBuff(MatchPlayer owner, int[] buffs, MatchPlayer? target, SFix power)
+    {
+        foreach (int buff in buffs)
+        {
+            SelectForBuff(owner, buff, target);
+            foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, displayName, power);
+        }
+        return true;
+    }
+
+    /// <summary>As strong as the tactic routine that set off this skill.</summary>
+    bool AddRoutineBuff(MatchPlayer owner, int[] buffs, MatchPlayer? target) => AddBuff(owner, buffs, target, routinePower);
+
+    /// <summary>Whoever he has just run into stumbles more easily.</summary>
+    static bool TripOpponent(MatchPlayer? opponent, int[] values)
+    {
+        if (opponent == null || values.Length == 0) return false;
+        opponent.CollisionBonus = SFix.FromInt(values[0]) / 2;
+        return true;
     }
 
     /// <summary>Who tires, and who is refreshed.</summary>
@@ -366,7 +380,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>The first three are for the own side, the others for the opponents.</summary>
-    void AddTacticBuffs(SkillEffectDefine action, int[] buffs)
+    void AddRoutineBuff(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwn = 3;
         int[] durations = action.Values[0] ?? [];

@@ -4,7 +4,7 @@ namespace Simulation;
 public abstract partial class SkillSystem
 {
     SkillDefine[] events = [];
-    [Scratch] bool hasConstantEvents, changesSpecialStats;
+    [Scratch] bool changesSpecialStats;
 
     /// <summary>Events that belong to the active phase hear nothing outside of it.</summary>
     bool activePhase;
@@ -40,6 +40,8 @@ public abstract partial class SkillSystem
         }
     }
 
+    void UnsubscribeAll() => SubscribeEvents(false);
+
     void SubscribeEvent(MatchEventKind kind, bool on)
     {
         var hub = match.Events;
@@ -68,6 +70,8 @@ public abstract partial class SkillSystem
             case MatchEventKind.BodyCollisionSP: Set(hub.BodyCollisionSP, OnBodyCollisionSP, on); break;
             case MatchEventKind.RoutineActivated: Set(hub.RoutineActivated, OnRoutineActivated, on); break;
             case MatchEventKind.RageChange: Set(hub.RageChange, OnRageChange, on); break;
+            case MatchEventKind.ConstantBuff: Set(stepHandlers, OnConstantBuff, on); break;
+            case MatchEventKind.ActiveTimeEnd: Set(activeEndHandlers, OnActiveTimeEnd, on); break;
             case MatchEventKind.AnimationBegin when player != null && on: player.AnimationStarted += OnAnimationBegin; break;
             case MatchEventKind.AnimationBegin when player != null: player.AnimationStarted -= OnAnimationBegin; break;
             case MatchEventKind.AnimationEnd when player != null && on: player.AnimationEnded += OnAnimationEnd; break;
@@ -97,6 +101,7 @@ public abstract partial class SkillSystem
     void OnSaveSuccess(MatchPlayer? other) => DoOwnEvent(MatchEventKind.SaveSccess, other);
     void OnAnimationBegin(SpecialMoveCommand move) => DoEvent(MatchEventKind.AnimationBegin, player, move);
     void OnAnimationEnd(SpecialMoveCommand move) => DoEvent(MatchEventKind.AnimationEnd, player, move);
+    void OnActiveTimeEnd() => DoEvent(MatchEventKind.ActiveTimeEnd, player);
     void OnLineCollision(MatchPlayer other) => DoEvent(MatchEventKind.LineCollision, other);
     void OnPierced(MatchPlayer? other) => DoEvent(MatchEventKind.PiercedEvent, other);
     void OnStartStrategy(in TriggerArguments arguments) => DoEvent(MatchEventKind.StartStrategy, null);
@@ -193,7 +198,6 @@ public abstract partial class SkillSystem
     /// <summary>Events that hold for as long as their conditions do; they are not counted.</summary>
     void OnConstantBuff()
     {
-        if (!hasConstantEvents) return;
         foreach (var e in events)
         {
             if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)
@@ -219,17 +223,26 @@ public abstract partial class SkillSystem
     {
         switch ((MatchEventKind)e.OutEvent)
         {
-            case MatchEventKind.PreActive: DoEvent(MatchEventKind.PreActive, null, called: true); break;
+            case MatchEventKind.PreActive: FirePreActive(); break;
             case MatchEventKind.Active: OnActive(); break;
-            case MatchEventKind.EventEnd:
-                DoEvent(MatchEventKind.EventEnd, null, called: true);
-                Clear();
-                break;
+            case MatchEventKind.EventEnd: FireEventEnd(); break;
             case MatchEventKind.BallOwnerInDistance: DoEvent(MatchEventKind.BallOwnerInDistance, other, called: true); break;
             case MatchEventKind.AtkDefState: OnAtkDefState(); break;
-            case MatchEventKind.PerfectPreActive: DoEvent(MatchEventKind.PerfectPreActive, player, called: true); break;
-            case MatchEventKind.PerfectActive: DoEvent(MatchEventKind.PerfectActive, other, move, called: true); break;
+            case MatchEventKind.PerfectPreActive: FirePerfectPreActive(); break;
+            case MatchEventKind.PerfectActive: FirePerfectActive(other, move); break;
             case MatchEventKind.RageInspect: OnRageInspect(); break;
         }
+    }
+
+    void FirePreActive() => DoEvent(MatchEventKind.PreActive, null, called: true);
+    void FirePerfectPreActive() => DoEvent(MatchEventKind.PerfectPreActive, player, called: true);
+
+    void FirePerfectActive(MatchPlayer? other, SpecialMoveCommand move) =>
+        DoEvent(MatchEventKind.PerfectActive, other, move, called: true);
+
+    void FireEventEnd()
+    {
+        DoEvent(MatchEventKind.EventEnd, null, called: true);
+        Clear();
     }
 }

@@ -47,6 +47,9 @@ public abstract partial class SkillSystem : ISnapshots
     protected SFix routinePower;
     bool released;
 
+    /// <summary>Called once when the active phase ends, and in every step.</summary>
+    readonly TriggerList<TriggerHandlerC> activeEndHandlers = new(), stepHandlers = new();
+
     [Scratch] readonly SnapshotRing<SkillTimerState> snapshots = new();
     [Scratch] readonly List<MatchPlayer> targets = new(22);
     [Scratch] readonly List<SFix> targetValues = new(22);
@@ -103,7 +106,6 @@ public abstract partial class SkillSystem : ISnapshots
             MatchDebugLog.LogError($"{file}: {fault.Message}");
         }
         foreach (var e in events) BuildAreaFlags(e);
-        hasConstantEvents = events.Any(e => e.ID == (int)MatchEventKind.ConstantBuff);
         changesSpecialStats =
             events.Any(e => e.Actions?.Exists(action => action.ID == (int)SkillBehaviourKind.SpecialPropertyFake) == true);
         SubscribeEvents(true);
@@ -179,9 +181,20 @@ public abstract partial class SkillSystem : ISnapshots
         {
             activeEnd = 0;
             Clear();
-            DoEvent(MatchEventKind.ActiveTimeEnd, player);
+            foreach (TriggerHandlerC handler in activeEndHandlers.Handlers) handler();
         }
-        OnConstantBuff();
+        foreach (TriggerHandlerC handler in stepHandlers.Handlers) handler();
+    }
+
+    public void AddActiveEndHandler(TriggerHandlerC handler) => activeEndHandlers.Add(handler);
+    public void RemoveActiveEndHandler(TriggerHandlerC handler) => activeEndHandlers.Remove(handler);
+    public void AddStepHandler(TriggerHandlerC handler) => stepHandlers.Add(handler);
+    public void RemoveStepHandler(TriggerHandlerC handler) => stepHandlers.Remove(handler);
+
+    public void ClearHandlers()
+    {
+        activeEndHandlers.Clear();
+        stepHandlers.Clear();
     }
 
     /// <summary>The active phase is over.</summary>
@@ -213,7 +226,8 @@ public abstract partial class SkillSystem : ISnapshots
     public void Release()
     {
         if (released) return;
-        SubscribeEvents(false);
+        UnsubscribeAll();
+        ClearHandlers();
         released = true;
     }
 
@@ -225,6 +239,7 @@ public abstract partial class SkillSystem : ISnapshots
         public int foundTeammateIndex, eventFrameCount;
         public SFix routinePower;
         public bool activePhase;
+        public Delegate[] activeEndHandlers = [], stepHandlers = [];
         public EventState[] events = [];
     }
 
@@ -244,6 +259,7 @@ public abstract partial class SkillSystem : ISnapshots
         s.eventFrameCount = eventFrameCount;
         s.routinePower = routinePower;
         s.activePhase = activePhase;
+        (s.activeEndHandlers, s.stepHandlers) = (activeEndHandlers.Sequence, stepHandlers.Sequence);
         if (s.events.Length != events.Length) s.events = new EventState[events.Length];
         for (int i = 0; i < events.Length; i++)
             s.events[i] = new(events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime);
@@ -263,6 +279,7 @@ public abstract partial class SkillSystem : ISnapshots
         eventFrameCount = s.eventFrameCount;
         routinePower = s.routinePower;
         activePhase = s.activePhase;
+        (activeEndHandlers.Sequence, stepHandlers.Sequence) = (s.activeEndHandlers, s.stepHandlers);
         for (int i = 0; i < events.Length; i++)
             (events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime) = s.events[i];
     }

@@ -121,7 +121,7 @@ public static partial class SkillUtil
             return 0;
         }
         int time = parameters[0], weight = parameters[2];
-        if (time == 0 || weight == 0) return time;
+        if (time == 0 || parameters[1] == 0 || weight == 0) return time;
         int points = (int)(player.GetPropertyStat(parameters[1], false) * 100 - SFix.FromInt(70));
         return (int)(SFix.FromInt(time) * (SFix.kOne + SFix.Atan(new SFix(points, 30)) * weight / 100));
     }

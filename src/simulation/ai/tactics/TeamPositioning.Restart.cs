@@ -122,13 +122,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    public void SetSetPieceTaker(MatchPlayer player)
-    {
-        setPieceTaker = player;
-        team.SetControlledPlayer(player);
-    }
-
-    /// <summary>From here the referee takes whom a forced restart names.</summary>
+    /// <summary>Whom a situation that is set up by hand names. His side plays him from then on.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

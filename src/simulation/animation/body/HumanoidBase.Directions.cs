@@ -50,13 +50,19 @@ public partial class HumanoidBase
         SortRanked(list, kept);
     }
 
-    /// <summary>Keeps the clips that end moving like the best one.</summary>
+    /// <summary>Keeps the clips that end moving like the best one, or like another class of ends: then their order
+    /// stays.</summary>
     public void KeepBestDirectionAnimsEx(List<int> list, PlayerCommand command, SFix tolerance, bool sameClassOnly,
-        int maxGaitDifference)
+        int maxGaitDifference, int referenceClass = -1)
     {
         if (list.Count == 0)
         {
             MatchDebugLog.Log("direction filter: empty list");
+            return;
+        }
+        if (referenceClass != -1)
+        {
+            KeepEnds(list, tolerance, sameClassOnly, maxGaitDifference, referenceClass);
             return;
         }
         bool basicFirst = sameClassOnly && command.actionType != PlayerActionType.Movement;
@@ -65,16 +71,25 @@ public partial class HumanoidBase
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
         {
-            if (i == best || (sameClassOnly
-                ? library.GetEnd(list[i]).velocityClass == wantedClass
-                : EndsAlike(library.GetClip(list[i]).Info, wantedClass, tolerance, maxGaitDifference)))
+            if (i == best || EndsAlike(list[i], wantedClass, tolerance, sameClassOnly, maxGaitDifference))
                 KeepRanked(i, kept++, endOffsetCriterion, basicFirst);
         }
         SortRanked(list, kept);
     }
 
-    bool EndsAlike(AnimClipInfo info, int referenceClass, SFix tolerance, int maxGaitDifference)
+    /// <summary>The first clip stays in any case: somebody has to do it.</summary>
+    void KeepEnds(List<int> list, SFix tolerance, bool sameClassOnly, int maxGaitDifference, int referenceClass)
     {
+        int kept = 1;
+        for (int i = 1; i < list.Count; i++)
+            if (EndsAlike(list[i], referenceClass, tolerance, sameClassOnly, maxGaitDifference)) list[kept++] = list[i];
+        list.RemoveRange(kept, list.Count - kept);
+    }
+
+    bool EndsAlike(int clip, int referenceClass, SFix tolerance, bool sameClassOnly, int maxGaitDifference)
+    {
+        if (sameClassOnly) return library.GetEnd(clip).velocityClass == referenceClass;
+        var info = library.GetClip(clip).Info;
         var own = library.GetVelocityClass(info.endVelocityClass);
         var reference = library.GetVelocityClass(referenceClass);
         int gaits = Math.Abs(GameplayTuning.GaitRank(own.gait, true) - GameplayTuning.GaitRank(reference.gait, true));

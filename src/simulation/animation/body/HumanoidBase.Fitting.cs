@@ -91,7 +91,8 @@ public partial class HumanoidBase
         long touch = (long)((SFix.kDotEight - SFix.kDotThree * player.GetStat(PlayerProperty.TechDribble)) * 10000);
         long afterTouch = All - SFixMath.ClampLong(touch * recency / All, 0, 4000);
         long balance = (long)((10 - player.GetStat(PlayerProperty.PhyBalance) * 5) * 10000);
-        return (All - SFixMath.ClampLong(balance * impulse.Magnitude() / All - 1000, 0, 3000)) * afterTouch / All;
+        long scale = (All - SFixMath.ClampLong(balance * impulse.Magnitude() / All - 1000, 0, 3000)) * afterTouch / All;
+        return (long)(SFix.FromInt(scale) * accelerationFactor);
     }
 
     /// <summary>Share of the clip's own end in the velocity that the path aims at.</summary>

@@ -98,5 +98,5 @@ public partial class HumanoidBase
     }
 
     /// <summary>Steps of an agile player are shorter: 1 over his agility factor.</summary>
-    SFix GetPace() => player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne;
+    SFix GetPace() => (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

@@ -34,6 +34,9 @@ public partial class HumanoidBase : Undoable
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
+    /// <summary>How much quicker clips are played, and how much sooner a body is as fast as it wants, in every match.</summary>
+    [Scratch] readonly SFix agilityFactor, accelerationFactor;
+
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
@@ -45,6 +48,10 @@ public partial class HumanoidBase : Undoable
         this.match = match;
         this.library = library;
         rig = match.Options.Rig;
+        var usual = TacticParamSet.GetInstance().GetParamTable();
+        agilityFactor = usual.GetFix("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor);
+        accelerationFactor = usual.GetFix("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
+            / GameDefines.kDefaultAccelerationFactor;
         ViewPhase = viewPhase;
         ModelVariant = modelVariant;
         endDirectionCriterion = new EndDirectionCriterion(this);

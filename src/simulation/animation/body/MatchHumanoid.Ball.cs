@@ -14,6 +14,7 @@ public sealed partial class MatchHumanoid
         footballer.BodyTouchedBall = false;
         if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
+        MatchDebugLog.LogTrace("HIT: controlledcollision\n");
         var velocity = SoftenTouch(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)));
 
         if (!MayTouch()) return;

@@ -47,7 +47,11 @@ public sealed partial class MatchHumanoid
         int meeting = Math.Max((int)(duration + pace * margin), reach);
 
         bool endsMoving = AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle;
-        if (meeting - duration - margin > (endsMoving ? 130 : 2000)) return default;
+        if (meeting - duration - margin > (endsMoving ? 130 : 2000))
+        {
+            MatchDebugLog.Log("<color=blue>larger than maxEffectTimeThresholdMS</color>");
+            return default;
+        }
 
         var velocity = GetEndVelocity(currentAnim.positions);
         CalculatePredictedSituation(out var end, out SFix heading);

@@ -16,19 +16,18 @@ public sealed partial class MatchHumanoid
         return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
     }
 
-    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs
-    /// for a while, others look round.</summary>
+    static readonly SFix outOfBreath = SFix.kDotThree;
+
+    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away who is out of breath rests his hands
+    /// on his thighs, others look round for a while.</summary>
     int GetWaitingLevel()
     {
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return IdleLevel.Ready;
-        return ((match.GetMatchTimeMs() / spell + (ulong)footballer.GetPlayerIndex()) % 3) switch
-        {
-            0 => IdleLevel.HandsOnThighs,
-            1 => IdleLevel.LooksRound,
-            _ => IdleLevel.Relaxed,
-        };
+        if (exertion > outOfBreath) return IdleLevel.HandsOnThighs;
+        return (match.GetMatchTimeMs() / spell + (ulong)footballer.GetPlayerIndex()) % 2 == 0
+            ? IdleLevel.LooksRound : IdleLevel.Relaxed;
     }
 
     /// <summary>For a restart.</summary>

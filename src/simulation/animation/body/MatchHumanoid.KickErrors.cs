@@ -33,6 +33,7 @@ public sealed partial class MatchHumanoid
     /// <summary>What is too fast for the clip and for a body that was pushed becomes lift.</summary>
     internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
+        MatchDebugLog.Log("powers: {0}", velocity.Magnitude());
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
         cap *= SFix.kDotSeven * currentAnim.anim.Info.MostKickPower + SFix.kDotThree;
         SFix push = SFix.FromInt(impulse.Magnitude()) / 10000;

@@ -11,6 +11,7 @@ public sealed partial class MatchHumanoid
     public override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (!CanAcceptRequest(command, reason)) return false;
+        if (command.desiredLookAt.z != 0) MatchDebugLog.Log("desired look at direction height != 0");
         if (reason != InterruptionReason.Interruption || currentAnim.frame > freshClipFrames) ApplyClipStartState();
 
         if (!FindCandidates(command, reason)) return false;
@@ -25,6 +26,7 @@ public sealed partial class MatchHumanoid
         AnimClip clip = library.GetClip(chosen);
         int pathLength = goesForBall ? fittedPoints.Count : clip.GetFrameCount();
         if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command)) return false;
+        if (!goesForBall && command.desiredDirection.z != 0) MatchDebugLog.Log("functiontype {0}", command.actionType);
         if (!goesForBall)
             EvaluateClipForCommand(clip, command, command.desiredDirection * command.desiredVelocity, lookDirection,
                 fittedPoints, out plan.turnValue, 0, true, -1);
@@ -59,14 +61,17 @@ public sealed partial class MatchHumanoid
         if (candidateClips.Count == 0)
         {
             if (reason == InterruptionReason.Interruption && motion.gait != Gait.Idle) return false;
+            MatchDebugLog.Log("no movement animations to begin with (humanoid)");
             candidateClips.Add(FindIdleClip());
         }
 
         if (command.hasDesiredDirection) KeepClipsOfDirection(command);
         OrderCandidates(command);
         if (candidateClips.Count > 0) return true;
-        if (moves) candidateClips.Add(FindIdleClip());
-        return moves;
+        if (!moves) return false;
+        MatchDebugLog.Log("no movement animations left (humanoid)");
+        candidateClips.Add(FindIdleClip());
+        return true;
     }
 
     /// <summary>As the body sees it, from where it will be in a moment.</summary>
@@ -147,6 +152,7 @@ public sealed partial class MatchHumanoid
                     bool exact = !(footballer.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
+                    if (clipQuery.allowLastDitch) MatchDebugLog.Log("trap: last ditch allowed");
                     break;
                 }
             case PlayerActionType.Interfere:

@@ -93,6 +93,7 @@ public sealed partial class MatchHumanoid
         SFix bias = badly
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
+        MatchDebugLog.Log("deflect contact error: {0}", bias);
         return velocity.RotateXY(velocity.AngleTo(incoming) * bias)
             * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
     }

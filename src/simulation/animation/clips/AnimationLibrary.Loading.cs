@@ -28,16 +28,7 @@ public sealed partial class AnimationLibrary
         }
 
         List<AnimClip> templates = SelectTemplates(read);
-        List<AnimClip> generated = GenerateTemplateClips(templates);
-        var generatedMirrors = new AnimClip[generated.Count];
-        Parallel.For(0, generated.Count, i =>
-        {
-            generatedMirrors[i] = MirrorOf(generated[i]);
-            AddBallExtension(generatedMirrors[i]);
-            AddBallExtension(generated[i]);
-            Prepare(generatedMirrors[i], rig);
-            Prepare(generated[i], rig);
-        });
+        AddGeneratedClips(GenerateTemplateClips(templates), rig);
         Parallel.For(0, read.Length, i =>
         {
             if (read[i] is not { } clip || IsTemplate(clip)) return;
@@ -45,11 +36,6 @@ public sealed partial class AnimationLibrary
             Prepare(clip, rig);
         });
 
-        for (int i = 0; i < generated.Count; i++)
-        {
-            AddClip(generatedMirrors[i]);
-            AddClip(generated[i]);
-        }
         for (int i = 0; i < read.Length; i++)
         {
             if (read[i] is not { } clip || IsTemplate(clip)) continue;
@@ -57,6 +43,25 @@ public sealed partial class AnimationLibrary
             if (mirrored[i] != null) AddClip(mirrored[i]!);
         }
         RefuseWithoutIdleClip();
+    }
+
+    /// <summary>Each with its mirror before it.</summary>
+    void AddGeneratedClips(List<AnimClip> generated, Rig rig)
+    {
+        var mirrors = new AnimClip[generated.Count];
+        Parallel.For(0, generated.Count, i =>
+        {
+            mirrors[i] = MirrorOf(generated[i]);
+            AddBallExtension(mirrors[i]);
+            AddBallExtension(generated[i]);
+            Prepare(mirrors[i], rig);
+            Prepare(generated[i], rig);
+        });
+        for (int i = 0; i < generated.Count; i++)
+        {
+            AddClip(mirrors[i]);
+            AddClip(generated[i]);
+        }
     }
 
     static bool IsTemplate(AnimClip clip) => clip.GetName().Contains(templateMark);

@@ -201,7 +201,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             BodyType = new SFix(this["Build"], 100),
             Skincolor = skinTones[this["Skin"] - 1],
             FormationOrder = order,
-            HeadIcon = "10000",
+            HeadIcon = row["Head"],
             HeadIconAtlas = "PlayerPortrait",
             RoleList = [.. role.RoleAdapt],
             SkillID = Skill,

@@ -66,6 +66,8 @@ public partial class InputController : Undoable
     /// <summary>Pressed again shortly after it was let go; true in the first sample of the new press.</summary>
     public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
     public FixVector3 GetJoystick() => joystick;
+    /// <summary>With arrows alone nobody finds a corner of the goal: there the shot is always helped.</summary>
+    public bool IsManualAim() => Kind != ControllerKind.Keyboard;
     public SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
     /// <summary>The person plays; otherwise the computer does and takes his buttons as wishes.</summary>

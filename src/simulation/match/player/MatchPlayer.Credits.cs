@@ -32,13 +32,18 @@ public sealed partial class MatchPlayer
         if (inHands && !atContact) return;
         if (lastTouchAction.IsPass())
         {
-            playerData.AddPass();
-            match.GetStatistics().AddPass(GetTeamIndex());
+            CreditPass();
         }
         else if (lastTouchAction is PlayerActionType.BallControl or PlayerActionType.Trap)
         {
             ballControlledTime = now;
         }
+    }
+
+    void CreditPass()
+    {
+        playerData.AddPass();
+        match.GetStatistics().AddPass(GetTeamIndex());
     }
 
     public void CreditPassSuccess()
@@ -63,13 +68,13 @@ public sealed partial class MatchPlayer
     public void CreditGoal()
     {
         playerData.AddGoalCount(match.GetMatchClock());
-        CreditScoredShot();
+        CreditShotOnTargetIfRecent();
         match.Events.Raise(MatchEventKind.GoalEvent, this);
         ShowEvent(MatchPlayerEventKind.Goal);
     }
 
     /// <summary>The last shot of his side is in, also when a team-mate has turned it in.</summary>
-    void CreditScoredShot()
+    void CreditShotOnTargetIfRecent()
     {
         const uint sameShot = 2000;
         var shooter = this;

@@ -126,7 +126,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         FormationFxNames.Clear();
         if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
 
-        Skills.SetUp();
+        Skills.SetUpSkills();
         CacheSpecialStats();
         return created;
     }
@@ -232,13 +232,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
         playerData.CalculatePlayerMinutes(match.GetShownClock());
-        Skills.Release();
+        Skills.DisposeSkills();
         team.OnPlayerLeft(this);
     }
 
     public override void Dispose()
     {
-        Skills.Release();
+        Skills.DisposeSkills();
         base.Dispose();
     }
 }

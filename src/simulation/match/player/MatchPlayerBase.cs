@@ -109,6 +109,7 @@ public abstract class MatchPlayerBase : Undoable
         {
             controller.Reset();
             controller.SetOwner(this);
+            controller.SetFallbackController(defaultController);
         }
         else
         {

@@ -83,7 +83,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         FixVector3 way = DribbleEvaluator.SumInfluenceVectors(sources, official.GetPosition(), 100000);
         FixVector3 target = official.GetPosition() + way;
         long speed = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
-        Move(official, commands, target, SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL),
+        Move(official, commands, target, AnimationLibrary.ClampSpeed(speed),
             ball.PredictL(kLookAheadMs).FlattenZ());
     }
 

@@ -22,6 +22,10 @@ public sealed partial class MatchReferee
     public MatchPlayer? Booked =>
         foul.severity > 1 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
+    /// <summary>Who waits for the free kick that he has earned.</summary>
+    public MatchPlayer? Fouled =>
+        foul.severity > 0 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
+
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 

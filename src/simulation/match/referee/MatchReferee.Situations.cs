@@ -135,7 +135,8 @@ public sealed partial class MatchReferee
         }
         else
         {
-            if (holder != null) match.GetTeam(side)!.GetPositioning().SetSetPieceTaker(holder);
+            if (holder != null)
+                match.GetTeam(side)!.GetPositioning().SetSetPieceTakerById(holder.GetPlayerData().DatabaseID);
             Arrange(SetPieceType.Recording, side);
             Arrange(SetPieceType.None, -1);
             if (holder != null) match.GiveBall(holder);

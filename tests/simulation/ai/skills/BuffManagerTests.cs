@@ -119,4 +119,19 @@ public class BuffManagerTests
         s.Hub.RestoreSnapshot(true);
         Assert.True(s.Hub.Buffs.HasBuff(500) && s.Hub.Buffs.HasBuff(501));
     }
+
+    [Fact]
+    public void WhoeverWeakenedHimIsKnownAlsoAfterAnUndo()
+    {
+        var s = Moment(Buff(500, type: 2, ms: 0));
+        var other = s.Moment.Player(1, 9);
+        s.Hub.AddBuff(500, other, 1004, "SkillHunter", default);
+        s.Hub.TakeSnapshot();
+        s.Hub.RemoveBuff(500);
+        Assert.Null(s.Hub.Buffs.Weakness);
+        s.Hub.RestoreSnapshot(true);
+        var buff = s.Hub.Buffs.Weakness!;
+        Assert.Equal((other.GetLastName(), 1004, "SkillHunter", 1),
+            (buff.sourcePlayerName, buff.sourceSkillId, buff.sourceTag, buff.sourceTeamIndex));
+    }
 }

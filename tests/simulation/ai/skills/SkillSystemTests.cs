@@ -200,6 +200,28 @@ public class SkillSystemTests
         Assert.Empty(s.Said());
     }
 
+    /// <summary>That he fires it is an action of his as well, for which it may wait.</summary>
+    [Fact]
+    public void ASkillDoesNotAnswerItself()
+    {
+        string never = If(SkillConditionType.MatchTime, "99999");
+        var moment = new Situation(0, options => options with
+        {
+            SkillFiles = new Dictionary<string, string>
+            {
+                ["SkillEvent_1003"] =
+                    $"<Events>{Event(MatchEventKind.OwnBehavior, Say("did"), Active)}{Event(Active, never)}</Events>",
+            },
+        });
+        moment.Match.SetBallInPlay();
+        moment.Step();
+        moment.Match.GetReferee().GetRestartState().active = false;
+        moment.Match.TakeSignals();
+        var owner = moment.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
+        moment.Match.Events.Raise(MatchEventKind.OwnBehavior, owner, (int)PlayerActionType.Movement);
+        Assert.Equal(2, moment.Match.TakeSignals().Count(signal => signal.Text == "did"));
+    }
+
     [Fact]
     public void SkillsThatSetOffOneAnotherWithoutEndAreStopped()
     {

@@ -1,0 +1,62 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who was fouled holds his
+/// leg.</summary>
+sealed class Gestures
+{
+    /// <summary>Per second: how soon an arm is where it should be.</summary>
+    const float quick = 4;
+    /// <summary>ms; each thinks about it at a moment of his own.</summary>
+    const int thinksEvery = 3000, calls = 1300;
+
+    static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
+    static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] holdsLeg =
+    [
+        (HumanoidNode.middle, Turn(-60, 0, 0), true), (HumanoidNode.left_thigh, Turn(30, 0, 0), true),
+        (HumanoidNode.left_knee, Turn(-40, 0, 0), true), (HumanoidNode.left_shoulder, Turn(58, 0, 0), false),
+        (HumanoidNode.left_elbow, Turn(5, 0, 0), false), (HumanoidNode.right_shoulder, Turn(66, 0, 40), false),
+        (HumanoidNode.right_elbow, Turn(10, 0, 0), false),
+    ];
+
+    float raised, held, last, callsUntil;
+    int thought;
+
+    static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
+
+    public void Show(BodyPose pose, MatchPlayer player, float now)
+    {
+        float seconds = Math.Clamp((now - last) / 1000, 0, 0.1f);
+        last = now;
+        MatchSimulation match = player.GetMatch();
+        int moment = ((int)now + player.GetPlayerIndex() * 700) / thinksEvery;
+        if (moment != thought && WantsBall(match, player)) callsUntil = now + calls;
+        thought = moment;
+        if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
+
+        bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
+        raised = Towards(raised, stands && now < callsUntil, seconds);
+        held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
+        foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
+        if (held > 0) return;
+        pose.SetBoneOverride(HumanoidNode.right_shoulder, Soft(raised), up, false);
+        pose.SetBoneOverride(HumanoidNode.right_elbow, Soft(raised), straight, false);
+    }
+
+    static float Towards(float value, bool on, float seconds) => Math.Clamp(value + (on ? quick : -quick) * seconds, 0, 1);
+
+    static float Soft(float part) => part * part * (3 - 2 * part);
+
+    /// <summary>A mate has the ball, can reach him with a pass, and nobody is near him.</summary>
+    static bool WantsBall(MatchSimulation match, MatchPlayer player)
+    {
+        const long near = 100000, far = 350000, free = 60000;
+        if (!match.IsClockRunning() || player.IsGoalkeeper() || match.GetPossessionPlayer() is not { } carrier
+            || carrier == player || carrier.GetTeam() != player.GetTeam())
+            return false;
+        FixVector3 way = player.GetPosition() - carrier.GetPosition();
+        return way.x * player.GetTeam().GetAttackDirection() > 0 && way.Magnitude() is > near and < far
+            && player.GetDistanceToNearestOpponent() > free;
+    }
+}
