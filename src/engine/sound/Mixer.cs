@@ -212,7 +212,7 @@ public static unsafe class Mixer
         // Many loud ones at once are pressed together, not cut off. Between two samples it may go a little higher.
         foreach (ref float sample in mix)
             if (MathF.Abs(sample) > 0.7f)
-                sample = MathF.CopySign(0.7f + 0.2f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.2f), sample);
+                sample = MathF.CopySign(0.7f + 0.15f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.15f), sample);
     }
 
     static void Add(Voice voice, Span<float> mix)
