@@ -46,6 +46,19 @@ public sealed class JourneyTests : FreshPlayer
         foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
+    /// <summary>The last row of the pause. What stands above it depends on the match: as soon as there is something to see again that
+    /// is offered, too.</summary>
+    static void GiveUp()
+    {
+        Press("Escape");
+        Node list = App.Root.All<Node>()
+            .First(node => node.Name == "list" && node.ActiveInTree && node.Find<Widget>("Quit") != null);
+        int above = list.Children.Where(row => row.Find<Widget>() is { Visible: true })
+            .TakeWhile(row => row.Name != "Quit").Count();
+        for (int i = 0; i < above; i++) Press("Down");
+        Press("Enter");
+    }
+
     /// <summary>The question whether he leaves stands on no.</summary>
     void MeanIt()
     {
@@ -322,7 +335,7 @@ public sealed class JourneyTests : FreshPlayer
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-            Press("Escape", "Down", "Down", "Enter");
+            GiveUp();
             MeanIt();
             Enter("Result");
             Enter("Evening");
