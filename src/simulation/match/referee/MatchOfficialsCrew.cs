@@ -22,9 +22,9 @@ public sealed class MatchOfficialsCrew : Undoable
             data.SetStat((int)ability, SFix.kDotEight, true);
         officials =
         [
-            new MatchOfficial(1, OfficialType.Referee, match, data),
-            new MatchOfficial(2, OfficialType.Linesman, match, data),
-            new MatchOfficial(3, OfficialType.Linesman, match, data),
+            new MatchOfficial(1, OfficialType.e_OfficialType_Referee, match, data),
+            new MatchOfficial(2, OfficialType.e_OfficialType_Linesman, match, data),
+            new MatchOfficial(3, OfficialType.e_OfficialType_Linesman, match, data),
         ];
         if (!officialsEnabled) return;
         for (int i = 0; i < officials.Length; i++) officials[i].ActivateFigure(match.GetAnimationLibrary(), i + 1);
