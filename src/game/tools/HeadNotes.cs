@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
-/// whoever of each side is there first, and the ball's way in the next second.</summary>
+/// <summary>Over each head: his place and name, what he wants, the clip that he plays, and how long until he reaches the ball.
+/// On the grass: whoever of each side is there first, and the ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -31,9 +31,16 @@ sealed class HeadNotes : Component
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
-            ClipPlayback clip = view.Player.GetPlayback();
-            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.GetReachTime()} ms";
+            note.Value = Describe(view.Player);
         }
+    }
+
+    static string Describe(MatchPlayer player)
+    {
+        string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
+        ClipPlayback clip = player.GetPlayback();
+        return $"{labelTag} {labelText}\n{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n"
+            + $"{player.Reach.GetReachTime()} ms";
     }
 
     static void Mark(MatchSimulation match)
