@@ -180,7 +180,8 @@ public sealed class ReplayBar : MatchPart
         if (isPause) replay.PlaybackPosition = replay.First + length * replaySlider.Value / 100;
         else
         {
-            if (way != 0) replay.PlaybackPosition = Math.Clamp(replay.PlaybackPosition + way * runsThrough, replay.First, replay.Last - 1);
+            float wanted = replay.PlaybackPosition + way * runsThrough;
+            if (way != 0) replay.PlaybackPosition = Math.Clamp(wanted, replay.First, replay.Last - 1);
             UpdateSlider(length);
         }
     }

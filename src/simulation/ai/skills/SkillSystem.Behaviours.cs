@@ -130,7 +130,8 @@ public abstract partial class SkillSystem
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
-                    owner.Skills.SkillHub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs, team.GetPlayerByIndex(foundTeammateIndex));
+                    owner.Skills.SkillHub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs,
+                        team.GetPlayerByIndex(foundTeammateIndex));
                 else
                     owner.Skills.SkillHub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
                 return true;
