@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
-/// whoever of each side is there first, where he will touch it, and the ball's way in the next second.</summary>
+/// <summary>Over each head: his place and name, what he wants, the clip that he plays, and how long until he reaches the ball.
+/// On the grass: whoever of each side is there first, where he will touch it, and the ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -41,7 +41,9 @@ sealed class HeadNotes : Component
         MatchHumanoid body = player.GetMatchHumanoid();
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
-        string note = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n{player.Reach.GetReachTime()} ms";
+        string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
+        string note = $"{labelTag} {labelText}\n{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+            + $"{player.Reach.GetReachTime()} ms";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"

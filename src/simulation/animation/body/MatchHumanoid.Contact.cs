@@ -153,7 +153,7 @@ public sealed partial class MatchHumanoid
     void JudgeContacts(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, int entry,
         ref SFix turnValue)
     {
-        List<FixVector3> candidateClipPoints = clip.GetRootPoints();
+        List<FixVector3> candidateClipPoints = clip.GetClipPoints();
         FixVector3 reference = default, endVelocity = default;
         if (request.matchesPose)
         {
@@ -305,7 +305,7 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            List<FixVector3> candidateClipPoints = clip.GetRootPoints();
+            List<FixVector3> candidateClipPoints = clip.GetClipPoints();
             long clipSpeed = GetPathVelocity(candidateClipPoints, entry, 1).Magnitude();
             long bodySpeed = (long)(motion.speed * 10000);
             fittedPoints.Clear();
