@@ -88,8 +88,8 @@ public sealed class MatchScene
     {
         foreach (MatchPlayerView player in players)
         {
-            player.Rig.ShowEffectAndTalenRoot(show);
-            player.Rig.ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
+            player.GetHumanoidInfo().ShowEffectAndTalenRoot(show);
+            player.GetHumanoidInfo().ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
         }
     }
 
@@ -101,7 +101,7 @@ public sealed class MatchScene
 
     /// <summary>Where he stands as it is shown, on the grass.</summary>
     internal Vector3 FeetOf(MatchPlayer player) =>
-        (Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+        (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
     internal void Present()

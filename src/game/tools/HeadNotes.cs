@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
-/// whoever of each side is there first, and the ball's way in the next second.</summary>
+/// <summary>Over each head: who plays him, what the player wants, the clip that he plays, how long until he reaches the ball and
+/// how spent he is. On the grass: whoever of each side is there first, and the ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -27,14 +27,22 @@ sealed class HeadNotes : Component
                 note = notes[view.Player] = new Node("note", Node).Add<Text>();
                 (note.FontSize, note.Bold) = (11, true);
             }
-            Vector3 seen = camera.ToScreen(view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0));
+            Node neck = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck];
+            Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
-            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
+            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 57);
             ClipPlayback clip = view.Player.GetPlayback();
-            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.GetReachTime()} ms";
+            note.Value = $"{DriverOf(view.Player)}\n{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n"
+                + $"{view.Player.Reach.GetReachTime()} ms, {(float)view.Player.GetBody().GetExertion():P0}";
         }
     }
+
+    /// <summary>A person, and who takes over again when he lets go.</summary>
+    static string DriverOf(MatchPlayer player) => player.GetOverrideController() is { } person
+        ? $"person, then {NameOf(person.GetFallbackController())}" : NameOf(player.GetActiveController());
+
+    static string NameOf(PlayerControllerBase? controller) => (controller as AiPlayerController)?.BrainName ?? "";
 
     static void Mark(MatchSimulation match)
     {

@@ -44,8 +44,8 @@ public sealed class GoalReplay
         foreach (MatchPlayerView player in scene.Players)
         {
             bones.Clear();
-            player.Rig.GetTransforms(bones);
-            tracks.Add(new(bones[0], capacity) { Player = player.Rig });
+            player.GetHumanoidInfo().GetTransforms(bones);
+            tracks.Add(new(bones[0], capacity) { Player = player.GetHumanoidInfo() });
             foreach (Node bone in bones.Skip(1)) tracks.Add(new(bone, capacity));
         }
         tracks.Add(new(scene.Ball, capacity) { IsBall = true });
@@ -104,7 +104,7 @@ public sealed class GoalReplay
     {
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            SHumanoidInfo rig = scene.Players[i].Rig;
+            SHumanoidInfo rig = scene.Players[i].GetHumanoidInfo();
             int first = i * SHumanoidInfo.BoneCount;
             if (tracks[first].Player == rig) continue;
             tracks[first].Player = rig;

@@ -59,17 +59,16 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
-    internal (string Key, string Word)? GetTip()
+    internal GuideTip? GetTip()
     {
         if (hud.Lesson.guideKey is { } asked) return asked;
         // One thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
-        return ReadySkill() is { } skill && LearnsSkills
-            ? (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
+        return ReadySkill() is { } skill && LearnsSkills ? Key(skill) : null;
     }
 
-    (string Key, string Word)? TipKey(TutorialTip tip) => tip switch
+    GuideTip? TipKey(TutorialTip tip) => tip switch
     {
         TutorialTip.Defense => Key(e_ButtonFunction_Pressure, "Defense"),
         TutorialTip.Shoot => Key(e_ButtonFunction_Shot, "Shoot"),
@@ -77,13 +76,16 @@ public sealed class TutorialTips : MatchPart
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => (KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
-        TutorialTip.Skill when ReadySkill() is { } skill =>
-            (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
+        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.Skill when ReadySkill() is { } skill => Key(skill),
         _ => null,
     };
 
-    internal (string, string) Key(ButtonFunction button, string text) => (keyGuide.TipFor(button), LTLocalization.GetText(text));
+    GuideTip Key(ButtonFunction button, string text) =>
+        new(keyGuide.TipFor(button), LTLocalization.GetText(text), GuideTip.ColourOf(button));
+
+    GuideTip Key(SkillButtonTrigger skill) =>
+        new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
 
     internal bool LearnsSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
 
@@ -372,8 +374,8 @@ public sealed class TutorialTips : MatchPart
         guidePage = Over("ui://Match/Page", main.Node);
         // The score stays in the light.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
-        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition
-            ?? about), it = Seen(about);
+        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
+            .WorldPosition ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.

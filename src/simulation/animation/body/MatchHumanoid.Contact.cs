@@ -153,7 +153,7 @@ public sealed partial class MatchHumanoid
     void JudgeContacts(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, int entry,
         ref SFix turnValue)
     {
-        List<FixVector3> clipPoints = clip.GetRootPoints();
+        List<FixVector3> clipPoints = clip.GetClipPoints();
         FixVector3 reference = default, endVelocity = default;
         if (request.matchesPose)
         {
@@ -266,7 +266,7 @@ public sealed partial class MatchHumanoid
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
-        fittedPoints.CopyInto(bestTouchPath);
+        GameplayTuning.CopyList(bestTouchPath, fittedPoints);
         search.clip = index;
         search.contact = contact;
         search.entryFrame = entry;
@@ -286,7 +286,7 @@ public sealed partial class MatchHumanoid
         plan.timeScaled = search.playFaster;
         if (missed)
         {
-            bestTouchPath.CopyInto(fittedPoints);
+            GameplayTuning.CopyList(fittedPoints, bestTouchPath);
             plan.contactTime = now + (ulong)contact.contactFrame * 10;
         }
         else
@@ -305,7 +305,7 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            List<FixVector3> clipPoints = clip.GetRootPoints();
+            List<FixVector3> clipPoints = clip.GetClipPoints();
             long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
             long bodySpeed = (long)(motion.speed * 10000);
             fittedPoints.Clear();

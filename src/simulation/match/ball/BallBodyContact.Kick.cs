@@ -8,7 +8,7 @@ public static partial class BallBodyContact
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
-        SVector3 run = HumanoidBase.GetPathVelocity(playback.anim.GetRootPoints(), playback.frame, 0)
+        SVector3 run = HumanoidBase.GetPathVelocity(playback.anim.GetClipPoints(), playback.frame, 0)
             .RotateXY(state.heading).ToSVector3();
         SFix runSpeed = run.GetLength();
         SVector3 heading = state.direction.ToSVector3();
