@@ -86,6 +86,6 @@ public sealed partial class MatchHumanoid
             int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * footballer.GetInverseAgilityFactor());
             travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
         }
-        return first.contactPoint - first.rootAtContact + travel;
+        return first.contactFromStart + (travel - first.rootTravelToContact);
     }
 }
