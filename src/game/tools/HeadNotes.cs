@@ -2,9 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: who decides for the player and what he wants, the clip that he plays, how long until he reaches the
-/// ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, and the ball's way in
-/// the next second.</summary>
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
+/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, and the
+/// ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -43,8 +43,9 @@ sealed class HeadNotes : Component
         MatchHumanoid body = player.GetMatchHumanoid();
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
+        string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
         string brain = player.GetActiveController() is AiPlayerController computer ? $"{computer.BrainName}: " : "";
-        string note = $"{brain}{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+        string note = $"{labelTag} {labelText}\n{brain}{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note

@@ -62,7 +62,7 @@ public sealed partial class HumanPlayerController
     SFix GetCharge(SFix charge)
     {
         bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
-        return Me.Skills.KickCharge == 0 || isOther ? charge : (SFix)Me.Skills.KickCharge / kHoldLimitMs;
+        return Me.Skills.TimedEffectValue == 0 || isOther ? charge : (SFix)Me.Skills.TimedEffectValue / kHoldLimitMs;
     }
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>

@@ -9,9 +9,9 @@ public sealed partial class MatchHumanoid
         const long reachableHeight = 15999;
         var ball = match.GetBall();
         if (match.GetPossessionPlayer() == footballer && ball.CurrentPos().z <= reachableHeight && NeedsKeepBallTouch(ball))
-            footballer.BodyTouchedBall = true;
-        if (!footballer.BodyTouchedBall) return;
-        footballer.BodyTouchedBall = false;
+            footballer.MarkBodyTouchedBall();
+        if (!footballer.IsBodyTouchingBall()) return;
+        footballer.ClearBodyTouchedBall();
         if (!ControlledCollisionOn || HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
         MatchDebugLog.LogTrace("HIT: controlledcollision\n");
