@@ -49,8 +49,10 @@ public sealed partial class MatchSimulation
     /// <summary>A lesson may put the person on the other side.</summary>
     public void SetLocalSide(int side) => userSide = side;
     /// <summary>For notices, camera and panels, which need a side even when nobody plays.</summary>
-    public MatchTeam GetLocalTeam() => teams[userSide == 1 ? 1 : 0];
-    public MatchTeam GetOpponentTeam() => teams[userSide == 1 ? 0 : 1];
+    public MatchTeam GetLocalTeam() => teams[localSide];
+    public MatchTeam GetOpponentTeam() => teams[otherSide];
+    int localSide => userSide == 1 ? 1 : 0;
+    int otherSide => 1 - localSide;
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
     /// <summary>On the pitch or not.</summary>
@@ -64,8 +66,8 @@ public sealed partial class MatchSimulation
     public void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
-        teams[0].AddActivePlayers(players);
-        teams[1].AddActivePlayers(players);
+        CollectTeamPlayers(0, players);
+        CollectTeamPlayers(1, players);
     }
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);

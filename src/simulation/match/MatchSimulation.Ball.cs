@@ -23,7 +23,7 @@ public sealed partial class MatchSimulation : IBallMatch
         shooter.CreditShotOnTarget();
 
         // Now it is the keeper's.
-        PendingShot.Begin(shooter);
+        PairEvent.Begin(shooter);
     }
 
     void IBallMatch.OnBallTouched(MatchPlayer? player)

@@ -55,7 +55,7 @@ public sealed partial class MatchSimulation
         teams[1].ResetSituation(position);
         statistics.ResetSituation();
         Events.ResetSituation();
-        PendingShot.Clear();
+        PairEvent.Reset();
         goalCelebrationTime = 0;
         Pace.StopSlowMotion();
         ResetTeamsBodyIK();

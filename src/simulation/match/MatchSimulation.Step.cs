@@ -38,7 +38,7 @@ public sealed partial class MatchSimulation
         stepBegan = true;
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
-        PendingShot.Step();
+        PairEvent.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
         if (IsPredicting && !IsPredictionAllowed) return;
 
@@ -68,11 +68,8 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         Difficulty.UpdateDynamicDifficulty();
-        FrameClock += GameDefines.kLogicFrameTime;
+        FrameClock.Tick();
     }
-
-    /// <summary>Runs on through replays and is never set back: what is on the screen times itself by it.</summary>
-    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {

@@ -27,11 +27,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
     // What it consists of
     [Scratch] public readonly MatchPace Pace;
+    [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
     /// <summary>What players have seen.</summary>
     public readonly MatchMemory Memory;
     /// <summary>The shot that waits for the keeper.</summary>
-    public readonly PendingShot PendingShot;
+    public readonly PlayerPairEvent PairEvent;
     public readonly PlayBalance Balance = new();
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
@@ -114,7 +115,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);
         Memory = new MatchMemory(this);
-        PendingShot = new PendingShot(this);
+        PairEvent = new PlayerPairEvent(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);
         deflections = new BallDeflections(this);
@@ -148,9 +149,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>A scene of a story may begin with goals on the board.</summary>
     void ApplyStoryGoals(StoryMatchConfig story, bool notify)
     {
-        int local = GetLocalTeam().GetIndex();
-        Apply(local, story.PCGoalScorer, story.PCGoalTime);
-        Apply(1 - local, story.NPCGoalScorer, story.NPCGoalTime);
+        Apply(localSide, story.PCGoalScorer, story.PCGoalTime);
+        Apply(otherSide, story.NPCGoalScorer, story.NPCGoalTime);
 
         void Apply(int side, int[] scorers, int[] minutes)
         {

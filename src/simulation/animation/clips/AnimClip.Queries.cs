@@ -4,7 +4,7 @@ public sealed partial class AnimClip
 {
     Rig? rig;
     AnklePose[]? ankles;
-    List<FixVector3> rootPoints = [];
+    List<FixVector3> clipPoints = [];
     SFix[] rootYaws = [];
     SFix[] bodyYaws = [];
 
@@ -15,7 +15,7 @@ public sealed partial class AnimClip
     public int EffectiveFrameCount => frameCount - 1;
 
     /// <summary>Where the root stands at each frame. Shared by everyone: read only.</summary>
-    public List<FixVector3> GetRootPoints() => rootPoints;
+    public List<FixVector3> GetClipPoints() => clipPoints;
 
     /// <summary>How far the body is turned at a frame.</summary>
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);

@@ -56,7 +56,7 @@ public sealed partial class MatchReferee
                 SighForMissedShot(team);
             }
         }
-        match.PendingShot.OnPlayStopped(restart.kind);
+        match.PairEvent.UpdatePairEvent(null, restart.kind);
         restart.active = true;
     }
 
