@@ -49,8 +49,9 @@ public sealed class MatchScene
             }
         MatchOfficialsCrew crew = match.GetOfficialsCrew();
         if (!crew.IsEnabled) yield break;
-        officials.Add(MatchOfficialView.Make(crew.Referee, parent));
-        foreach (MatchOfficial linesman in crew.Linesmen.ToArray()) officials.Add(MatchOfficialView.Make(linesman, parent));
+        List<MatchPlayerBase> figures = [];
+        match.CollectOfficials(figures);
+        foreach (MatchOfficial official in figures.Cast<MatchOfficial>()) officials.Add(MatchOfficialView.Make(official, parent));
         yield return 1;
     }
 

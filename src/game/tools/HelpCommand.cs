@@ -60,7 +60,7 @@ static class HelpCommand
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
-        ("F8 in a match", "give it a result of your choice, and end it or play on"),
+        ("F8 in a match", "give it a result of your choice, and end it or play on; kick its ball"),
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
