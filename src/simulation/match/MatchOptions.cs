@@ -95,6 +95,10 @@ public sealed record MatchOptions
     /// <summary>Makes the judge of the story's tasks, once the match stands.</summary>
     public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
 
+    /// <summary>To try them: everybody has this skill and these techniques in place of his own. 0 and none: nobody does.</summary>
+    public int TestSkillId { get; init; }
+    public IReadOnlyList<int> TestTechIds { get; init; } = [];
+
     /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }

@@ -37,6 +37,17 @@ public class SidesTests
         Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
     }
 
+    [Fact]
+    public void ASkillThatIsTriedIsEverybodys()
+    {
+        var match = Match(change: options => options with { TestSkillId = 1003, TestTechIds = [2001] });
+        Assert.All(match.GetTeam(1)!.GetPlayers(), player =>
+        {
+            Assert.Equal(1003, player.Skills.ComboTrigger!.skillId);
+            Assert.Equal([2001], player.Skills.KeyTriggers.Select(technique => technique.skillId).Where(id => id < 3000 && id > 999));
+        });
+    }
+
     /// <summary>It came to rest at somebody else's feet.</summary>
     [Theory]
     [InlineData(40, 1)]
