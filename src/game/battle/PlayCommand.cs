@@ -267,8 +267,8 @@ static class PlayCommand
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
                 case "--skill" when value != "": wishes = wishes with { Skill = value }; break;
-                case "--try" when GameContent.Instance.Tables is var tables && (tables.PlayerSkillList.Exists(row => row.Name == value)
-                    || tables.PlayerTechList.Exists(row => row.Name == value)):
+                case "--try" when GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == value)
+                    || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == value):
                     wishes = wishes with { Setup = wishes.Setup with { Tries = value } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;

@@ -95,7 +95,7 @@ public sealed record MatchOptions
     /// <summary>Makes the judge of the story's tasks, once the match stands.</summary>
     public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
 
-    /// <summary>To try them: everybody has this skill and these techniques in place of his own. 0 and none: nobody does.</summary>
+    /// <summary>To try them: everybody has this skill and these techniques in place of his own. 0: no such skill.</summary>
     public int TestSkillId { get; init; }
     public IReadOnlyList<int> TestTechIds { get; init; } = [];
 

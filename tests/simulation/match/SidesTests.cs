@@ -44,7 +44,8 @@ public class SidesTests
         Assert.All(match.GetTeam(1)!.GetPlayers(), player =>
         {
             Assert.Equal(1003, player.Skills.ComboTrigger!.skillId);
-            Assert.Equal([2001], player.Skills.KeyTriggers.Select(technique => technique.skillId).Where(id => id < 3000 && id > 999));
+            var techniques = player.Skills.KeyTriggers.Select(technique => technique.skillId);
+            Assert.Equal([2001], techniques.Where(id => id is > 999 and < 3000));
         });
     }
 
