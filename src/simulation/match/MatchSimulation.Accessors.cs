@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation
     public Ball GetBall() => ball;
     public MatchReferee GetReferee() => referee;
     public MatchStatistics GetStatistics() => statistics;
-    public IStoryDirector? GetStoryDirector() => storyDirector;
+    public StoryMatchDirector? GetStoryDirector() => storyDirector;
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
@@ -90,16 +90,4 @@ public sealed partial class MatchSimulation
     /// <summary>A notice of three parts for the user: text, two numbers, one more text.</summary>
     public void SendMatchEventNotify(string a, int b, int c, string d) =>
         View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
-
-    /// <summary>Tells the scripts what happened; only online matches do.</summary>
-    public void NotifyMatchEvent(MatchEventCode code, int databaseId = 0, int side = 0, int value = 0)
-    {
-        if (Options.IsOnline) TellScripts(code, databaseId, side, value);
-    }
-
-    void TellScripts(MatchEventCode code, int databaseId, int side, int value) =>
-        QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)stepClock, value);
-
-    public void QueueLuaCall(string module, string function, params object[] arguments) =>
-        View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));
 }

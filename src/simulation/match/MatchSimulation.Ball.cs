@@ -35,6 +35,12 @@ public sealed partial class MatchSimulation : IBallMatch
         ClearTeamTouchFocus();
     }
 
+    public void UpdateReachTime()
+    {
+        teams[0].UpdateReachTime();
+        teams[1].UpdateReachTime();
+    }
+
     /// <summary>Whomever the ball was meant for: that is over.</summary>
     void ClearTeamTouchFocus()
     {

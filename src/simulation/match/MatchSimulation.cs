@@ -10,6 +10,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly PitchAreaManager Areas;
     [Scratch] public readonly GoalGeometry Goals;
     [Scratch] public readonly MatchSignals View;
+    [Scratch] public readonly MatchEventNotifier Notifier;
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
     [Scratch] public readonly MatchScratch Scratch = new();
@@ -21,7 +22,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     readonly MatchTeam[] teams;
     readonly MatchOfficialsCrew officialsCrew;
     readonly MatchReferee referee;
-    readonly IStoryDirector? storyDirector;
+    [ByHand] readonly StoryMatchDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
 
@@ -101,6 +102,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
         View = new MatchSignals(() => stepClock);
+        Notifier = new MatchEventNotifier(this);
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
         userSide = options.UserSide;
@@ -134,7 +136,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
             referee.BeginStoryRestart(story);
             ApplyStoryGoals(story, notify: true);
         }
-        if (options.IfHaveMatchTask) storyDirector = options.MakeStoryDirector?.Invoke(this);
+        if (options is { IfHaveMatchTask: true, MatchBG: { } tasks }) storyDirector = new(this, tasks);
 
         minute30Time = Defines.GetMatchTimeByShowTime(30);
         minute60Time = minute30Time * 2;
@@ -170,7 +172,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
                 player.GetPlayerData().AddGoalCount(0);
                 teams[side].GetTeamData().AddGoal(player.GetLastName(), i < minutes.Length ? minutes[i] : 0);
                 if (notify && Options.IsOnline)
-                    QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side, (uint)stepClock);
+                    Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side,
+                        (uint)stepClock);
             }
         }
     }

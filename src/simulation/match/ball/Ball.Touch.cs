@@ -45,6 +45,15 @@ public sealed partial class Ball
         CalculatePrediction(true);
     }
 
+    /// <summary>Whoever tries something out kicks it from where it is, two steps ahead of the match, and both sides see at once
+    /// who gets to it.</summary>
+    public void DebugTouch(FixVector3 velocity)
+    {
+        SetMomentum(velocity);
+        CalculatePrediction(true);
+        match.UpdateReachTime();
+    }
+
     /// <summary>Whether he may touch the ball now. Carried skills are used up by asking.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
