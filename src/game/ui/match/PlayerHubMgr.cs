@@ -90,7 +90,7 @@ public sealed class PlayerHubMgr : Component
     /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
+        if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
             return own;
         SkillKeyTrigger? first = null;
         foreach (SkillKeyTrigger technique in player.Skills.Techniques)

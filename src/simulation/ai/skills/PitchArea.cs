@@ -3,29 +3,21 @@ namespace Simulation;
 /// <summary>One tile of the pitch: as the tables have it, in whole metres, and its bounds on the pitch of this match.</summary>
 public sealed class PitchArea
 {
-    public int id;
+    /// <summary>Stays each area's own.</summary>
+    [ByHand] public int id;
     public int startX;
     public int startY;
     public int width;
     public int height;
 
     /// <summary>Smallest x and y, largest x and y; 10000 = 1 m.</summary>
-    public long[]? bounds;
+    public readonly long[] bounds = new long[4];
 
-    /// <summary>The id stays each area's own.</summary>
-    public void CopyFrom(PitchArea source)
-    {
-        startX = source.startX;
-        startY = source.startY;
-        width = source.width;
-        height = source.height;
-        if (source.bounds != null && bounds?.Length == source.bounds.Length) source.bounds.CopyTo(bounds, 0);
-        else bounds = (long[]?)source.bounds?.Clone();
-    }
+    public void CopyFrom(PitchArea source) => CopyPlan.CopyAll(source, this);
 
     public void Reset()
     {
         id = startX = startY = width = height = 0;
-        bounds = null;
+        Array.Clear(bounds);
     }
 }

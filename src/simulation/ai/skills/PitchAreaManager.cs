@@ -34,12 +34,11 @@ public sealed class PitchAreaManager
             {
                 id = i + 1, startX = row.StartX, startY = row.StartY, width = row.Width, height = row.Height,
             };
-            var bounds = new long[4];
+            long[] bounds = area.bounds;
             GetBounds(area, pitch.FieldWidth * 10000L / 2, pitch.FieldHeight * 10000L / 2, bounds);
             if (scaled)
                 for (int k = 0; k < 4; k++)
                     bounds[k] = (bounds[k] * SFix.kOneRaw * (k % 2 == 0 ? scaleX : scaleY).rawValue >> 16) / SFix.kOneRaw;
-            area.bounds = bounds;
             areas[i] = area;
         }
         foreach (var group in tables.PlayfieldAreaDefine)
@@ -74,7 +73,7 @@ public sealed class PitchAreaManager
 
     static bool Holds(PitchArea area, long x, long y)
     {
-        long[] bounds = area.bounds!;
+        long[] bounds = area.bounds;
         return bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3];
     }
 

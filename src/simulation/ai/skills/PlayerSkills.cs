@@ -18,8 +18,9 @@ public sealed class PlayerSkills : Undoable
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    readonly RecordList<TechniqueActivationRecord> buffStates = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<TechniqueActivationRecord> buffStates = new();
     readonly List<SkillKeyTrigger> techniques = new();
+    SkillComboTrigger? personal;
     int hubCountdown = kHubSteps;
     SpecialMoveCommand timedMoveCommand;
     ulong timedEffectEnd;
@@ -33,7 +34,7 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>His personal skill. None until he is on the pitch.</summary>
-    public SkillComboTrigger? Personal { get; private set; }
+    public SkillComboTrigger? GetSkillComboTrigger() => personal;
     public IReadOnlyList<SkillKeyTrigger> Techniques => techniques;
     /// <summary>What skills have put on him.</summary>
     public PlayerSkillHub? Hub { get; private set; }
@@ -50,7 +51,7 @@ public sealed class PlayerSkills : Undoable
 
     protected override void AddParts(List<ISnapshots> parts)
     {
-        if (Personal != null) parts.Add(Personal);
+        if (personal != null) parts.Add(personal);
         parts.AddRange(techniques);
         if (Hub != null) parts.Add(Hub);
     }
@@ -60,7 +61,7 @@ public sealed class PlayerSkills : Undoable
         DisposeSkills();
         SkillCooldownEnd = 0;
         var data = player.GetPlayerData();
-        Personal = new SkillComboTrigger(data.SkillID, player);
+        personal = new SkillComboTrigger(data.SkillID, player);
         Hub = new PlayerSkillHub(player, match);
         foreach (int id in CommonTechniques) techniques.Add(new SkillKeyTrigger(id, player));
         foreach (var slot in data.TechSlotInfos)
@@ -68,14 +69,14 @@ public sealed class PlayerSkills : Undoable
         if (player.GetFormationEntry().addTechIDs is { } more)
             foreach (int id in more) techniques.Add(new SkillKeyTrigger(id, player));
 
-        Personal.SetSlotIndex(1);
+        personal.SetSlotIndex(1);
         for (int i = 0; i < techniques.Count; i++) techniques[i].SetSlotIndex(i + 2);
     }
 
     public void DisposeSkills()
     {
-        Personal?.Release();
-        Personal = null;
+        personal?.Release();
+        personal = null;
         foreach (var technique in techniques) technique.Release();
         techniques.Clear();
         Hub?.Release();
@@ -85,7 +86,7 @@ public sealed class PlayerSkills : Undoable
 
     public void Step()
     {
-        Personal?.Step();
+        personal?.Step();
         foreach (var technique in techniques) technique.Step();
         if (--hubCountdown > 0) return;
         hubCountdown = kHubSteps;
@@ -96,7 +97,7 @@ public sealed class PlayerSkills : Undoable
     public void ResetState()
     {
         SkillCooldownEnd = 0;
-        Personal?.ResetState();
+        personal?.ResetState();
         Hub?.Reset();
         foreach (var technique in techniques) technique.ResetState();
     }
@@ -106,7 +107,7 @@ public sealed class PlayerSkills : Undoable
     {
         hubCountdown = kHubSteps;
         ClearBuffStates();
-        Personal?.ResetSituation();
+        personal?.ResetSituation();
         foreach (var technique in techniques) technique.ResetSituation();
     }
 
@@ -118,8 +119,8 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>The button of his personal skill while it is ready for one.</summary>
-    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
-        ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
+    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && personal?.IsActive() == true
+        ? personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>
     public SVector3 GetFormationOffset() => buffStates.Count == 0 ? default : Hub?.GetTargetPoint() ?? default;
@@ -127,7 +128,7 @@ public sealed class PlayerSkills : Undoable
     /// <summary>No skill waits for the end of a press of this button.</summary>
     public bool IsInputReady(InputButton button)
     {
-        if (Personal?.IsInputLocked(button) == true) return false;
+        if (personal?.IsInputLocked(button) == true) return false;
         foreach (var technique in techniques)
             if (technique.IsInputLocked(button)) return false;
         return true;

@@ -16,6 +16,9 @@ public enum SkillConditionType
     CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47,
 }
 
+/// <summary>Among whom a skill looks for those it means. Skill files and buffs carry the numbers.</summary>
+public enum SkillTargetSide { None, own, teamMate, Opponent }
+
 /// <summary>A set of pitch areas: area n is bit n - 1.</summary>
 [Flags]
 public enum PitchZoneFlags : long
