@@ -5,12 +5,13 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>What one press of the key for skills is worth: whenever the ring lights up, the match is played on from there with the
-/// press and without it, several times each, until 12 s are over or play stops. Differences show in some hundred
+/// press and without it, several times each, until 10 s are over or play stops. Differences show in some ten
 /// matches, where those of whole matches drown in chance.</summary>
 static class SkillWorth
 {
-    const ulong Window = 12000, Pause = 4000;
-    const int Tries = 4;
+    const ulong Pause = 4000;
+    static readonly ulong Window = ulong.Parse(Environment.GetEnvironmentVariable("WORTH_MS") ?? "10000");
+    const int Tries = 3;
 
     readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
 
@@ -23,7 +24,7 @@ static class SkillWorth
         var pairs = new ConcurrentBag<Pair>();
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
-            MatchSimulation match = Skills.Begin(content, clubs, seed, only, true);
+            MatchSimulation match = Skills.Begin(content, clubs, seed, only, true, everybody: true);
             var runner = new MatchRunner(match, new KeyPlayer(match, seed));
             var next = new Dictionary<int, ulong>();
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
@@ -55,7 +56,7 @@ static class SkillWorth
         double Mean(Func<Pair, double> value) => pairs.Average(value);
         double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With.Goal - pair.Without.Goal))];
         double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean)) / n / n);
-        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,6}  {mean,5:f1} +- {error:f1}: {Goals(p => p.With, 1):f1} - {Goals(p => p.With, -1):f1}, without {Goals(p => p.Without, 1):f1} - {Goals(p => p.Without, -1):f1}   {100 * Mean(p => p.With.Shot ? 1 : 0):f0} / {100 * Mean(p => p.Without.Shot ? 1 : 0):f0}   {100 * Mean(p => p.With.Keeps ? 1 : 0):f0} / {100 * Mean(p => p.Without.Keeps ? 1 : 0):f0}   {Mean(p => p.With.Gain):f1} / {Mean(p => p.Without.Gain):f1}"));
+        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,6}  {mean,5:f1} +- {error:f1}: {Goals(p => p.With, 1):f1} - {Goals(p => p.With, -1):f1}, without {Goals(p => p.Without, 1):f1} - {Goals(p => p.Without, -1):f1}   {100 * Mean(p => p.With.Shot ? 1 : 0):f0} / {100 * Mean(p => p.Without.Shot ? 1 : 0):f0}   {100 * Mean(p => p.With.Keeps ? 1 : 0):f0} / {100 * Mean(p => p.Without.Keeps ? 1 : 0):f0}   {Mean(p => p.With.Gain):f1} / {Mean(p => p.Without.Gain):f1}   of shots {100.0 * pairs.Count(p => p.With.Goal == 1 && p.With.Shot) / Math.Max(1, pairs.Count(p => p.With.Shot)):f0} / {100.0 * pairs.Count(p => p.Without.Goal == 1 && p.Without.Shot) / Math.Max(1, pairs.Count(p => p.Without.Shot)):f0}"));
     }
 
     /// <summary>`press`: ms from now on; below 0 never. The match comes back as it was.</summary>

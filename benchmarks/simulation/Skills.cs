@@ -71,8 +71,9 @@ static class Skills
         .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
     /// <summary>Each pair plays twice and changes over in between. Without a person the side that would be his has skills, the
-    /// other one none.</summary>
-    public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool person)
+    /// other one none. `everybody`: if it is only one, all his men have it.</summary>
+    public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool person,
+        bool everybody = false)
     {
         int own = seed % 2, pair = seed / 2, home = pair % clubs.Length;
         int away = (home + 1 + pair / clubs.Length % (clubs.Length - 1)) % clubs.Length;
@@ -82,6 +83,7 @@ static class Skills
             (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
             if (!person && side != own) Leave(sides[side], -1);
             else if (only > 0) Leave(sides[side], only);
+            if (everybody && only > 0 && side == own) Give(sides[side], only);
         }
         MatchOptions options = content.Options((uint)seed);
         if (person) options = options with { UserSide = own, AILevel = 80 };
@@ -92,6 +94,13 @@ static class Skills
     public static IEnumerable<SkillButtonTrigger> Lit(MatchSimulation match, MatchPlayer me) =>
         me.Skills.Techniques.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+
+    static void Give(TeamData team, int id)
+    {
+        foreach (PlayerData player in team.playerData)
+            if (id < 2000) player.SetSkillID(id);
+            else player.TechSlotInfos[0] = new TechSlotInfo { TechInfo = new TechInfo { ID = id } };
+    }
 
     /// <summary>Takes everything from them but this one.</summary>
     static void Leave(TeamData team, int only)

@@ -162,6 +162,9 @@ public abstract partial class SkillSystem
                     && place < routine.DatabaseIDs.Count - (last == 0 ? 1 : 0);
             case SkillConditionType.IsRoutineFinishPlayer:
                 return arguments.Routine is { DatabaseIDs: [.., var finisher] } && finisher == owner.GetPlayerData().DatabaseID;
+            case SkillConditionType.SeesPass:
+                return values is [var move, ..]
+                    && owner.GetAiController()?.FindReceiver((SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(move)) != null;
             case SkillConditionType.CheckFatigue:
                 return CheckFatigue(owner, values);
             case SkillConditionType.CheckRageChange:

@@ -164,8 +164,10 @@ public abstract partial class SkillSystem
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.SkillCooldownEnd) return;
-        if (IsButtonTriggered() && player.Stamina.GetStaminaPercent() > player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
-            DoEvent(MatchEventKind.ClickButton, player);
+        if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
+            return;
+        DoEvent(MatchEventKind.ClickButton, player);
+        if (activeStart == match.GetMatchClock()) player.GetHumanController()?.UseUpPress();
     }
 
     protected virtual bool IsButtonTriggered() => false;
