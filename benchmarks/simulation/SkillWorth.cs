@@ -4,13 +4,12 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What one press of the key for skills is worth: whenever the ring lights up, the match is played on from there with the
-/// press and without it, several times each, until 10 s are over or play stops. Differences show in some ten
-/// matches, where those of whole matches drown in chance.</summary>
+/// <summary>What one press of the key for skills is worth: whenever the ring lights up, the match is played on from there with
+/// the press and without it, several times each, until 10 s are over or play stops. Differences show in some ten matches, where
+/// those of whole matches drown in chance. Of 100 uses.</summary>
 static class SkillWorth
 {
-    const ulong Pause = 4000;
-    static readonly ulong Window = ulong.Parse(Environment.GetEnvironmentVariable("WORTH_MS") ?? "10000");
+    const ulong Window = 10000, Pause = 4000;
     const int Tries = 3;
 
     readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
@@ -33,7 +32,8 @@ static class SkillWorth
                 if (!runner.WantsInput || !match.IsClockRunning() || !match.IsPredictionAllowed) continue;
                 if (match.GetLocalTeam().GetActiveSlotPlayer() is not { } me) continue;
                 ulong now = match.GetMatchTimeMs();
-                SkillButtonTrigger? lit = Skills.Lit(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
+                SkillButtonTrigger? lit =
+                    Skills.Lit(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
                 if (lit == null) continue;
                 next[lit.skillId] = now + Pause;
                 for (int i = 0; i < Tries; i++)
@@ -44,19 +44,23 @@ static class SkillWorth
                 }
             }
         });
-        Console.WriteLine($"{"",-18} {"times",6}  goals for, against   shot   ball his side's after 4 s   metres won");
         foreach (var group in pairs.GroupBy(pair => pair.Skill).OrderBy(group => group.Key)) Print(group.Key, [.. group]);
         Print("all", [.. pairs]);
     }
 
     static void Print(string name, Pair[] pairs)
     {
-        double n = pairs.Length;
-        double Goals(Func<Pair, Course> which, int goal) => 100 * pairs.Count(pair => which(pair).Goal == goal) / n;
-        double Mean(Func<Pair, double> value) => pairs.Average(value);
         double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With.Goal - pair.Without.Goal))];
-        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean)) / n / n);
-        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,6}  {mean,5:f1} +- {error:f1}: {Goals(p => p.With, 1):f1} - {Goals(p => p.With, -1):f1}, without {Goals(p => p.Without, 1):f1} - {Goals(p => p.Without, -1):f1}   {100 * Mean(p => p.With.Shot ? 1 : 0):f0} / {100 * Mean(p => p.Without.Shot ? 1 : 0):f0}   {100 * Mean(p => p.With.Keeps ? 1 : 0):f0} / {100 * Mean(p => p.Without.Keeps ? 1 : 0):f0}   {Mean(p => p.With.Gain):f1} / {Mean(p => p.Without.Gain):f1}   of shots {100.0 * pairs.Count(p => p.With.Goal == 1 && p.With.Shot) / Math.Max(1, pairs.Count(p => p.With.Shot)):f0} / {100.0 * pairs.Count(p => p.Without.Goal == 1 && p.Without.Shot) / Math.Max(1, pairs.Count(p => p.Without.Shot)):f0}"));
+        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean))) / worth.Length;
+        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,5}  {mean,5:f1} +- {error:f1} goals in 100"));
+        foreach (bool with in (bool[])[true, false])
+        {
+            Course[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
+            double Share(Func<Course, bool> which) => 100.0 * all.Count(which) / all.Length;
+            Console.WriteLine(FormattableString.Invariant($"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1}")
+                + FormattableString.Invariant($" against {Share(one => one.Goal == -1):f1}, shots {Share(one => one.Shot):f0}, ")
+                + FormattableString.Invariant($"the ball after 4 s {Share(one => one.Keeps):f0}, {all.Average(one => one.Gain):f1} m"));
+        }
     }
 
     /// <summary>`press`: ms from now on; below 0 never. The match comes back as it was.</summary>

@@ -167,7 +167,7 @@ public abstract partial class SkillSystem
         if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
             return;
         DoEvent(MatchEventKind.ClickButton, player);
-        if (activeStart == match.GetMatchClock()) player.GetHumanController()?.UseUpPress();
+        if (IsActive() && activeStart == match.GetMatchClock()) player.GetHumanController()?.UseUpPress();
     }
 
     protected virtual bool IsButtonTriggered() => false;
