@@ -78,7 +78,7 @@ public sealed class PlayerEffects : Component
 
     Worn? Add(MatchPlayer player, in MatchSignal signal)
     {
-        if (scene.Find(player)?.Rig is not { } rig) return null;
+        if (scene.Find(player)?.GetHumanoidInfo() is not { } rig) return null;
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
         if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.ColourOf(look.side)) };

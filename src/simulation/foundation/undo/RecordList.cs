@@ -42,7 +42,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
     public void TakeSnapshot()
     {
         Copies s = snapshots.Push();
-        records.CopyInto(s.records);
+        GameplayTuning.CopyList(s.records, records);
         while (s.contents.Count < records.Count) s.contents.Add(new T());
         for (int i = 0; i < records.Count; i++) CopyPlan.CopyAll(records[i], s.contents[i]);
     }
