@@ -381,7 +381,8 @@ public sealed class TutorialTips : MatchPart
         // On the side where nobody stands.
         Vector2 size = main.Size;
         bool left = him.X > size.X / 2 && him.Y > size.Y - 340;
-        words.Need<Widget>().At = new(left ? 64 : size.X - 504, size.Y - 220);
+        const float edge = 24, wide = 480;
+        words.Need<Widget>().At = new(left ? 64 : size.X - wide - edge, size.Y - 220);
         words.Need<Image>("bar").Color = chalk.Colour;
         words.Need<Text>("head").Value = head;
         words.Need<Text>("text").Value = text;
@@ -391,6 +392,8 @@ public sealed class TutorialTips : MatchPart
         letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
         name.Value = title;
         name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
+        // A long one grows smaller before it leaves the window.
+        name.Size = name.Size with { X = wide - name.At.X };
         guidePage.Visible = true;
 
         static Vector2 Seen(Vector3 place)
