@@ -54,7 +54,7 @@ public sealed class MatchScene
         yield return 1;
     }
 
-    internal void PrepareReplay(MatchRunner runner, MatchSignalHub signals, Component owner)
+    internal void InitReplayObjects(MatchRunner runner, MatchSignalHub signals, Component owner)
     {
         Replay = new(this, runner);
         signals.On(MatchSignalKind.PassSound, owner, signal => Replay.RememberPass(signal.Time));

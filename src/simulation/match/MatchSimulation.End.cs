@@ -57,6 +57,7 @@ public sealed partial class MatchSimulation
         try
         {
             foreach (var team in teams) team.Release();
+            Pools.ClearAll();
         }
         catch (Exception error)
         {

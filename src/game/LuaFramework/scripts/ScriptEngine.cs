@@ -41,7 +41,7 @@ public sealed partial class ScriptEngine : IDisposable
         enter = Enter;
         entry = Marshal.GetFunctionPointerForDelegate(enter);
         now = main = NewState();
-        OpenLibraries(main);
+        OpenLibs(main);
         // After the libraries, which switch it on: compiled loops would not see that they are to stop.
         const int all = 0, off = 0;
         SetMode(main, all, off);
