@@ -147,7 +147,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Same(keeper.Rig, Assert.Single(keeper.Node.All<SHumanoidInfo>()));
 
         launch.Scene.Replay!.Begin();
-        launch.Scene.Replay.Position = 3;
+        launch.Scene.Replay.PlaybackPosition = 3;
         launch.Scene.Replay.Process();
         var shown = keeper.Rig.Node.Position;
         keeper.Rig.Node.Position = default;
@@ -155,6 +155,23 @@ public sealed class BattleTests : GameWithoutWindow
         launch.Scene.Replay.Process();
         Assert.Equal(shown, keeper.Rig.Node.Position);
         Assert.Empty(complaints);
+    }
+
+    /// <summary>Whoever read a page of the guide for a while had pushed the pass and the shot out of the ten seconds.</summary>
+    [Fact]
+    public void AReplayKeepsNoPicturesOfAMatchThatStands()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        Ticks(60);
+        launch.ProcessNum = 0;
+        Ticks(2);
+        int pictures = launch.Scene!.Replay!.GetReplayFrameCount();
+        Ticks(60);
+        Assert.Equal(pictures, launch.Scene.Replay.GetReplayFrameCount());
+        launch.ProcessNum = 3;
+        Ticks(60);
+        Assert.InRange(launch.Scene.Replay.GetReplayFrameCount(), pictures + 50, pictures + 61);
     }
 
     /// <summary>They are put there from one step to the next: the picture has to cut in just that moment.</summary>
@@ -376,7 +393,7 @@ public sealed class BattleTests : GameWithoutWindow
         float time = 1000;
         void Shoot()
         {
-            for (int i = 0; i < 7; i++) nets.Deform(i > 3, new(54 + i * 0.27f, 1.2f, 1), time += 16);
+            for (int i = 0; i < 7; i++) nets.DeformGoalNets(i > 3, new(54 + i * 0.27f, 1.2f, 1), time += 16);
         }
 
         Shoot();
@@ -384,17 +401,17 @@ public sealed class BattleTests : GameWithoutWindow
         Vector3 far = mesh.Points.Where((point, i) => rest[i].Z < -2).Zip(rest.Where(point => point.Z < -2))
             .Select(pair => pair.First - pair.Second).MaxBy(way => way.Length());
         Assert.InRange(far.Length(), 0, 0.1f);
-        for (int i = 0; i < 300; i++) nets.Deform(false, default, time += 16);
+        for (int i = 0; i < 300; i++) nets.DeformGoalNets(false, default, time += 16);
         Assert.Equal(rest, mesh.Points);
 
         Shoot();
-        nets.Deform(false, default, time - 2000);
+        nets.DeformGoalNets(false, default, time - 2000);
         Assert.Equal(rest, mesh.Points);
 
         // A ball that hits the bar makes it shake.
-        nets.Deform(false, default, time);
+        nets.DeformGoalNets(false, default, time);
         nets.Knock((ulong)time + 10, 1);
-        nets.Deform(false, new(53, 2.5f, 1), time += 16);
+        nets.DeformGoalNets(false, new(53, 2.5f, 1), time += 16);
         Assert.NotEqual(rest, mesh.Points);
     }
 }

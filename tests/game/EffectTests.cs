@@ -52,7 +52,7 @@ public sealed class EffectTests : GameWithoutWindow
             one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
 
         Ticks(20);
-        int before = replay.FrameCount - 5;
+        int before = replay.GetReplayFrameCount() - 5;
         Tell(EffectAction.Add, "Fx_body_buff2");
         Tell(EffectAction.Delete, "Fx_body_buff2");
         Tell(EffectAction.Add, "Fx_Tactics_Blue");
@@ -61,9 +61,9 @@ public sealed class EffectTests : GameWithoutWindow
         Ticks(2);
         Assert.True(replay.IsShowing);
         replay.IsPaused = true;
-        foreach (var (picture, worn) in new[] { (replay.FrameCount - 2, "Fx_Tactics_Blue"), (before, "") })
+        foreach (var (picture, worn) in new[] { (replay.GetReplayFrameCount() - 2, "Fx_Tactics_Blue"), (before, "") })
         {
-            replay.Position = picture;
+            replay.PlaybackPosition = picture;
             Ticks(1);
             Assert.Equal(worn, string.Join(" ", one.Rig.ReplayEffectRoot.Children.Select(effect => effect.Name)));
         }

@@ -118,13 +118,15 @@ public sealed class StartTests : FreshPlayer
         for (int i = 0; i < 3; i++) Log.Error("No net");
         Log.Error("A corner", new InvalidOperationException("no flag"));
         JsonElement[] records = [];
-        Until(() => (records = Kept()).Count(one => one.TryGetProperty("Level", out _)) >= 2, "No faults are told.");
+        string[] told = ["No net", "A corner: no flag"];
+        Until(() => (records = Kept()).Count(one => one.TryGetProperty("Message", out JsonElement said)
+            && told.Contains(said.GetString())) >= 2, "No faults are told.");
         JsonElement Of(string name, string value) =>
             Assert.Single(records, one => one.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
         Assert.Equal("NoName", Of("event", "gamestart").GetProperty("user_name").GetString());
-        Assert.Equal("Salt & Sons", Of("Level", "Error").GetProperty("user_name").GetString());
-        Assert.Equal("A corner: no flag", Of("Level", "Exception").GetProperty("Message").GetString());
-        Assert.Contains(nameof(InvalidOperationException), Of("Level", "Exception").GetProperty("Stack_Trace").GetString());
+        Assert.Equal("Salt & Sons", Of("Message", told[0]).GetProperty("user_name").GetString());
+        Assert.Equal("Exception", Of("Message", told[1]).GetProperty("Level").GetString());
+        Assert.Contains(nameof(InvalidOperationException), Of("Message", told[1]).GetProperty("Stack_Trace").GetString());
 
         JsonElement[] Kept()
         {

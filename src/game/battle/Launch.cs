@@ -126,7 +126,7 @@ public sealed partial class Launch : Component
         if (Lesson == null && setup.UserSide >= 0 && setup.Line == null && LessonPanel != null)
             input = Recorder = new(input, Controls, LessonPanel, Queue);
         runner = MakeRunner(match, setup, input);
-        scene.InitReplayObjects(runner, Signals, this);
+        scene.PrepareReplay(runner, Signals, this);
         PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
@@ -208,6 +208,7 @@ public sealed partial class Launch : Component
         // look for what is new leave it alone.
         GC.Collect();
         GC.Collect();
+        Match.FrameClock.Restart();
         IsPlaying = true;
     }
 

@@ -41,7 +41,7 @@ sealed class Rehearsal : Component
         new Node("sparks", node).Add<Particles>(sparks =>
             (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
                 Assets.Load<Texture>("Effect/soft")));
-        scene.Present();
+        scene.PresentFrame();
         return node.Add<Rehearsal>(one => (one.drawn, one.director) = (App.Pictures, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)

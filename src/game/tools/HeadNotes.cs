@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
-/// whoever of each side is there first, and the ball's way in the next second.</summary>
+/// <summary>Over each head: his place and name, what he wants, the clip that he plays, and how long until he reaches the ball.
+/// On the grass: whoever of each side is there first, where he will touch it, and the ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -31,9 +31,23 @@ sealed class HeadNotes : Component
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
-            ClipPlayback clip = view.Player.GetPlayback();
-            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.GetReachTime()} ms";
+            note.Value = Describe(view.Player);
         }
+    }
+
+    static string Describe(MatchPlayer player)
+    {
+        ClipPlayback clip = player.GetPlayback();
+        MatchHumanoid body = player.GetMatchHumanoid();
+        string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
+            : $" of {body.GetContactFrame()}";
+        string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
+        string note = $"{labelTag} {labelText}\n{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+            + $"{player.Reach.GetReachTime()} ms";
+        // Of a person's man: who would play him otherwise, and why his kicks wait.
+        return player.GetOverrideController() is not { } person ? note
+            : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
+                + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
 
     static void Mark(MatchSimulation match)
@@ -51,6 +65,11 @@ sealed class HeadNotes : Component
             if (first == null) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);
+            MatchHumanoid body = first.GetMatchHumanoid();
+            Vector3 touch = body.GetContactPoint().ToSceneVector();
+            int size = body.HasContactFrame() ? 1 : 0;
+            if (side == 0) marks.SetRedPosition(touch, size);
+            else marks.SetBluePosition(touch, size);
         }
     }
 

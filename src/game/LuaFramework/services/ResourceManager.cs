@@ -117,15 +117,16 @@ public sealed class ResourceManager : Manager
     /// <summary>"Login/LoginBg" is LoginBg of the bundle ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
-    public object? LoadUGUIAsset(string path, Type type) => As(type, LoadUGUIAsset(path));
+    public object? LoadUGUIAsset(string path, Type type) => Asset(ugui, path, (bundle, name) => Find(bundle, name, type));
     /// <summary>Scripts name a place of the past first.</summary>
     public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
-    public object? LoadOtherAsset(string before, string path, Type type) => As(type, LoadOtherAsset(path));
+    public object? LoadOtherAsset(string before, string path, Type type) =>
+        Asset("", path, (bundle, name) => Find(bundle, name, type));
     public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
     public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
     /// <summary>A layout is what nodes are made of.</summary>
-    static object? As(Type type, object? found) =>
-        type.IsInstanceOfType(found) || type == typeof(Node) && found is Layout ? found : null;
+    static object? Find(Bundle bundle, string name, Type type) => type == typeof(Node) ? bundle.Find<Layout>(name)
+        : bundle.Find(name) is { } found && type.IsInstanceOfType(found) ? found : null;
 
     public T? LoadAsset<T>(string bundle, string name) where T : class => LoadAssetBundle(bundle)?.Find<T>(name);
 

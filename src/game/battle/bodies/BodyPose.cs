@@ -187,12 +187,12 @@ sealed class BodyPose
     /// <summary>In its parent; the body as it stands on the pitch.</summary>
     Quaternion TurnAt(SceneClip.Track track, float time, float heading)
     {
-        Quaternion rotation = Sample(track, time);
+        Quaternion rotation = BlendedTrackRotation(track, time);
         if (track.Bone == SHumanoidInfo.Body) return Around(heading) * rotation;
         return track.Bone is SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee ? KeepKnee(rotation) : rotation;
     }
 
-    Quaternion Sample(SceneClip.Track track, float time)
+    Quaternion BlendedTrackRotation(SceneClip.Track track, float time)
     {
         int[] frames = track.Frames;
         Quaternion[] keys = track.Rotations;

@@ -189,7 +189,7 @@ public sealed class MatchOfficialView : BodyView
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
             cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
-        if (official.officialType == OfficialType.Linesman) view.TakeFlag();
+        if (official.officialType == OfficialType.e_OfficialType_Linesman) view.TakeFlag();
         return view;
     }
 

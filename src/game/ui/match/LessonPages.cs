@@ -82,7 +82,11 @@ public sealed class LessonPages : MatchPart
     void Ask(ButtonFunction button, string word)
     {
         if (AskedButton != button) ShowWhere(button);
-        (AskedButton, guideKey) = (button, (keyGuide.TipFor(button), word));
+        string key = keyGuide.TipFor(button);
+        // Nobody sprints on the spot.
+        if (button == ButtonFunction.e_ButtonFunction_Sprint && key != "")
+            key = $"{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)} + {key}";
+        (AskedButton, guideKey) = (button, (key, word));
     }
 
     void AskNothing()

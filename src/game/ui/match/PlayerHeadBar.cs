@@ -182,7 +182,7 @@ public sealed class PlayerHeadBar
     bool IsWeakened()
     {
         // What lasts for a moment only gets at several at once: nobody could read that.
-        if (player.Skills.Hub?.Buffs.Weakness is not { duration: 0 } buff
+        if (player.Skills.SkillHub?.Buffs.Weakness is not { duration: 0 } buff
             || match.GetMatchClock() > buff.startTime + weaknessStays)
         {
             weakness = ("", "");

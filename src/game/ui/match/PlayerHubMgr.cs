@@ -90,10 +90,11 @@ public sealed class PlayerHubMgr : Component
     /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
+        if (player.Skills.ComboTrigger is { skillId: not 0 } own
+            && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
             return own;
         SkillKeyTrigger? first = null;
-        foreach (SkillKeyTrigger technique in player.Skills.Techniques)
+        foreach (SkillKeyTrigger technique in player.Skills.KeyTriggers)
             if (technique.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && (first == null || technique.GetCooldownProgress() < first.GetCooldownProgress())) first = technique;
         return first;

@@ -31,7 +31,7 @@ public sealed class TutorialTips : MatchPart
     Func<bool>? nextStep;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
-    bool curTutorialIsHumanControlMode, wasAtWork;
+    bool curTutorialIsHumanControlMode, playerSkillActive;
     ulong timeInv, lastShowPageSec;
     float pageShownFor, directionFor;
 
@@ -109,8 +109,8 @@ public sealed class TutorialTips : MatchPart
     void CountSkills()
     {
         bool works = match.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
-        if (works && !wasAtWork) GameSettings.Instance.UseHint(HintKind.Skill);
-        wasAtWork = works;
+        if (works && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
+        playerSkillActive = works;
     }
 
     long Depth() =>

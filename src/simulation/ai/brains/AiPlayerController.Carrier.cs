@@ -8,10 +8,16 @@ public sealed partial class AiPlayerController
     /// <summary>From here a header goes at the goal.</summary>
     const long headerRange = 150000;
 
+    /// <summary>So much better off has a team-mate of a centre back to be; of a forward not at all.</summary>
+    static readonly SFix kCarrierWeightA = new(6, 100);
+    /// <summary>A side that is so much in control plays the ball backwards, too.</summary>
+    static readonly SFix kCarrierRatioLimit = new(14, 10);
+
     // Lists and lines to work with
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
-    [Scratch] readonly FixSegment lane = new();
+    /// <summary>The way of a kick that he thinks about.</summary>
+    [Scratch] readonly FixSegment offsideSegment = new();
 
     /// <summary>How much each part of a player's situation counts.</summary>
     readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
@@ -123,7 +129,7 @@ public sealed partial class AiPlayerController
     {
         const long spotDepth = 70000;
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
-        outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
+        outlook.keepMargin = kCarrierWeightA * (SFix.kOne - attack);
         long range = ShotHabits.Of(match).Range;
         if (shortPassCommanded || longPassCommanded || highPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);

@@ -51,7 +51,7 @@ public sealed partial class AiPlayerController
     SFix GetGrantedPower()
     {
         const int full = 800;
-        int charge = Me.Skills.KickCharge == 0 ? full / 2 : Me.Skills.KickCharge;
+        int charge = Me.Skills.TimedEffectValue == 0 ? full / 2 : Me.Skills.TimedEffectValue;
         return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
     }
 

@@ -9,7 +9,7 @@ public sealed partial class HumanPlayerController
     {
         Me.Reach.HoldOffMs = 0;
         RefreshReachInfo();
-        bool isSteered = ReadStick(out var direction, out long speed);
+        ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
         // An opponent who only comes near does not take the kick away, one who has touched the ball does.
@@ -30,7 +30,7 @@ public sealed partial class HumanPlayerController
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
-        IssueMovement(commands, isSteered);
+        IssueMovement(commands);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
         moveDirection = wanted;
     }
@@ -131,7 +131,7 @@ public sealed partial class HumanPlayerController
         moveSpeed = Me.GetMoveStateVelocity() * share;
     }
 
-    void IssueMovement(PlayerCommandList commands, bool isSteered)
+    void IssueMovement(PlayerCommandList commands)
     {
         const long closeToBall = 40000;
         var toBall = match.GetBall().PredictL(0) - Me.GetPosition();
@@ -146,7 +146,7 @@ public sealed partial class HumanPlayerController
         // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms. A ball that he lost
         // and nobody took he fetches.
         bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
-        bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
+        bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
         if (presses && Team.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(Team.GetOpponent().GetControlledPlayer());

@@ -41,7 +41,7 @@ public partial class HumanoidBase
         {
             clip = clip,
             type = clip.GetActionType(),
-            clipPoints = clip.GetRootPoints(),
+            clipPoints = clip.GetClipPoints(),
             frameCount = clip.GetFrameCount(),
             touchesBall = info.contactFrame >= 1,
             heading = ToRawAngle(selectionHeading),

@@ -12,7 +12,7 @@ public sealed partial class AnimationLibrary
         clip.Info.contactFrame = ComputeContact(clip, rig);
         clip.SelectNearestEndDirection(directions);
         clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
-        clip.BuildRootPoints(rig);
+        clip.BuildClipPoints(rig);
     }
 
     void AddClip(AnimClip clip)
