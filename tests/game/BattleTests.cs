@@ -135,25 +135,25 @@ public sealed class BattleTests : GameWithoutWindow
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
-        SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.Rig)];
+        SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.GetHumanoidInfo())];
         launch.Queue(_ => team.GetPlayers().First(player => player.IsGoalkeeper()).SendOff());
         Ticks(30);
 
         MatchPlayerView keeper = launch.Scene.Players.Single(
             view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
         SHumanoidInfo old = before[launch.Scene.Players.ToList().IndexOf(keeper)];
-        Assert.NotSame(old, keeper.Rig);
+        Assert.NotSame(old, keeper.GetHumanoidInfo());
         Assert.False(old.IsAlive);
-        Assert.Same(keeper.Rig, Assert.Single(keeper.Node.All<SHumanoidInfo>()));
+        Assert.Same(keeper.GetHumanoidInfo(), Assert.Single(keeper.Node.All<SHumanoidInfo>()));
 
         launch.Scene.Replay!.Begin();
         launch.Scene.Replay.PlaybackPosition = 3;
         launch.Scene.Replay.Process();
-        var shown = keeper.Rig.Node.Position;
-        keeper.Rig.Node.Position = default;
+        var shown = keeper.GetHumanoidInfo().Node.Position;
+        keeper.GetHumanoidInfo().Node.Position = default;
         launch.Scene.Replay.IsPaused = true;
         launch.Scene.Replay.Process();
-        Assert.Equal(shown, keeper.Rig.Node.Position);
+        Assert.Equal(shown, keeper.GetHumanoidInfo().Node.Position);
         Assert.Empty(complaints);
     }
 
@@ -186,7 +186,7 @@ public sealed class BattleTests : GameWithoutWindow
         for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
-            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
+            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Place)]);
             bool jumped = before.Zip(now, Vector3.Distance).Any(way => way > 3);
             // What was awarded before the picture began takes nobody by surprise who has not seen it.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
@@ -237,7 +237,7 @@ public sealed class BattleTests : GameWithoutWindow
         });
         Ticks(5);
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
-        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Rig.Node.WorldPosition), 0, 6);
+        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Place), 0, 6);
         Assert.Empty(complaints);
     }
 

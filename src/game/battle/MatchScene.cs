@@ -89,8 +89,8 @@ public sealed class MatchScene
     {
         foreach (MatchPlayerView player in players)
         {
-            player.Rig.ShowEffectAndTalenRoot(show);
-            player.Rig.ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
+            player.GetHumanoidInfo().ShowEffectAndTalenRoot(show);
+            player.GetHumanoidInfo().ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
         }
     }
 
@@ -102,7 +102,7 @@ public sealed class MatchScene
 
     /// <summary>Where he stands as it is shown, on the grass.</summary>
     internal Vector3 FeetOf(MatchPlayer player) =>
-        (Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+        (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
         goalTime != 0 && match.IsGoalScored() && match.GetMatchTimeMs() - goalTime > recordedCelebration;

@@ -18,7 +18,7 @@ sealed class Rehearsal : Component
     {
         Node node = new("rehearsal", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
         Model ball = scene.Ball.Need<Model>();
-        Model footballer = scene.Players[0].Rig.Node.All<Model>().First(one => one.Bones.Length > 0);
+        Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
         foreach (Material mark in Mark.Looks) Add(ball, mark);
         // What the referee holds up, the ball's shadow when nobody else's is in the picture, where the ball was a moment ago.
         Add(ball, new() { Shader = "Plain" });

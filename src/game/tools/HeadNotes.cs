@@ -2,8 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: his place and name, what he wants, the clip that he plays, and how long until he reaches the ball.
-/// On the grass: whoever of each side is there first, where he will touch it, and the ball's way in the next second.</summary>
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
+/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, and the
+/// ball's way in the next second.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -27,7 +28,8 @@ sealed class HeadNotes : Component
                 note = notes[view.Player] = new Node("note", Node).Add<Text>();
                 (note.FontSize, note.Bold) = (11, true);
             }
-            Vector3 seen = camera.ToScreen(view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0));
+            Node neck = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck];
+            Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
@@ -42,8 +44,9 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string note = $"{labelTag} {labelText}\n{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
-            + $"{player.Reach.GetReachTime()} ms";
+        string brain = player.GetActiveController() is AiPlayerController computer ? $"{computer.BrainName}: " : "";
+        string note = $"{labelTag} {labelText}\n{brain}{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"

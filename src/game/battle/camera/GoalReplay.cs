@@ -53,8 +53,8 @@ public sealed class GoalReplay
         foreach (MatchPlayerView player in scene.Players)
         {
             bones.Clear();
-            player.Rig.GetTransforms(bones);
-            replayTrackedObjects.Add(new(bones[0], capacity) { Player = player.Rig });
+            player.GetHumanoidInfo().GetTransforms(bones);
+            replayTrackedObjects.Add(new(bones[0], capacity) { Player = player.GetHumanoidInfo() });
             foreach (Node bone in bones.Skip(1)) replayTrackedObjects.Add(new(bone, capacity));
         }
         replayTrackedObjects.Add(new(scene.Ball, capacity) { IsBall = true });
@@ -109,7 +109,7 @@ public sealed class GoalReplay
     {
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            SHumanoidInfo rig = scene.Players[i].Rig;
+            SHumanoidInfo rig = scene.Players[i].GetHumanoidInfo();
             int first = i * SHumanoidInfo.BoneCount;
             if (replayTrackedObjects[first].Player == rig) continue;
             replayTrackedObjects[first].Player = rig;

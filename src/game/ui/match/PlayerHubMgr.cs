@@ -199,7 +199,7 @@ public sealed class PlayerHubMgr : Component
         PutAsked();
         bool placeKick = inControl && match.IsPlayStopped()
             && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
-        Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
+        Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.GetHumanoidInfo().Node).WorldPosition;
         hubPosition = anchor with { Y = 0 };
         if (placeKick)
         {
@@ -251,8 +251,8 @@ public sealed class PlayerHubMgr : Component
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
         Color colour = scene.ColourOf(match.GetUserSide());
-        if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, colour) is not { } mark) return;
+        if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
+            || PlayerEffects.Spawn(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);

@@ -13,13 +13,13 @@ public sealed partial class AiPlayerController
         const long onside = 10000;
         const uint offsideLookAheadMs = 240;
         SFix inPossession = new(102, 100), safeInPossession = new(106, 100);
-        var controlled = Team.GetControlledPlayer();
+        var controlled = ownTeam.GetControlledPlayer();
         var ownPoint = Me.GetPosition() + Me.GetVelocity() / 10;
         var controlledPoint = controlled.GetPosition() + controlled.GetVelocity() / 10;
-        SFix control = Team.GetSmoothedControlRatio();
-        long ahead = Team.GetAttackDirection();
+        SFix control = ownTeam.GetSmoothedControlRatio();
+        long ahead = ownTeam.GetAttackDirection();
         long offsideX =
-            DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, Opponents.GetIndex(), (int)offsideLookAheadMs);
+            DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, opponentTeam.GetIndex(), (int)offsideLookAheadMs);
 
         targetCandidates.Clear();
         AddFormationAttractor(place, controlledPoint, ownPoint);
@@ -56,7 +56,7 @@ public sealed partial class AiPlayerController
     {
         const long farWing = 80000;
         SFix attack = AttackWeight, forward;
-        if (Team.GetPositioning().GetSupportPlayer() == owner)
+        if (ownTeam.GetPositioning().GetSupportPlayer() == owner)
         {
             forward = (SFix.kDotThree + SFix.kDotSeven * attack) * 120000;
         }
@@ -66,7 +66,7 @@ public sealed partial class AiPlayerController
             SFix near = SFix.kOne - SFixMath.InverseLerpLong(away, 0, 300000);
             forward = SFix.Pow(attack, SFix.kOneAndHalf) * 22 * SFixMath.SineEaseBlend(near, SFix.kOne) * 10000;
         }
-        place += new FixVector3((long)(forward * Team.GetAttackDirection()), 0, 0);
+        place += new FixVector3((long)(forward * ownTeam.GetAttackDirection()), 0, 0);
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(place, ownPoint), 0, 200000);
         targetCandidates.Add(InfluenceSource.Pull(place, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
     }
@@ -74,7 +74,7 @@ public sealed partial class AiPlayerController
     void AddRunAttractor(OffBallRunKind run, FixVector3 ownPoint)
     {
         if (run == OffBallRunKind.None) return;
-        var goalLine = new FixVector3(Team.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
+        var goalLine = new FixVector3(ownTeam.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
         targetCandidates.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
     }
 
@@ -85,7 +85,7 @@ public sealed partial class AiPlayerController
         SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
         if (isRunning) weight /= 2;
         nearbyPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
+        DribbleEvaluator.CollectNearestTeamPlayers(opponentTeam, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
             nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
@@ -108,7 +108,7 @@ public sealed partial class AiPlayerController
     void AddTeammateRepellers(MatchThreadedEvaluator evaluator, FixVector3 ownPoint)
     {
         receiverPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(Team, ownPoint, false, receiverPlayers, 6);
+        DribbleEvaluator.CollectNearestTeamPlayers(ownTeam, ownPoint, false, receiverPlayers, 6);
         foreach (var mate in receiverPlayers)
             if (mate != owner)
                 targetCandidates.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
@@ -145,7 +145,7 @@ public sealed partial class AiPlayerController
         SFix stamina = Me.Stamina.GetFatigueFactorInv();
         long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000),
             far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
-        long distance = FixVector3.Distance(Me.GetPosition(), Opponents.GetControlledPlayer().GetPosition());
+        long distance = FixVector3.Distance(Me.GetPosition(), opponentTeam.GetControlledPlayer().GetPosition());
 
         // Defenders ease off while their side has the ball, forwards while it has not.
         SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);

@@ -10,15 +10,15 @@ public sealed partial class AiPlayerController
         SFix gainWeight = 1 + 10 * AttackWeight * AttackWeight;
         var position = Me.GetPosition();
         var facing = Me.GetRunDirection();
-        long ahead = Team.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
-        bool mayTurn = Team.GetSmoothedControlRatio() >= kCarrierRatioLimit;
+        long ahead = ownTeam.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
+        bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
         SFix bestScore = SFix.kZero;
         teammates.Clear();
-        Team.AddActivePlayers(teammates);
+        ownTeam.AddActivePlayers(teammates);
         foreach (var mate in teammates)
         {
             if (mate == owner) continue;
@@ -72,8 +72,8 @@ public sealed partial class AiPlayerController
             high = 2 * high + wish;
             (plain, through) = (plain / 2, through / 2);
         }
-        else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
-            && through != SFix.kZero)
+        else if (at.x * ownTeam.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf
+            && distance < shortest && through != SFix.kZero)
         {
             through = 2 * through + wish;
         }
@@ -94,7 +94,7 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(receiver.GetPosition(), Me.GetPosition());
         if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
         var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
-        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * Team.GetAttackDirection() / 5, 0, 0);
+        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * ownTeam.GetAttackDirection() / 5, 0, 0);
         return ScoreKickToPoint(target, kind, 1);
     }
 

@@ -149,7 +149,7 @@ public sealed partial class HumanPlayerController
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         const long inside = 10000;
-        if (match.GetBall().PredictL(0).x * Team.GetDefendedSide() >= inside)
+        if (match.GetBall().PredictL(0).x * ownTeam.GetDefendedSide() >= inside)
         {
             BuildClearance(commands, SFix.kHalf);
             return null;

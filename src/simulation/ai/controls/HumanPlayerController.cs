@@ -194,7 +194,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
         {
             // One press, one runner: used up, or each step of this input would send another man.
-            Team.GetPositioning().SetSpecialRolePlayer(null);
+            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
         if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsNew(e_ButtonFunction_ShortPass))
@@ -226,7 +226,7 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne
+        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne
             || Me.Reach.IsBallHighAtReach())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
@@ -328,7 +328,7 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     void ShowRoute(PlayerActionType action, MatchPlayer target) => Tell(new MatchSignal(
-        MatchSignalKind.PassRoute, Team.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
+        MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
 
     void HideRoute()
     {
@@ -339,6 +339,6 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void Tell(in MatchSignal signal)
     {
-        if (match.GetUserSide() == Team.GetIndex()) match.View.Show(signal);
+        if (match.GetUserSide() == ownTeam.GetIndex()) match.View.Show(signal);
     }
 }

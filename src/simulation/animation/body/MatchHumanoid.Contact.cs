@@ -266,7 +266,7 @@ public sealed partial class MatchHumanoid
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
-        fittedPoints.CopyInto(bestTouchPath);
+        GameplayTuning.CopyList(bestTouchPath, fittedPoints);
         search.clip = index;
         search.contact = contact;
         search.entryFrame = entry;
@@ -286,7 +286,7 @@ public sealed partial class MatchHumanoid
         plan.timeScaled = search.playFaster;
         if (missed)
         {
-            bestTouchPath.CopyInto(fittedPoints);
+            GameplayTuning.CopyList(fittedPoints, bestTouchPath);
             plan.contactTime = now + (ulong)contact.contactFrame * 10;
         }
         else

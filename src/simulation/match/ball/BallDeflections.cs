@@ -90,7 +90,7 @@ sealed class BallDeflections
         bool touched = false;
         var body = player.GetMatchHumanoid();
         body.UpdateHitBoxes();
-        foreach (var collider in match.Rig.Colliders)
+        foreach (var collider in match.Rig.GetColliders())
         {
             var box = body.GetHitBoxBounds(collider.name);
             if (box == null) continue;

@@ -281,7 +281,7 @@ sealed class BodyCollisions
         var target = tackles ? b : a;
         a.GetMatchHumanoid().UpdateHitBoxes();
         b.GetMatchHumanoid().UpdateHitBoxes();
-        var colliders = match.Rig.Colliders;
+        var colliders = match.Rig.GetColliders();
         for (int i = 0; i < colliders.Count; i++)
         {
             var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);
