@@ -237,9 +237,6 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(500);
     }
 
-    /// <summary>Megabytes that scripts use.</summary>
-    public double Used => closed ? 0 : Gc(main, 3, 0) / 1024.0;
-
     /// <summary>Inside a call of a script the state is closed in the next tick.</summary>
     public void Dispose()
     {

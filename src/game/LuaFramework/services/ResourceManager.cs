@@ -75,6 +75,7 @@ public sealed class ResourceManager : Manager
         foreach (string one in loadDependencies ? Needs(name).Append(name) : [name])
         {
             // Somebody else may be at it.
+            if (loadingBundles.Contains(one)) Log.Info("LoadAssetBundleAsync 加载中 : " + one); // it is being loaded
             while (loadingBundles.Contains(one)) yield return Wait.Frame;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
             loadingBundles.Add(one);

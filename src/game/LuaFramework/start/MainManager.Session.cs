@@ -26,6 +26,7 @@ partial class MainManager
     /// <summary>Nobody types a password here: the account is a secret of this computer, and the settings keep that.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
+        Log.Info("登录成功"); // he is signed in
         LoginSuc = suc;
         Settings.Set(AppConst.Holdbox_Logined, 1);
         if (userName != "") Settings.Set(AppConst.Holdbox_UserName, userName);

@@ -21,6 +21,6 @@ public sealed class StrategyEventMessage : ResettableItem
         base.Reset();
         kind = StrategyEventKind.None;
         teamIndex = 0;
-        headIcon = skillName = "";
+        headIcon = "";
     }
 }

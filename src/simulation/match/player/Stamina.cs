@@ -70,6 +70,7 @@ public sealed class Stamina
         var shown = match.Pools.hudTags.Acquire();
         (shown.kind, shown.teamIndex, shown.headIcon) = (StrategyEventKind.ResumeFatigue, player.GetTeamIndex(), data.HeadIcon);
         (shown.barFrom, shown.barTo, shown.stateIndex) = (before, BarLength(), 2);
+        shown.skillName = "";
         match.View.Show(new(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: shown));
 
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
