@@ -64,9 +64,10 @@ public sealed partial class TeamTacticRoutineManager
             routineType = (short)row.Type,
             activationTime = match.GetMatchClock(),
         };
+        SFix strength = row.Type > 0 && row.Type <= strategyFactors.Length ? strategyFactors[row.Type - 1] : SFix.kOne;
         for (int i = 0; i < chain.Count; i++)
         {
-            SFix energy = modifier.Apply(chain[i].energy) * (SFix.kOne + activation.Modifiers[i]);
+            SFix energy = modifier.Apply(chain[i].energy) * (SFix.kOne + activation.Modifiers[i]) * strength;
             info.power += energy;
             AddParticipant(chain[i], energy * new SFix(row.EnergyFactor, 100));
         }
@@ -90,7 +91,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            player?.Skills.SkillHub?.Effects.AddEffect(row.EffectPrefab, effectTime);
+            player?.Skills.SkillHub?.EffectManager.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }
