@@ -97,7 +97,7 @@ public sealed partial class Launch : IView
         // Somebody gave up, or it was booked while this machine was still catching up. One that was
         // called off has no end to show.
         if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None)
-            Tell(NotiConst.Match_End, result.Kind);
+            Tell(NotiConst.Match_End_MainThread, result.Kind);
         wasBooked = online.Result != null;
         if (online.IsAlone && !wasAlone) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;

@@ -57,7 +57,7 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
         ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
-        ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; who is there first, how it flies, in which area"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),

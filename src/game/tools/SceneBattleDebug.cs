@@ -43,7 +43,7 @@ public sealed class SceneBattleDebug : View
         ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
         panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
         panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
-        MessageList = [NotiConst.Match_End];
+        MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
         GameSettings.Instance.Typed = Result;
     }
@@ -83,7 +83,6 @@ public sealed class SceneBattleDebug : View
     /// <summary>The match may send this from its own thread.</summary>
     public override void OnMessage(IMessage message)
     {
-        if (message.Name != NotiConst.Match_End) return;
         if (App.IsMainThread) OnMatchEnd();
         else App.Post(OnMatchEnd);
     }

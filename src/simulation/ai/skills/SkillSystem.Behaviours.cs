@@ -38,10 +38,11 @@ public abstract partial class SkillSystem
                     if (button is >= 0 and < kInputButtons) inputLocks[button] = 0;
                 return;
             case SkillBehaviourKind.ShowStrategyName:
-                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: new StrategyEventMessage
-                {
-                    kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName,
-                }));
+                match.View.Show(new MatchSignal(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent",
+                    Record: new StrategyEventMessage
+                    {
+                        kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName, stateIndex = 2,
+                    }));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);

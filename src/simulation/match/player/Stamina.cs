@@ -76,7 +76,8 @@ public sealed class Stamina
             barTo = BarLength(),
             stateIndex = 2,
         };
-        match.View.Show(new(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: shown));
+        match.View.Show(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(), Text: "StrategyEvent",
+            Record: shown));
 
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
     }
