@@ -1,4 +1,5 @@
 using Engine;
+using LuaFramework;
 using Simulation;
 using Vela;
 
@@ -122,7 +123,8 @@ public sealed class HudPictures
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
             ("touch", TouchLayer), ("fresh", FreshLegs), ("rings", Rings), ("waiting", Waiting), ("timeout", TimeOut),
             ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
-            ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
+            ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts),
+            ("typed", TypedResult), ("left", SomebodyLeft));
     }
 
     static void WaitForBall() => Pass(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
@@ -146,6 +148,24 @@ public sealed class HudPictures
     {
         Pass(late ? 0.7 : 5.4);
         Take("way");
+    }
+
+    static void TypedResult()
+    {
+        SceneBattleDebug typed = SceneBattleDebug.Make();
+        Pass(0.2);
+        Take("typed");
+        typed.Close();
+    }
+
+    static void SomebodyLeft()
+    {
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        AppFacade.Instance.AddManager<UIManager>("UIManager").ShowSpecialTips(MatchEndType.MatchLoseEnd, null);
+        Pass(0.5);
+        Take("left");
+        AppFacade.Instance.RemoveManager("UIManager");
+        AppFacade.Instance.RemoveManager("PanelManager");
     }
 
     static void LargeWriting()

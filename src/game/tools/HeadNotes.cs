@@ -72,7 +72,7 @@ sealed class HeadNotes : Component
         if (Place(0) is not { } a || Place(second / 3) is not { } b || Place(second * 2 / 3) is not { } c
             || Place(second) is not { } d) return;
         Vector2 leaves = (-5 * a + 18 * b - 9 * c + 2 * d) / 6, arrives = (2 * a - 9 * b + 18 * c - 5 * d) / 6;
-        lines.DrawCubicCurve(a, leaves, d, arrives, flight, 2, true, 12);
+        lines.DrawCubicCurve(a, leaves, d, arrives, flight, 1, true, 12);
 
         Vector2? Place(int ms) => Seen(camera, ball.PredictL(ms).ToSceneVector());
     }
@@ -91,7 +91,7 @@ sealed class HeadNotes : Component
                 lines.DrawLine(from, to, PlayerKit.Colour(ballArea.color), 1, true);
 
         if (match.GetPossessionTeam().GetDefendedSide() == 1) area = match.Areas.areaCount + 1 - area;
-        areaNote.Value = string.Join(' ', groups.Where(group => MatchXmlDefinitions.IsZoneInMask((long)group.flags, area))
+        areaNote.Value = string.Join(", ", groups.Where(group => MatchXmlDefinitions.IsZoneInMask((long)group.flags, area))
             .Select(group => $"{group.number} {group.text}").Prepend($"Area {area}"));
         areaNote.Visible = corners[0] != null;
         areaNote.At = corners[0] ?? default;
@@ -105,7 +105,7 @@ sealed class HeadNotes : Component
         DebugTools marks = DebugTools.Instance;
         Ball ball = match.GetBall();
         marks.SetWhitePosition(ball.PredictL(second), 1);
-        marks.DrawYellowLine(ball.CurrentPos(), ball.PredictL(second));
+        marks.DrawYellowLine(ball.CurrentPos().FlattenZ(), ball.PredictL(second).FlattenZ());
         for (int side = 0; side < 2; side++)
         {
             MatchPlayer? first = match.GetTeam(side)!.GetPlayers()
