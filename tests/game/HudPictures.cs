@@ -12,7 +12,7 @@ namespace Game.Tests;
 public sealed class HudPictures
 {
     static readonly string language = Wish("HUD_LANGUAGE", "english"), size = Wish("HUD_SIZE", "1280x720");
-    static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures", $"{language}-{size}");
+    static readonly string folder = ForPeople("hud-pictures", $"{language}-{size}");
 
     static string Wish(string name, string usual) =>
         Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
