@@ -160,8 +160,8 @@ static class Skills
         /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
         bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(me).Any();
 
-        IEnumerable<SkillButtonTrigger> Lit(MatchPlayer me) => me.Skills.Techniques.Cast<SkillButtonTrigger>()
-            .Prepend(me.Skills.Personal!)
+        IEnumerable<SkillButtonTrigger> Lit(MatchPlayer me) => me.Skills.KeyTriggers.Cast<SkillButtonTrigger>()
+            .Prepend(me.Skills.ComboTrigger!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
     }
 }

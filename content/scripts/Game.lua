@@ -157,6 +157,8 @@ function Game.PlayVideoFinish() Game.TellStory(1) end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end
+-- The first start asks which pictures suit this machine, by the name of its system. Normal ones suit all; what more it can do
+-- the first matches find out.
 function Game.SetAndroidDefaultGraphics() end
 
 return Game

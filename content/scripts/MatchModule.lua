@@ -45,7 +45,9 @@ end
 
 -- Back in the menus: the next match is another one.
 function MatchModule.InitMatch() MatchModule.Kind = nil end
--- Nobody skips a match: it has to be played.
-function MatchModule.SimGameDataEx() end
+-- A match has ended at this minute. Where the story wants to know how it went on, the others play the rest.
+function MatchModule.SimGameDataEx(minute, skipType)
+    if skipType == 1 and Matches.sides then Matches.PlayRest(minute) end
+end
 
 return MatchModule

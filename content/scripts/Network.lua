@@ -306,7 +306,8 @@ end
 
 -- Asked for again when no answer came. The copy with the higher number of saves is the newer one.
 function Network.OnReRequestLoginMsg()
-    local copy = Club.now or Club.Copy()
+    local copy, damaged = Club.now, false
+    if not copy then copy, damaged = Club.Copy() end
     local function Take(club)
         if not Club.IsWhole(club) then club = nil end
         if copy and (not club or copy.rev > club.rev) then club = copy end
@@ -317,6 +318,8 @@ function Network.OnReRequestLoginMsg()
             Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
             Network.Report("OnEnterGame")
         end
+        -- He has had one, and is about to be asked which town is his.
+        if damaged and not club then Screen.Letter(Words.Of("ClubLost"), { Words.Of("ClubLostWhy") }) end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end

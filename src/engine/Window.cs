@@ -148,6 +148,17 @@ static unsafe class Window
             else Raylib.HideCursor();
         }
     }
+
+    static bool isHand;
+
+    /// <summary>The mouse is a hand over what can be clicked.</summary>
+    internal static bool IsHand
+    {
+        set
+        {
+            if (value != isHand) Raylib.SetMouseCursor((isHand = value) ? MouseCursor.PointingHand : MouseCursor.Default);
+        }
+    }
 }
 
 /// <summary>Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.</summary>

@@ -32,7 +32,7 @@ partial class GameSettings
     readonly int[] teamShirtIds = new int[2];
     /// <summary>Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks
     /// nobody.</summary>
-    Dictionary<string, bool> matchTypes = [];
+    public Dictionary<string, bool> matchTypeValue { get; private set; } = [];
 
     public static IReadOnlyList<string> CallLuaMethodName { get; } =
     [
@@ -54,6 +54,7 @@ partial class GameSettings
     public long GoalHeight => options.GoalHeight;
     public long GoalDepth => options.GoalDepth;
     public long CriticalWidth => options.CriticalWidth;
+    public FixVector3 CentrePoint => options.CentrePoint;
     public bool RecorderEnable => options.RecorderEnable;
     public string RecorderProcess => options.RecorderProcess;
     public bool TutorialEnable => options.TutorialEnable;
@@ -103,7 +104,7 @@ partial class GameSettings
             Log.Error("MatchDefine not contain key : " + id);
             return false;
         }
-        matchTypes = [];
+        matchTypeValue = [];
         if (id == 0)
         {
             options = options.WithMatchDefine(0);
@@ -146,21 +147,21 @@ partial class GameSettings
             IsChallenge = IsChallenge(),
             IfSendGoalEventToServer = IfSendGoalEventToServer(),
             IfHaveMatchTask = IfHaveMatchTask(),
-            MakeStoryDirector = match => new StoryMatchDirector(match),
+            SimGameDataEx = SimGameDataEx,
         };
     }
 
     /// <summary>Asks the scripts everything once more, while a match is loaded.</summary>
     public void AskMatchTypes()
     {
-        matchTypes = [];
+        matchTypeValue = [];
         foreach (string name in CallLuaMethodName) GetMatchTypeFromLua(name);
     }
 
     /// <summary>Asked once of the scripts. While a match runs all answers are there: whoever misses one then gets no.</summary>
     public bool GetMatchTypeFromLua(string name)
     {
-        if (matchTypes.TryGetValue(name, out bool known)) return known;
+        if (matchTypeValue.TryGetValue(name, out bool known)) return known;
         if (!App.IsMainThread)
         {
             Log.Error($"A match asks {name}, which was not asked before it.");
@@ -170,7 +171,7 @@ partial class GameSettings
         try { answer = Util.CallMethod("MatchModule", name) is [true, ..]; }
         catch (ScriptException fault) { Log.Error(fault.Message); }
         // Another thread may read meanwhile: it keeps the old ones.
-        matchTypes = new(matchTypes) { [name] = answer };
+        matchTypeValue = new(matchTypeValue) { [name] = answer };
         return answer;
     }
 
@@ -213,6 +214,12 @@ partial class GameSettings
     public ScriptFunction? Callback { get; private set; }
     public void SetCallback(ScriptFunction? callback) => Callback = callback;
 
+    static void SimGameDataEx(int minute, int skipType)
+    {
+        try { Util.CallMethod("MatchModule", "SimGameDataEx", minute, skipType); }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+    }
+
     /// <summary>What a developer has typed of the result, over what was played.</summary>
     internal Func<MatchResultReport, MatchResultReport>? Typed { get; set; }
 
@@ -228,7 +235,7 @@ partial class GameSettings
     {
         if (Callback == null) return;
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
-        bool Done(int task) => task < tasks.Count && tasks[task].done;
+        bool Done(int task) => task < tasks.Count && tasks[task].completed;
         MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
         if (Typed is { } typed) end = typed(end);
         CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0,

@@ -127,7 +127,7 @@ public sealed partial class GameSettings
         TacticLineShowMode = Get(tacticLineKey) == 1;
         LargeWriting = Get("LargeWriting") == 1;
         SetShadowMode(Has("ShadowMode") ? Get("ShadowMode") : 2);
-        SmoothEdges = Get("SmoothEdges") == 1;
+        SetSmoothEdges(Get("SmoothEdges") == 1);
         if (Has("Sharpness")) SetSharpness(Get("Sharpness"));
     }
 
@@ -161,7 +161,11 @@ public sealed partial class GameSettings
         App.Edge = ScreenEdge / 100f;
     }
 
-    public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
+    public void SetSmoothEdges(bool on)
+    {
+        Set("SmoothEdges", SmoothEdges = on);
+        SetShadowProjection(on ? 0 : 1);
+    }
 
     public void SetSharpness(int level)
     {
@@ -276,6 +280,9 @@ public sealed partial class GameSettings
     public void SetShadows(int level) =>
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
+    /// <summary>0: as fine as the picture, 1: smaller.</summary>
+    public void SetShadowProjection(int projection) => Quality.FineShadows = projection == 0;
+
     /// <summary>Six pages and nine tips: how often each is still to be shown.</summary>
     public void SetTutorialCounts(short[] counts)
     {
@@ -298,8 +305,14 @@ public sealed partial class GameSettings
     public void SetAgreenmentState(bool accepted) => Set("AgreementState", accepted);
     public bool GetAgreenmentState() => Get("AgreementState") != 0;
 
-    /// <summary>Good for any machine; the player may choose better ones.</summary>
-    public void RequestDefaultGraphics() => SetQualitySettings(normalGraphics);
+    /// <summary>Good for any machine, unless the scripts know better for this one; the player may choose again.</summary>
+    public void RequestDefaultGraphics()
+    {
+        SetQualitySettings(normalGraphics);
+        string model = LuaHelper.GetGameSDKManager()?.deviceModel ?? "";
+        try { Util.CallMethod("Game", "SetAndroidDefaultGraphics", model); }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+    }
 
     static bool Has(string name) => Settings.Has(prefix + name);
     static int Get(string name) => Settings.Get(prefix + name, 0);

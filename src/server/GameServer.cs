@@ -70,7 +70,7 @@ public sealed class GameServer : IAsyncDisposable
         Port = port;
         // The port first: whoever has it has the file, too.
         link = new MatchLink(options, port);
-        try { store = Store.Open(options.DataFile, options.Log); }
+        try { store = Store.Open(options.DataFile, options.Log, options.BeginsAnew); }
         catch
         {
             link.Dispose();

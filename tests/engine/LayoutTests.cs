@@ -123,4 +123,12 @@ public class LayoutTests
         Assert.True(model.Material.Has("color"));
         Assert.False(model.Material.Has("stripes"));
     }
+
+    /// <summary>An Arabic club's letters once stood apart, and began at the left.</summary>
+    [Theory]
+    [InlineData("FC Redmoor 7", "FC Redmoor 7")]
+    [InlineData("\u0633\u0644\u0627\u0645", "\ufee1\ufefc\ufeb3")]
+    [InlineData("FC \u0628\u0627\u0628 19 \u0628\u064e\u0628 7", "FC \ufe90\ufe91 19 \ufe8f\ufe8e\ufe91 7")]
+    [InlineData("\u05d0\u05d1", "\u05d1\u05d0")]
+    public void WordsFromTheRightAreDrawnInTheirOrder(string typed, string drawn) => Assert.Equal(drawn, RightToLeft.Order(typed));
 }

@@ -135,26 +135,43 @@ public sealed class BattleTests : GameWithoutWindow
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
-        SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.Rig)];
+        SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.GetHumanoidInfo())];
         launch.Queue(_ => team.GetPlayers().First(player => player.IsGoalkeeper()).SendOff());
         Ticks(30);
 
         MatchPlayerView keeper = launch.Scene.Players.Single(
             view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
         SHumanoidInfo old = before[launch.Scene.Players.ToList().IndexOf(keeper)];
-        Assert.NotSame(old, keeper.Rig);
+        Assert.NotSame(old, keeper.GetHumanoidInfo());
         Assert.False(old.IsAlive);
-        Assert.Same(keeper.Rig, Assert.Single(keeper.Node.All<SHumanoidInfo>()));
+        Assert.Same(keeper.GetHumanoidInfo(), Assert.Single(keeper.Node.All<SHumanoidInfo>()));
 
         launch.Scene.Replay!.Begin();
-        launch.Scene.Replay.Position = 3;
+        launch.Scene.Replay.PlaybackPosition = 3;
         launch.Scene.Replay.Process();
-        var shown = keeper.Rig.Node.Position;
-        keeper.Rig.Node.Position = default;
+        var shown = keeper.GetHumanoidInfo().Node.Position;
+        keeper.GetHumanoidInfo().Node.Position = default;
         launch.Scene.Replay.IsPaused = true;
         launch.Scene.Replay.Process();
-        Assert.Equal(shown, keeper.Rig.Node.Position);
+        Assert.Equal(shown, keeper.GetHumanoidInfo().Node.Position);
         Assert.Empty(complaints);
+    }
+
+    /// <summary>Whoever read a page of the guide for a while had pushed the pass and the shot out of the ten seconds.</summary>
+    [Fact]
+    public void AReplayKeepsNoPicturesOfAMatchThatStands()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        Ticks(60);
+        launch.ProcessNum = 0;
+        Ticks(2);
+        int pictures = launch.Scene!.Replay!.GetReplayFrameCount();
+        Ticks(60);
+        Assert.Equal(pictures, launch.Scene.Replay.GetReplayFrameCount());
+        launch.ProcessNum = 3;
+        Ticks(60);
+        Assert.InRange(launch.Scene.Replay.GetReplayFrameCount(), pictures + 50, pictures + 61);
     }
 
     /// <summary>They are put there from one step to the next: the picture has to cut in just that moment.</summary>
@@ -169,7 +186,7 @@ public sealed class BattleTests : GameWithoutWindow
         for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
-            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
+            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Place)]);
             bool jumped = before.Zip(now, Vector3.Distance).Any(way => way > 3);
             // What was awarded before the picture began takes nobody by surprise who has not seen it.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
@@ -220,7 +237,7 @@ public sealed class BattleTests : GameWithoutWindow
         });
         Ticks(5);
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
-        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Rig.Node.WorldPosition), 0, 6);
+        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Place), 0, 6);
         Assert.Empty(complaints);
     }
 
@@ -376,7 +393,7 @@ public sealed class BattleTests : GameWithoutWindow
         float time = 1000;
         void Shoot()
         {
-            for (int i = 0; i < 7; i++) nets.Deform(i > 3, new(54 + i * 0.27f, 1.2f, 1), time += 16);
+            for (int i = 0; i < 7; i++) nets.DeformGoalNets(i > 3, new(54 + i * 0.27f, 1.2f, 1), time += 16);
         }
 
         Shoot();
@@ -384,17 +401,17 @@ public sealed class BattleTests : GameWithoutWindow
         Vector3 far = mesh.Points.Where((point, i) => rest[i].Z < -2).Zip(rest.Where(point => point.Z < -2))
             .Select(pair => pair.First - pair.Second).MaxBy(way => way.Length());
         Assert.InRange(far.Length(), 0, 0.1f);
-        for (int i = 0; i < 300; i++) nets.Deform(false, default, time += 16);
+        for (int i = 0; i < 300; i++) nets.DeformGoalNets(false, default, time += 16);
         Assert.Equal(rest, mesh.Points);
 
         Shoot();
-        nets.Deform(false, default, time - 2000);
+        nets.DeformGoalNets(false, default, time - 2000);
         Assert.Equal(rest, mesh.Points);
 
         // A ball that hits the bar makes it shake.
-        nets.Deform(false, default, time);
+        nets.DeformGoalNets(false, default, time);
         nets.Knock((ulong)time + 10, 1);
-        nets.Deform(false, new(53, 2.5f, 1), time += 16);
+        nets.DeformGoalNets(false, new(53, 2.5f, 1), time += 16);
         Assert.NotEqual(rest, mesh.Points);
     }
 }

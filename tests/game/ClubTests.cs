@@ -432,6 +432,24 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         string Now() => row.Node.Need<Text>(text).Value;
     }
 
+    /// <summary>A slip at the founding once stayed for ever.</summary>
+    [Fact]
+    public void AClubCanHaveAnotherName()
+    {
+        LuaManager scripts = OpenMenus("Settings About");
+        ListView list = List("SettingsPanel/list");
+        Click(list.RowAt(4)!);
+        Text name = App.Root.All<Text>().First(text => text.Node.Path.EndsWith("SettingsPanel/name/text", StringComparison.Ordinal));
+        name.Value = "  ";
+        Click(name.Node.Parent!.Need<Widget>("go"));
+        Assert.True(name.Node.Parent!.Need<Widget>().Visible);
+        name.Value = " [Red] <Moor";
+        Click(name.Node.Parent!.Need<Widget>("go"));
+        Assert.False(name.Node.Parent!.Need<Widget>().Visible);
+        Assert.Equal("Red Moor", scripts.CallFunction("Club.Town", 12)![0]);
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+    }
+
     /// <summary>Two men once changed places when somebody clicked on one after the other.</summary>
     [Fact]
     public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()

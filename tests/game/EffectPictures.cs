@@ -49,7 +49,7 @@ public sealed class EffectPictures
             MatchPlayerView Runner() =>
                 Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
                 .MaxBy(one => (float)one.Player.GetVelocity().Magnitude()
-                    - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
+                    - 3000 * Vector3.Distance(one.Place, Launch.Instance.Scene.Ball.WorldPosition))!;
             foreach (var (name, seconds) in new[]
             {
                 ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25),
@@ -61,7 +61,7 @@ public sealed class EffectPictures
                 MatchPlayerView one = Runner();
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Add);
                 Pass(seconds);
-                Take(name, one.Rig.Node.WorldPosition, 14);
+                Take(name, one.Place, 14);
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
             }
             foreach (string name in new[] { SkillSystem.kChainToTeammate, SkillSystem.kChainToOpponent })
@@ -72,10 +72,10 @@ public sealed class EffectPictures
                 MatchPlayerView to =
                     Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side
                         && one.Player.IsOnPitch())
-                    .MinBy(one => MathF.Abs(Vector3.Distance(one.Rig.Node.WorldPosition, from.Rig.Node.WorldPosition) - 11))!;
+                    .MinBy(one => MathF.Abs(Vector3.Distance(one.Place, from.Place) - 11))!;
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
                 Pass(0.9);
-                Take(name, (from.Rig.Node.WorldPosition + to.Rig.Node.WorldPosition) / 2, 36);
+                Take(name, (from.Place + to.Place) / 2, 36);
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 0, to.Player.GetPlayerIndex());
             }
             if (Wants("ball"))

@@ -13,7 +13,7 @@ public sealed class EffectTests : GameWithoutWindow
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
         MatchPlayerView one = launch.Scene!.Players[9];
-        Node root = one.Rig.GetEffectRoot()!;
+        Node root = one.GetHumanoidInfo().GetEffectRoot()!;
         void Send(EffectAction action, string name) => launch.Signals.Show(
             new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action,
                 Text: name));
@@ -52,7 +52,7 @@ public sealed class EffectTests : GameWithoutWindow
             one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
 
         Ticks(20);
-        int before = replay.FrameCount - 5;
+        int before = replay.GetReplayFrameCount() - 5;
         Tell(EffectAction.Add, "Fx_body_buff2");
         Tell(EffectAction.Delete, "Fx_body_buff2");
         Tell(EffectAction.Add, "Fx_Tactics_Blue");
@@ -61,11 +61,11 @@ public sealed class EffectTests : GameWithoutWindow
         Ticks(2);
         Assert.True(replay.IsShowing);
         replay.IsPaused = true;
-        foreach (var (picture, worn) in new[] { (replay.FrameCount - 2, "Fx_Tactics_Blue"), (before, "") })
+        foreach (var (picture, worn) in new[] { (replay.GetReplayFrameCount() - 2, "Fx_Tactics_Blue"), (before, "") })
         {
-            replay.Position = picture;
+            replay.PlaybackPosition = picture;
             Ticks(1);
-            Assert.Equal(worn, string.Join(" ", one.Rig.ReplayEffectRoot.Children.Select(effect => effect.Name)));
+            Assert.Equal(worn, string.Join(" ", one.GetHumanoidInfo().ReplayEffectRoot.Children.Select(effect => effect.Name)));
         }
     }
 
@@ -107,7 +107,8 @@ public sealed class EffectTests : GameWithoutWindow
         {
             App.Tick();
             MatchPlayerView[] now =
-                [.. Launch.Instance!.Scene!.Players.Where(one => one.Rig.GetEffectRoot()!.Find("Fx_title") != null)];
+                [.. Launch.Instance!.Scene!.Players.Where(one =>
+                    one.GetHumanoidInfo().GetEffectRoot()!.Find("Fx_title") != null)];
             Assert.True(now.Length < 2);
             if (now.Length == 1) wore.Add(now[0].Player.GetPlayerIndex());
             Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));

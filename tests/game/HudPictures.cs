@@ -294,7 +294,10 @@ public sealed class HudPictures
     static void FreshLegs()
     {
         Send(MatchSignalKind.Notification, 0, Steered.GetPlayerIndex(), text: "StrategyEvent",
-            record: new StrategyEventMessage { kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70, stateIndex = 2 });
+            record: new StrategyEventMessage
+            {
+                kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70, stateIndex = 2,
+            });
         Pass(0.9);
         Take("fresh");
         Pass(3);

@@ -384,7 +384,7 @@ public sealed class HudTests : GameWithoutWindow
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(2);
-        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.Steered(Match))!.Rig.GetTalentRoot()!;
+        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.Steered(Match))!.GetHumanoidInfo().GetTalentRoot()!;
         PlayerHubMgr.Instance!.AddSkillUITips("Vision", 15, 600);
         PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
         Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);

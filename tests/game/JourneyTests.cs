@@ -335,8 +335,12 @@ public sealed class JourneyTests : FreshPlayer
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-            GiveUp();
-            MeanIt();
+            if (evening == 2)
+            {
+                GiveUp();
+                MeanIt();
+            }
+            else LeaveTheRestToThem(match);
             Enter("Result");
             Enter("Evening");
             // The scout's man has waited.
@@ -393,13 +397,26 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
+    /// <summary>They score as ever, and everybody can read who it was.</summary>
+    static void LeaveTheRestToThem(MatchSimulation match)
+    {
+        for (int minute = 0; minute < 5; minute++) Util.CallMethod("Matches", "PlayRest", minute);
+        Launch.Instance!.EndMatch(MatchEndType.MatchEnd);
+        int goals = match.GetTeamStat(0) + match.GetTeamStat(1);
+        Assert.InRange(goals, 4, 40);
+        Assert.Equal(goals, Enumerable.Range(0, 2).Sum(side => match.GetTeam(side)!.GetTeamData().GoalPlayName.Count));
+    }
+
     /// <summary>Its evening was once lost when the win brought a scout's man, too, and there was no place for him.</summary>
     void WinTheFifthMatch()
     {
         Util.CallMethod("Sample", "PlayFour");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match does not begin.");
-        Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(0, 3));
+        Launch.Instance!.Queue(match =>
+        {
+            for (int goal = 0; goal < 3; goal++) match.GetStatistics().AddGoalCount(0);
+        });
         Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "Nobody scores.");
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
         Enter("Result");

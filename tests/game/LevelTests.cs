@@ -74,7 +74,7 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => scripts.Told.Contains("Network.CSMatchLoading 0 100"));
         Assert.False(Launch.Instance!.IsPlaying);
         Launch.Instance.GameStart();
-        Launch.Instance.Queue(match => match.QueueLuaCall("Network", "MatchGoalNotify", 0, 9));
+        Launch.Instance.Queue(match => match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", 0, 9));
         Ticks(20);
         Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
         WeakReference match = new(Launch.Instance.Match);

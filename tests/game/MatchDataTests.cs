@@ -143,9 +143,12 @@ public sealed class MatchDataTests : IDisposable
         {
             UserSide = 0,
             IsRolePlay = true,
-            MatchBG = new() { Tasks = [2, 1], InitScore = [2, 1] },
+            MatchBG = new()
+            {
+                TaskDefines = [.. new[] { 2, 1 }.Select(id => content.Tables.GetRPMatchTaskByID(id)!)],
+                InitScore = [2, 1],
+            },
             IfHaveMatchTask = true,
-            MakeStoryDirector = one => new StoryMatchDirector(one),
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetStoryDirector()!.Step();
         GameSettings.Instance.TellResult(match);

@@ -24,7 +24,7 @@ public sealed class MotionTests : GameWithoutWindow
             bool replay = Launch.Instance!.Match!.IsPlayback();
             for (int i = 0; i < before.Length; i++)
             {
-                SHumanoidInfo rig = scene.Players[i].Rig;
+                SHumanoidInfo rig = scene.Players[i].GetHumanoidInfo();
                 var now = (rig.Node.WorldPosition, rig.Bones[SHumanoidInfo.LeftAnkle].WorldPosition,
                     rig.Bones[SHumanoidInfo.RightAnkle].WorldPosition);
                 var old = before[i];

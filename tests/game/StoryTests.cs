@@ -189,7 +189,8 @@ public sealed class StoryTests : GameWithoutWindow
         GameContent content = GameContent.Instance;
         StoryMatchConfig story = new()
         {
-            StartMinute = 60, StartSide = 0, InitScore = [0, 1], Tasks = [2], FinishCondition = 1, FinishParameter = [1, -1],
+            StartMinute = 60, StartSide = 0, InitScore = [0, 1], TaskDefines = [content.Tables.GetRPMatchTaskByID(2)!],
+            FinishCondition = 1, FinishParameter = [1, -1],
             BackCondition = 1, BackParameter = [61, 3, 1, 0], SkipCondition = 2, SkipParameter = [61],
         };
         MatchOptions options = content.Options(3) with
@@ -198,7 +199,6 @@ public sealed class StoryTests : GameWithoutWindow
             IsRolePlay = true,
             IfHaveMatchTask = true,
             MatchBG = story,
-            MakeStoryDirector = match => new StoryMatchDirector(match),
         };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         List<string> news = [];
@@ -214,14 +214,14 @@ public sealed class StoryTests : GameWithoutWindow
             while (match.GetMatchTimeMs() < until) runner.Tick();
         }
         Run(1000);
-        Assert.False(match.GetStoryDirector()!.GetTasks()[0].done);
+        Assert.False(match.GetStoryDirector()!.GetTasks()[0].completed);
         while (match.GetShownClock() < 155000) runner.Tick();
         Assert.Single(news, "Role_Play_Fail");
         Assert.Contains("ShowMatchEndBtn", news);
         match.GetStatistics().SetGoalCount(0, 2);
         runner.Tick();
         runner.Tick();
-        Assert.True(match.GetStoryDirector()!.GetTasks()[0].done);
+        Assert.True(match.GetStoryDirector()!.GetTasks()[0].completed);
         Assert.DoesNotContain("MatchEndWithoutResult", news);
         Run(2000);
         Assert.Single(news, "MatchEndWithoutResult");
@@ -231,6 +231,29 @@ public sealed class StoryTests : GameWithoutWindow
         match.RestartMatch();
         runner.Tick();
         Assert.Equal((0, 0), (skip, match.GetStatistics().GetGoalCount(0)));
+    }
+
+    /// <summary>A last free kick: whatever becomes of it, then it is over.</summary>
+    [Fact]
+    public void ASceneMayLastForOneAttack()
+    {
+        GameContent content = GameContent.Instance;
+        MatchOptions options = content.Options(3) with
+        {
+            UserSide = 0,
+            IsQualify = true,
+            IfHaveMatchTask = true,
+            MatchBG = new()
+            {
+                StartMinute = 80, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 6], FinishCondition = 2,
+            },
+        };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        bool isOver = false;
+        MatchRunner runner = new(match, null, new Listener(signal => isOver |= signal.Text == "MatchEnd"));
+        while (!isOver && match.GetMatchTimeMs() < 300000) runner.Tick();
+        Assert.True(isOver);
+        Assert.InRange(match.Defines.GetShowTimemin(match.GetShownClock()), 80, 89);
     }
 
     sealed class Listener(Action<MatchSignal> hear) : IMatchView

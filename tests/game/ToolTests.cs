@@ -79,6 +79,25 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((0, 2), (home, away));
     }
 
+    [Fact]
+    public void ATypedKickSendsTheBallOff()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 3 });
+        Ticks(240);
+        SceneBattleDebug tool = SceneBattleDebug.Make();
+        App.Tick();
+        MatchSimulation match = Launch.Instance!.Match!;
+        Text speed = tool.Node.Need<Text>("SceneBattleDebug/Kick/Velocity");
+        speed.Value = "ahead";
+        tool.OnClickBallTouch();
+        App.Tick();
+        Assert.True(match.GetBall().PredictL(500).z < 20000);
+        speed.Value = "3,0,12";
+        tool.OnClickBallTouch();
+        App.Tick();
+        Assert.True(match.GetBall().PredictL(500).z > 40000);
+    }
+
     /// <summary>How a story goes on depends on its man's own goals.</summary>
     [Fact]
     public void InAStoryItsManScoresAsOftenAsTyped()

@@ -316,6 +316,13 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Contains(file, fault.Message);
         Assert.Equal(left, await File.ReadAllBytesAsync(file));
 
+        // A game's own server need not wait for anybody to move it.
+        int anew = 0;
+        server = (await GameServer.Start(Options with { Port = port, BeginsAnew = () => anew++ }))!;
+        Assert.Equal(1, anew);
+        Assert.Equal(left, await File.ReadAllBytesAsync(Store.DamagedOf(file)));
+        using Guest ben = Guest.New(server);
+
         void Damage(string file)
         {
             using FileStream data = File.OpenWrite(file);

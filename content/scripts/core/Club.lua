@@ -65,6 +65,23 @@ function Club.Found(wish)
     return now
 end
 
+-- A name as it was typed, without the signs that colour or break a text wherever it stands, and its three letters.
+-- Nothing when none is left.
+function Club.Named(typed, slot)
+    local name = typed:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
+    if name == "" then return end
+    local short = name:gsub("[^%a]", ""):sub(1, 3):upper()
+    return name, #short == 3 and short or Towns[slot].short
+end
+
+function Club.Rename(typed)
+    local name, short = Club.Named(typed, Club.now.slot)
+    if not name then return false end
+    Club.now.name, Club.now.short = name, short
+    Club.Save()
+    return true
+end
+
 -- What other clubs are called in a list: their town.
 function Club.Town(id)
     return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
@@ -105,6 +122,7 @@ function Club.Copy()
     if read and Club.IsWhole(club) then return club end
     -- A new club would be written over it.
     if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
+    return nil, lines ~= nil
 end
 
 local function IsMan(man)

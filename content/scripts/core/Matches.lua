@@ -96,8 +96,10 @@ local cups = { 3, 4, 1 }
 -- How a moment begins: who has scored before it and when, so that the board tells a story.
 local function Background(number)
     local stage = Stages[number]
-    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true,
+    -- Who leads by two has to work for it.
+    local story = { StartTime = stage.start, InitScore = stage.score, TeamStrategy = true, BecomeHard = true,
         Task_1 = stage.tasks[1], Task_2 = stage.tasks[2], Task_3 = stage.tasks[3] }
+    for rule, value in pairs(stage.rules) do story[rule] = value end
     for side, name in ipairs { "PC", "NPC" } do
         local scorers, times, goals = {}, {}, stage.score[side]
         for i = 1, goals do scorers[i], times[i] = 12 - i, math.floor(stage.start[1] * (i - 0.4) / (goals + 0.3)) end
@@ -116,7 +118,7 @@ local scenes = {
     [3] = {
         StartTime = { 70, 0, 1, 0 }, InitScore = { 1, 1 },
         PCGoalScorer = { 10 }, PCGoalTime = { 31 }, NPCGoalScorer = { 11 }, NPCGoalTime = { 52 },
-        Task_1 = 2, Task_2 = 13, Task_3 = 4, GoldTaskIcon = 1, UseFunctionSkipMatch = true,
+        Task_1 = 2, Task_2 = 13, Task_3 = 4, GoldTaskIcon = 1, UseFunctionSkipMatch = true, SkipType = 1,
         ReduceDifficulty = true, TeamStrategy = true,
     },
 }
@@ -348,6 +350,32 @@ function Matches.News(kind, news)
         up = kind == "league" and Season.Ending() == "Up" }
 end
 
+-- Somebody has left the rest to them: they score as in a match that nobody plays, as far as the minutes left let them.
+function Matches.PlayRest(minute)
+    local whole, midfield, front = 90, 6, 10
+    local played = LuaHelper.GetMatchDataManager().MatchData
+    local draw = Draw.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
+    local function Strength(side)
+        local sum = 0
+        for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
+        return sum / #side.men
+    end
+    local goals = {}
+    for side, scored in ipairs { Season.Score(draw, Strength(Matches.sides[1]), Strength(Matches.sides[2])) } do
+        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = draw:Whole(1, whole) }) end
+    end
+    table.sort(goals, function(a, b) return a.minute < b.minute end)
+    for _, goal in ipairs(goals) do
+        if goal.minute > minute then
+            local team = played:GetTeamData(goal.side)
+            local man = team:GetPlayerData(draw:Whole(midfield, front))
+            played:AddGoalCount(goal.side)
+            man:AddGoalCountEx(0)
+            team:AddGoal(man.LastName, goal.minute)
+        end
+    end
+end
+
 -- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
 function Matches.Conceded(goals, others)
     if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
@@ -368,6 +396,13 @@ function Matches.Figures(side)
     local own = {}
     for i = 1, #figures, 2 do own[i], own[i + 1] = figures[i + side], figures[i + 1 - side] end
     return own
+end
+
+-- A final may be longer than others, a match of an evening shorter: then it says when it was over.
+local function Ending()
+    local minute = Util.GetShowTimemin(LuaHelper.GetMatchDataManager():GetMatchActualTimeMs())
+    if minute > 105 then return Words.Of("AfterExtraTime") end
+    if minute > 0 and minute < 85 then return Words.Of("OverAfter", minute) end
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
@@ -411,7 +446,7 @@ function Matches.Ended(given, reason, home, away)
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
-        given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        ending = Ending(), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
     -- One of them was not there any more.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end

@@ -83,15 +83,12 @@ function Found:Name()
     text.Value = self.wish.name
     text.Focused = true
     local function Go()
-        -- Some signs colour or break a text wherever the name stands.
-        local name = text.Value:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
-        if name == "" then
+        local name, short = Club.Named(text.Value, self.wish.slot)
+        if not name then
             self.ui:Find(Text, "step/why").Value = Words.Of("FoundNameLong")
             return
         end
-        self.wish.name = name
-        self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
-        if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end
+        self.wish.name, self.wish.short = name, short
         self:Next()
     end
     -- Enter in the name goes on, too.

@@ -10,7 +10,7 @@ local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 e
 function Result:Show(ui, report)
     self.ui, self.report = ui, report
     ui:Find(Image, "score/bar").Color = Club.Colour()
-    ui:Find(Text, "score/what").Value = Words.Of(report.given or "FullTime")
+    ui:Find(Text, "score/what").Value = report.given and Words.Of(report.given) or report.ending or Words.Of("FullTime")
     for i, side in ipairs { report.own, report.other } do
         ui:Find(Image, "score/crest" .. i).Source = side.crest
         ui:Find(Text, "score/name" .. i).Value = side.name

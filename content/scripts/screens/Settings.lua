@@ -113,7 +113,7 @@ local choices = {
             return alive(main) and main:GetBannerConfig() or ""
         end
         Settings.player = account and account:GetAccount() or 0
-        return {
+        local rows = {
             { text = "News", about = "NewsAbout", newest = Newest, act = function()
                 LuaHelper.GetPanelManager():OpenNoticeView()
             end },
@@ -138,6 +138,10 @@ local choices = {
                     end)
                 end },
         }
+        if Club.now then
+            table.insert(rows, 5, { text = "ClubName", about = "ClubNameAbout", act = function() Settings:Name(true) end })
+        end
+        return rows
     end,
 }
 
@@ -166,6 +170,7 @@ end
 
 function Settings:Back()
     if self.asks then return self:Ask() end
+    if self.names then return self:Name(false) end
     -- What is read closes first.
     local reading = self.ui:Find(Widget, "reading")
     if reading.Visible then
@@ -177,8 +182,29 @@ function Settings:Back()
     return true
 end
 
+-- What the club is called from now on. Enter or the button takes it.
+function Settings:Name(on)
+    local name = self.ui:Find(Widget, "name")
+    self.names, name.Visible, self.ui:Find(ListView, "list").Visible = on, on, not on
+    self.ui:Find(Text, "about").Visible = not on
+    Screen.Hints()
+    if not on then
+        self.ui:Find(ListView, "list"):RowAt(self.ui:Find(ListView, "list").Selected).Focused = true
+        return true
+    end
+    local text = self.ui:Find(Text, "name/text")
+    text.Value, text.Focused = Club.now.name, true
+    local function Go()
+        if not Club.Rename(text.Value) then return Screen.Tell("FoundNameLong") end
+        self:Name(false)
+        Screen.Tell("ClubNamed", Club.now.name)
+    end
+    self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Go, Go
+end
+
 function Settings:Turn()
     local ui, page = self.ui, self.page
+    self.names, ui:Find(Widget, "name").Visible, ui:Find(Text, "about").Visible = false, false, true
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Widget, "reading").Visible = false
@@ -328,6 +354,7 @@ function Settings:Hears()
 end
 
 function Settings:Hints()
+    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
     if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
     if self.asks then return { Screen.HintBack } end
     if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, Screen.HintBack } end

@@ -107,7 +107,10 @@ static class ScriptData
 
     static string Stage(Config.QualifyMatchStageDefine row) =>
         $"[{row.ID}] = {{ start = {List(row.StartTime)}, score = {List(row.InitScore)}, tasks = "
-        + $"{List([row.Task_1, row.Task_2, row.Task_3])} }}";
+        + $"{List([row.Task_1, row.Task_2, row.Task_3])}, rules = {{ Difficult = {row.Difficult}, EndTime = {row.EndTime}, "
+        + $"FinishCondition = {row.FinishCondition}, FinishParameter = {List(row.FinishParameter)}, "
+        + $"BackCondition = {row.BackCondition}, BackParameter = {List(row.BackParameter)}, "
+        + $"SkipCondition = {row.SkipCondition}, SkipParameter = {List(row.SkipParameter)}, SkipType = {row.SkipType} }} }}";
 
     static string Role(Config.PlayerRoleDefine row) =>
         $"[{row.ID}] = {{ name = \"{row.RoleAbbr}\", line = {row.RoleDefine}, fits = {List(row.RoleAdapt)} }}";

@@ -110,6 +110,8 @@ static unsafe class GroundShadow
         return true;
     }
 
+    static bool IsFine => Quality.Level == 2 || Quality.FineShadows;
+
     /// <summary>What is drawn next is the mask.</summary>
     internal static void Open(int width, int height, int lamps)
     {
@@ -117,7 +119,7 @@ static unsafe class GroundShadow
         bool changed = mask != null && lamps > 0 != coloured;
         coloured = lamps > 0;
         // Faint ones are soft enough when they are drawn small: that saves most of their cost.
-        int part = Quality.Level == 2 ? 1 : lamps > 0 ? 3 : Quality.Shadows == Shadows.Soft ? 2 : 1;
+        int part = IsFine ? 1 : lamps > 0 ? 3 : Quality.Shadows == Shadows.Soft ? 2 : 1;
         int w = Math.Max(1, width / part), h = Math.Max(1, height / part);
         if (mask == null || changed || mask.Width != w || mask.Height != h)
             mask = GpuTexture.Target(w, h, coloured ? Gl.Rgba8 : Gl.R8, depth: false);
@@ -143,7 +145,7 @@ static unsafe class GroundShadow
         if (window != Gl.Window) Prepare();
         Gl.UseProgram(program);
         Gl.Uniform4(planeAt, 1, &plane.X);
-        Vector2 blur = Quality.Shadows == Shadows.Soft && (lamps == 0 || Quality.Level == 2)
+        Vector2 blur = Quality.Shadows == Shadows.Soft && (lamps == 0 || IsFine)
             ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
         Gl.Uniform2(stepAt, 1, &blur.X);
         // Grass catches a little more sun than a flat floor does.

@@ -41,6 +41,7 @@ public partial class Text
         (next, spaceAt, behindSpace) = (0, 0, -1);
         Color upper = default, lower = default;
         bool colored = false;
+        string text = shown = Editable ? this.text : RightToLeft.Order(this.text);
         for (int i = 0; i < text.Length; i++)
         {
             // What a player types stands as he typed it.
@@ -119,9 +120,9 @@ public partial class Text
     /// <summary>Skips a tag that it knows, and takes its colours.</summary>
     bool Tag(ref int i, ref Color upper, ref Color lower, ref bool colored)
     {
-        int end = text.IndexOf(text[i] == '<' ? '>' : ']', i);
+        int end = shown.IndexOf(shown[i] == '<' ? '>' : ']', i);
         if (end < 0) return false;
-        ReadOnlySpan<char> tag = text.AsSpan(i + 1, end - i - 1);
+        ReadOnlySpan<char> tag = shown.AsSpan(i + 1, end - i - 1);
         if (tag is "/color") colored = false;
         else if (tag.StartsWith("color="))
         {

@@ -19,7 +19,7 @@ public partial class Text : Widget
     /// <summary>Finds the words for "@Key" in layouts.</summary>
     public static Func<string, string?>? Words { get; set; }
 
-    string text = "";
+    string text = "", shown = "";
     float fontSize = 24;
     bool bold;
     Align align;

@@ -57,6 +57,7 @@ static class Touch
             // While fingers are on the screen the mouse only repeats the first one.
             if (pointers.Count == 1 && !IsLed) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
             Window.Cursor = !IsGone(mouse);
+            Window.IsHand = Clickable(mouse.Under.Alive()) != null;
         }
         if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(Find(mouse.Screen)), new(0, -turned * notch));
         if (scrolling is not { IsAlive: true }) return;

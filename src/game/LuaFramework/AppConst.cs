@@ -29,7 +29,8 @@ public static class AppConst
     public const string Holdbox_UserName = AppPrefix + "Holdbox_Soccer_UserName";
     public const string Holdbox_UserPassWord = AppPrefix + "Holdbox_Soccer_UserPassWord";
 
-    const string serverKey = AppPrefix + "Server", ownServer = "127.0.0.1";
+    const string serverKey = AppPrefix + "Server";
+    internal const string OwnServer = "127.0.0.1";
 
     /// <summary>Scripts and pictures come from the folders that people work in, not from packages.</summary>
     public static bool DebugMode { get; set; } = true;
@@ -43,13 +44,13 @@ public static class AppConst
     public static string BeiJingIP { get; set; } = "127.0.0.1";
 
     /// <summary>The player's own machine, until he names another.</summary>
-    public static string LoginServerIP => Settings.Get(serverKey, ownServer);
+    public static string LoginServerIP => Settings.Get(serverKey, OwnServer);
     /// <summary>From now on, at every start.</summary>
     public static void UseServer(string host)
     {
         Settings.Set(serverKey, host);
         // The scripts call the own machine server 1, the other one server 2.
-        GameSettings.Instance.SetDefaultServerID(host == ownServer ? "1" : "2");
+        GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
     /// <summary>Files come by the same door. Tests have one of their own.</summary>
@@ -59,7 +60,7 @@ public static class AppConst
     /// <summary>Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs
     /// itself.</summary>
     public static string[] WebUrls =>
-        [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct()
+        [.. new[] { WebHost(LoginServerIP), WebHost(OwnServer) }.Distinct()
         .Select(host => $"{host}/{Releases.Folder}")];
     public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
     /// <summary>First the agreement, then what is said about the player's data.</summary>
@@ -71,7 +72,7 @@ public static class AppConst
 
     /// <summary>Nobody on the way reads or changes what another machine sends.</summary>
     static string WebHost(string server) =>
-        $"{(server == ownServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{WebPort}";
+        $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{WebPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;

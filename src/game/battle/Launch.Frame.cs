@@ -37,7 +37,7 @@ public sealed partial class Launch
         if (Ticks > 0) Recorder?.Process(App.Delta);
         runner.BeginTick();
         // What is only caught up with is not shown.
-        if (!runner.IsCatchingUp) Scene!.Present();
+        if (!runner.IsCatchingUp) Scene!.PresentFrame();
         Ticks++;
     }
 

@@ -212,6 +212,7 @@ public sealed partial class Launch : Component
         // look for what is new leave it alone.
         GC.Collect();
         GC.Collect();
+        Match.FrameClock.Restart();
         IsPlaying = true;
     }
 

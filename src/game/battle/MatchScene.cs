@@ -49,8 +49,9 @@ public sealed class MatchScene
             }
         MatchOfficialsCrew crew = match.GetOfficialsCrew();
         if (!crew.IsEnabled) yield break;
-        officials.Add(MatchOfficialView.Make(crew.Referee, parent));
-        foreach (MatchOfficial linesman in crew.Linesmen.ToArray()) officials.Add(MatchOfficialView.Make(linesman, parent));
+        List<MatchPlayerBase> figures = [];
+        match.CollectOfficials(figures);
+        foreach (MatchOfficial official in figures.Cast<MatchOfficial>()) officials.Add(MatchOfficialView.Make(official, parent));
         yield return 1;
     }
 
@@ -88,8 +89,8 @@ public sealed class MatchScene
     {
         foreach (MatchPlayerView player in players)
         {
-            player.Rig.ShowEffectAndTalenRoot(show);
-            player.Rig.ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
+            player.GetHumanoidInfo().ShowEffectAndTalenRoot(show);
+            player.GetHumanoidInfo().ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
         }
     }
 
@@ -101,33 +102,29 @@ public sealed class MatchScene
 
     /// <summary>Where he stands as it is shown, on the grass.</summary>
     internal Vector3 FeetOf(MatchPlayer player) =>
-        (Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+        (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+
+    bool IsCelebrationOver =>
+        goalTime != 0 && match.IsGoalScored() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
 
     /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
-    internal void Present()
+    internal void PresentFrame()
     {
         MatchOfficialsCrew crew = match.GetOfficialsCrew();
         if (match.IsPlayback()) Replay?.Process();
         else
         {
-            ulong step = match.GetMatchTimeMs();
-            SFix now = match.Pace.PresentTime;
-            PresentTime = (float)now;
-            if (goalTime == 0 || step - goalTime <= recordedCelebration || !match.IsGoalScored())
-                Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
-
-            match.GetBall().PreparePutBuffers(step);
-            match.GetTeam(0)!.PreparePutBuffers(step);
-            match.GetTeam(1)!.PreparePutBuffers(step);
-            crew.BeginFrame(step);
-            match.GetBall().FetchPutBuffers((ulong)now);
-            match.GetTeam(0)!.FetchPutBuffers((ulong)now);
-            match.GetTeam(1)!.FetchPutBuffers((ulong)now);
-            crew.EndFrame(step);
-
-            ballState.Apply(match.GetBall().PutPosition, match.GetBall().PutOrientation);
-            ballTrail._OpenAfterImage = match.GetBall().TouchLevel > 0;
-            Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition, PresentTime);
+            float now = (float)match.Pace.GetPresentTime();
+            // While a page of the guide stands over it, or a lesson waits, nothing happens that anybody wants to see again.
+            bool moves = now != PresentTime;
+            PresentTime = now;
+            if (moves && !IsCelebrationOver) Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
+            PreparePresentation(crew);
+            FetchPresentation(crew);
+            Ball ball = match.GetBall();
+            ballState.Apply(ball.PutPosition, ball.PutOrientation);
+            ballTrail._OpenAfterImage = ball.TouchLevel > 0;
+            Nets?.DeformGoalNets(ball.BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
         // It belongs to the moment in which the skill is at work.
@@ -136,5 +133,25 @@ public sealed class MatchScene
         for (int i = 0; i < officials.Count; i++)
             officials[i].Show(PresentTime,
                 crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
+    }
+
+    /// <summary>The match puts the poses of its last step where they can be fetched.</summary>
+    void PreparePresentation(MatchOfficialsCrew crew)
+    {
+        ulong step = match.GetMatchTimeMs();
+        match.GetBall().PreparePutBuffers(step);
+        match.GetTeam(0)!.PreparePutBuffers(step);
+        match.GetTeam(1)!.PreparePutBuffers(step);
+        crew.BeginFrame(step);
+    }
+
+    /// <summary>What is shown lies between two steps.</summary>
+    void FetchPresentation(MatchOfficialsCrew crew)
+    {
+        ulong now = (ulong)match.Pace.GetPresentTime();
+        match.GetBall().FetchPutBuffers(now);
+        match.GetTeam(0)!.FetchPutBuffers(now);
+        match.GetTeam(1)!.FetchPutBuffers(now);
+        crew.EndFrame(match.GetMatchTimeMs());
     }
 }

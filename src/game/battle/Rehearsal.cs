@@ -18,7 +18,7 @@ sealed class Rehearsal : Component
     {
         Node node = new("rehearsal", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
         Model ball = scene.Ball.Need<Model>();
-        Model footballer = scene.Players[0].Rig.Node.All<Model>().First(one => one.Bones.Length > 0);
+        Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
         foreach (Material mark in Mark.Looks) Add(ball, mark);
         // What the referee holds up, the ball's shadow when nobody else's is in the picture, where the ball was a moment ago.
         Add(ball, new() { Shader = "Plain" });
@@ -41,7 +41,7 @@ sealed class Rehearsal : Component
         new Node("sparks", node).Add<Particles>(sparks =>
             (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
                 Assets.Load<Texture>("Effect/soft")));
-        scene.Present();
+        scene.PresentFrame();
         return node.Add<Rehearsal>(one => (one.drawn, one.director) = (App.Pictures, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)

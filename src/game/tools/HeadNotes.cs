@@ -2,9 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass:
-/// whoever of each side is there first, the ball's way in the next second, and the area in which it lies, with the groups that
-/// skills and moves know it by.</summary>
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
+/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, its way
+/// in the next second, and the area in which it lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -50,12 +50,12 @@ sealed class HeadNotes : Component
         foreach (MatchPlayerView view in scene.Players)
         {
             if (!notes.TryGetValue(view.Player, out Text? note)) note = notes[view.Player] = NewNote();
-            Vector3 seen = camera.ToScreen(view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0));
+            Node neck = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck];
+            Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
-            ClipPlayback clip = view.Player.GetPlayback();
-            note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.Reach.GetReachTime()} ms";
+            note.Value = Describe(view.Player);
         }
     }
 
@@ -99,6 +99,22 @@ sealed class HeadNotes : Component
         Vector2? Corner(int x, int y) => Seen(camera, new FixVector3(edges[x], edges[y], 0).ToSceneVector());
     }
 
+    static string Describe(MatchPlayer player)
+    {
+        ClipPlayback clip = player.GetPlayback();
+        MatchHumanoid body = player.GetMatchHumanoid();
+        string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
+            : $" of {body.GetContactFrame()}";
+        string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
+        string brain = player.GetActiveController() is AiPlayerController computer ? $"{computer.BrainName}: " : "";
+        string note = $"{labelTag} {labelText}\n{brain}{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
+        // Of a person's man: who would play him otherwise, and why his kicks wait.
+        return player.GetOverrideController() is not { } person ? note
+            : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
+                + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
+    }
+
     static void Mark(MatchSimulation match)
     {
         const long radius = 10000;
@@ -113,6 +129,11 @@ sealed class HeadNotes : Component
             if (first == null) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);
+            MatchHumanoid body = first.GetMatchHumanoid();
+            Vector3 touch = body.GetContactPoint().ToSceneVector();
+            int size = body.HasContactFrame() ? 1 : 0;
+            if (side == 0) marks.SetRedPosition(touch, size);
+            else marks.SetBluePosition(touch, size);
         }
     }
 

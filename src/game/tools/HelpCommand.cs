@@ -49,7 +49,6 @@ static class HelpCommand
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
-        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
         ("dotnet run -c Release --project src/content -- news FILE --key KEY", "news that players know to come from the makers"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
         ("", "--program FOLDER: with the packed game for those who have an older one"),
@@ -57,11 +56,11 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
         ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
-        ("F4 in a match", "over each head: wish, clip, time to the ball; who is there first, how it flies, in which area"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; who gets it first and where, its way, its area"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
-        ("F8 in a match", "give it a result of your choice, and end it or play on"),
+        ("F8 in a match", "give it a result of your choice, and end it or play on; kick its ball"),
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
@@ -93,7 +92,8 @@ static class HelpCommand
     {
         Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")), Console.Error);
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")),
+            Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
     }
 

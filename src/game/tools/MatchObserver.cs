@@ -113,7 +113,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         ClipPlayback playback = player.GetPlayback();
         AnimClip clip = playback.anim;
         int last = clip.GetFrameCount() - 1, frame = Math.Clamp(playback.frame, 1, last);
-        List<FixVector3> root = clip.GetRootPoints();
+        List<FixVector3> root = clip.GetClipPoints();
         double legs = FixVector3.Distance(root[frame], root[frame - 1]) / (double)metre * 100;
         double speed = moved / (double)metre / seconds;
         bool standingClip = clip.GetStartSpeedRaw() < 18000 && clip.GetEndSpeedRaw() < 18000 && !playback.HasContactFrame();

@@ -4,7 +4,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Gives the running match a typed result, and ends it if wanted. Until somebody types, it shows the real one. What was
-/// typed counts however the match ends.</summary>
+/// typed counts however the match ends. It also kicks the ball.</summary>
 public sealed class SceneBattleDebug : View
 {
     /// <summary>The mark of the man of a story whose mark is typed as nothing.</summary>
@@ -18,6 +18,8 @@ public sealed class SceneBattleDebug : View
     bool ownTyped;
     /// <summary>Those that the match has: 1 is done.</summary>
     Text[] tasks = [];
+    /// <summary>In m/s: towards the goal that the user attacks, to the left, and up.</summary>
+    Text kick = null!;
 
     public static SceneBattleDebug Make()
     {
@@ -43,6 +45,8 @@ public sealed class SceneBattleDebug : View
         ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
         panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
         panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
+        kick = panel.Need<Text>("Kick/Velocity");
+        panel.Need<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
         MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
         GameSettings.Instance.Typed = Result;
@@ -146,6 +150,21 @@ public sealed class SceneBattleDebug : View
             while (own.GoalCount < his) own.AddGoalCount(match.GetMatchClock());
         });
         return match;
+    }
+
+    /// <summary>To see how it flies, rolls, bounces off the wood or hangs in the net.</summary>
+    public void OnClickBallTouch()
+    {
+        if (Launch.Instance.Alive() is not { Match: { } match } launch) return;
+        FixVector3 speed = FixVector3.FromSVector3(StringParseUtil.VectorFromString(kick.Value));
+        if (match.Options.IsOnline || speed == default || speed.Magnitude() > GameDefines.kMaxBallVelocityL)
+        {
+            Log.Warn(match.Options.IsOnline ? "The other machine plays this match, too: nobody kicks its ball."
+                : $"\"{kick.Value}\" are not three speeds that a ball can have.");
+            return;
+        }
+        int ahead = match.GetLocalTeam().GetAttackDirection();
+        launch.Queue(match => match.GetBall().DebugTouch(new(speed.x * ahead, speed.y * ahead, speed.z)));
     }
 
     public void OnClickMatchFinish()

@@ -62,7 +62,7 @@ public sealed class MenuFootballers : Component
         body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
         Material number = body.Need<Model>("number").Material;
         (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
-            PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
+            PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor)));
         foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
         Color skin = PlayerKit.Colour(skins[i % skins.Length]);
         body.Need<Model>("body").Material.Color = skin;

@@ -36,7 +36,7 @@ public sealed class TeamLook
 
     /// <summary>The colour that a club has on panels when it wears this row of `TeamShirt`.</summary>
     public static Color ColorOf(int shirtID) =>
-        Lighten(FloatColor.FromBytes((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
+        Lighten(FloatColor.ColorFromList((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
 
     static Color Lighten(FloatColor colour)

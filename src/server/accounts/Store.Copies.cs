@@ -17,24 +17,25 @@ partial class Store
     internal static string DamagedOf(string file) => file + ".damaged";
 
     /// <summary>Looks at all of it first. `tell` hears when the copy has had to take its place. Throws one sentence for whoever
-    /// runs the server when there is none.</summary>
-    public static Store Open(string file, Action<string> tell)
+    /// runs the server when there is none, unless he can `beginAnew`.</summary>
+    public static Store Open(string file, Action<string> tell, Action? beginAnew = null)
     {
         if (OpenIfWhole(file) is not { } store)
         {
             string copy = CopyOf(file);
-            if (!File.Exists(copy) || !IsWhole(copy))
+            bool hasCopy = File.Exists(copy) && IsWhole(copy);
+            if (!hasCopy && beginAnew == null)
                 throw new InvalidDataException($"{file} is damaged, and there is no copy of it: move it away to begin anew.");
             foreach (string part in (string[])["", "-wal", "-shm"])
             {
                 File.Delete(DamagedOf(file) + part);
                 if (File.Exists(file + part)) File.Move(file + part, DamagedOf(file) + part);
             }
-            DateTime made = File.GetLastWriteTime(copy);
-            File.Copy(copy, file);
+            string now = hasCopy ? $"the copy of {File.GetLastWriteTime(copy):yyyy-MM-dd HH:mm}" : "a new one";
+            if (hasCopy) File.Copy(copy, file);
             store = new Store(file);
-            tell($"{file} was damaged: the copy of {made:yyyy-MM-dd HH:mm} has taken its place, and it is kept as "
-                + $"{Path.GetFileName(DamagedOf(file))}.");
+            if (!hasCopy) beginAnew!();
+            tell($"{file} was damaged: {now} has taken its place, and it is kept as {Path.GetFileName(DamagedOf(file))}.");
         }
         store.upkeep = Task.Run(() => store.Keep(file, tell));
         return store;

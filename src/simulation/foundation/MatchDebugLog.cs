@@ -7,6 +7,12 @@ namespace Simulation;
 /// MATCH_TRACE: they may stand anywhere in a step. Errors go to the listeners of System.Diagnostics.Trace.</summary>
 public static class MatchDebugLog
 {
+#if MATCH_TRACE
+    public const bool IsOn = true;
+#else
+    public const bool IsOn = false;
+#endif
+
     [Conditional("MATCH_TRACE")]
     public static void Log(string format, params object?[] arguments) => Write(format, arguments);
 

@@ -12,7 +12,7 @@ public sealed class Difficulty
     const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
 
     [Scratch] readonly MatchSimulation match;
-    SFix baseLevel;
+    SFix baseAiLevel;
     readonly bool easeEnabled;
     readonly bool hardenEnabled;
     [Scratch] readonly SFix[] easeFactors = new SFix[5];
@@ -69,7 +69,7 @@ public sealed class Difficulty
     }
 
     /// <summary>From 5 on it is taken as percent.</summary>
-    public void ApplyAiLevel(SFix level) => Level = baseLevel = FromPercent(level);
+    public void ApplyAiLevel(SFix level) => Level = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
@@ -80,7 +80,7 @@ public sealed class Difficulty
             limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
         Level = SFix.Max(Level - down, limit);
         // Or the next step would bring the old level back.
-        baseLevel = SFix.Max(baseLevel - down, limit);
+        baseAiLevel = SFix.Max(baseAiLevel - down, limit);
     }
 
     /// <summary>Easier for whoever trails, harder for whoever leads.</summary>
@@ -89,16 +89,16 @@ public sealed class Difficulty
         int user = match.GetUserSide();
         if (!easeEnabled && !hardenEnabled || user < 0) return;
         if (match.Options.RecorderEnable && match.GetPeriod() <= MatchPeriod.FirstHalf) return;
-        if (baseLevel == default) baseLevel = Level;
+        if (baseAiLevel == default) baseAiLevel = Level;
         SFix lead = SFix.FromInt(match.GetTeamStat(user) - match.GetTeamStat(1 - user));
-        SFix level = baseLevel;
+        SFix level = baseAiLevel;
         if (easeEnabled && lead < easeFactors[0] && lead < easeFactors[4] && level > easeFactors[3])
         {
             int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetShownClock()));
-            level = SFix.Max(baseLevel - easeFactors[1] * notches, easeFactors[3]);
+            level = SFix.Max(baseAiLevel - easeFactors[1] * notches, easeFactors[3]);
         }
         if (hardenEnabled && lead >= hardenFactors[3] && level < hardenFactors[2])
-            level = SFix.Min(baseLevel + hardenFactors[0] * (lead - hardenFactors[1]), hardenFactors[2]);
+            level = SFix.Min(baseAiLevel + hardenFactors[0] * (lead - hardenFactors[1]), hardenFactors[2]);
         Level = FromPercent(level);
     }
 }

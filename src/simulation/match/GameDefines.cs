@@ -111,6 +111,8 @@ public sealed partial class GameDefines
     public static readonly SFix FatigueWeakValue = SFix.FromRaw(3276);
 
     // What is seen
+    /// <summary>The line of a pass begins at the feet of who plays it, and not at the ball.</summary>
+    public static readonly bool passLineConnectPlayerMode = false;
     public static readonly Vector3 kBallNormalScale = new(1.5f);
     public static readonly Vector3 kBallCloseScale = new(1.2f);
 

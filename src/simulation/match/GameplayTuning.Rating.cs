@@ -1,48 +1,70 @@
 namespace Simulation;
 
+/// <summary>What a player's deeds are worth in his mark for a match, and how much those of one kind can give or cost him in
+/// all.</summary>
+public struct RatingWeights
+{
+    public float ratingMin, ratingMax;
+    public float goalWeight, goalCap, ownGoalWeight, ownGoalFloor, assistWeight, assistCap;
+    public float shotOnTargetWeight, shotOnTargetCap, foulWeight, foulFloor, stealWeight, stealCap;
+    public float passWeight, passCap, passFloor, dribbleWeight, dribbleCap, dribbleFloor, saveWeight, saveCap, saveFloor;
+    /// <summary>For a keeper who let no ball through his hands, and for a defender before whom nobody scored.</summary>
+    public float keeperBonus, defenderBonus;
+    /// <summary>What a mark starts from.</summary>
+    public float won, lost, drawn;
+}
+
 public static partial class GameplayTuning
 {
-    /// <summary>The lines of the table `MatchStatistics`.</summary>
-    enum RatingRow
+    /// <summary>From the lines of the table `MatchStatistics`. One that is missing is reported and weighs nothing.</summary>
+    public static RatingWeights LoadRatingWeights(Config.Table tables)
     {
-        Bounds = 1, Result, Goal, OwnGoal, Assist, ShotOnTarget, Foul, Pass, Dribble, Steal, Save, KeeperBonus, DefenderBonus,
-    }
+        var weights = new RatingWeights();
+        (weights.ratingMin, weights.ratingMax) = (Row(1).Min, Row(1).Max);
+        (weights.won, weights.lost, weights.drawn) = (Row(2).Win, Row(2).Lose, Row(2).Draw);
+        (weights.goalWeight, weights.goalCap) = (Row(3).Win, Row(3).Max);
+        (weights.ownGoalWeight, weights.ownGoalFloor) = (Row(4).Win, Row(4).Min);
+        (weights.assistWeight, weights.assistCap) = (Row(5).Win, Row(5).Max);
+        (weights.shotOnTargetWeight, weights.shotOnTargetCap) = (Row(6).Win, Row(6).Max);
+        (weights.foulWeight, weights.foulFloor) = (Row(7).Win, Row(7).Min);
+        (weights.passWeight, weights.passCap, weights.passFloor) = (Row(8).Win, Row(8).Max, Row(8).Min);
+        (weights.dribbleWeight, weights.dribbleCap, weights.dribbleFloor) = (Row(9).Win, Row(9).Max, Row(9).Min);
+        (weights.stealWeight, weights.stealCap) = (Row(10).Win, Row(10).Max);
+        (weights.saveWeight, weights.saveCap, weights.saveFloor) = (Row(11).Win, Row(11).Max, Row(11).Min);
+        (weights.keeperBonus, weights.defenderBonus) = (Row(12).Win, Row(13).Win);
+        return weights;
 
-    /// <summary>A player's mark for the match; it is set on him too. `result`: 0 won, 1 lost, otherwise drawn. A longer match
-    /// counts each deed for less.</summary>
-    public static float ComputePlayerRating(Config.Table tables, PlayerData player, int result, PlayerRoleDefine role,
-        int matchSeconds = 300)
-    {
-        float length = matchSeconds / 300f;
-        var bounds = Row(tables, RatingRow.Bounds);
-        var results = Row(tables, RatingRow.Result);
-        float sum = role == PlayerRoleDefine.None ? 0 : result switch { 0 => results.Win, 1 => results.Lose, _ => results.Draw };
-
-        sum += AtMost(RatingRow.Goal, player.GoalCount);
-        sum += AtLeast(RatingRow.OwnGoal, player.OwnGoalCount);
-        sum += AtMost(RatingRow.Assist, player.Assists);
-        sum += AtMost(RatingRow.ShotOnTarget, player.ShotsForGoal);
-        sum += AtLeast(RatingRow.Foul, player.Fouls);
-        sum += Between(RatingRow.Pass, 2 * player.PassSuccess - player.Passs);
-        sum += Between(RatingRow.Dribble, 2 * player.DribbleSuccess - player.Dribble);
-        sum += AtMost(RatingRow.Steal, player.Steals);
-        sum += Between(RatingRow.Save, player.Saves - player.SaveFails);
-        if (role == PlayerRoleDefine.Back && player.LoseGoalCount == 0) sum += Row(tables, RatingRow.DefenderBonus).Win;
-        if (role == PlayerRoleDefine.GK && player.SaveFails == 0) sum += Row(tables, RatingRow.KeeperBonus).Win;
-
-        float rating = sum > bounds.Max ? bounds.Max : sum < bounds.Min ? bounds.Min : sum;
-        player.SetScore(rating);
-        return rating;
-
-        float Weigh(RatingRow row, int count) => Row(tables, row).Win * count / length;
-        float AtMost(RatingRow row, int count) => Math.Min(Weigh(row, count), Row(tables, row).Max);
-        float AtLeast(RatingRow row, int count) => Math.Max(Weigh(row, count), Row(tables, row).Min);
-        float Between(RatingRow row, int count) => Math.Max(AtMost(row, count), Row(tables, row).Min);
+        Config.MatchStatisticsDefine Row(int line) => tables.GetMatchStatisticsByID(line) ?? missingRow;
     }
 
     static readonly Config.MatchStatisticsDefine missingRow = new();
 
-    /// <summary>A row that is missing is reported and weighs nothing.</summary>
-    static Config.MatchStatisticsDefine Row(Config.Table tables, RatingRow row) =>
-        tables.GetMatchStatisticsByID((int)row) ?? missingRow;
+    /// <summary>A player's mark for the match; it is set on him too. `result`: 0 won, 1 lost, otherwise drawn. A longer match
+    /// counts each deed for less.</summary>
+    public static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
+        int matchSeconds = 300)
+    {
+        float length = matchSeconds / 300f;
+        float rating = result switch { 0 => weights.won, 1 => weights.lost, _ => weights.drawn };
+        if (role == PlayerRoleDefine.None) rating = 0;
+
+        rating += Math.Min(weights.goalWeight * player.GoalCount / length, weights.goalCap);
+        rating += Math.Max(weights.ownGoalWeight * player.OwnGoalCount / length, weights.ownGoalFloor);
+        rating += Math.Min(weights.assistWeight * player.Assists / length, weights.assistCap);
+        rating += Math.Min(weights.shotOnTargetWeight * player.ShotsForGoal / length, weights.shotOnTargetCap);
+        rating += Math.Max(weights.foulWeight * player.Fouls / length, weights.foulFloor);
+        rating += Between(weights.passWeight * (2 * player.PassSuccess - player.Passs), weights.passFloor, weights.passCap);
+        rating += Between(weights.dribbleWeight * (2 * player.DribbleSuccess - player.Dribble), weights.dribbleFloor,
+            weights.dribbleCap);
+        rating += Math.Min(weights.stealWeight * player.Steals / length, weights.stealCap);
+        rating += Between(weights.saveWeight * (player.Saves - player.SaveFails), weights.saveFloor, weights.saveCap);
+        if (role == PlayerRoleDefine.Back && player.LoseGoalCount == 0) rating += weights.defenderBonus;
+        if (role == PlayerRoleDefine.GK && player.SaveFails == 0) rating += weights.keeperBonus;
+
+        rating = Math.Max(Math.Min(rating, weights.ratingMax), weights.ratingMin);
+        player.SetScore(rating);
+        return rating;
+
+        float Between(float deeds, float floor, float cap) => Math.Max(Math.Min(deeds / length, cap), floor);
+    }
 }

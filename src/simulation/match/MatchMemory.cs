@@ -6,7 +6,7 @@ public sealed class MatchMemory
     [Scratch] readonly MatchSimulation match;
     /// <summary>Newest first.</summary>
     [ByHand] readonly List<MatchThreadedEvaluator> evaluatorHistory = new(64);
-    [Scratch] readonly List<MatchThreadedEvaluator> spares = new(64);
+    [Scratch] readonly List<MatchThreadedEvaluator> evaluatorSpares = new(64);
 
     public MatchMemory(MatchSimulation match) => this.match = match;
 
@@ -15,10 +15,10 @@ public sealed class MatchMemory
     {
         if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(evaluatorHistory.Count - 1);
         MatchThreadedEvaluator step;
-        if (spares.Count > 0)
+        if (evaluatorSpares.Count > 0)
         {
-            step = spares[^1];
-            spares.RemoveAt(spares.Count - 1);
+            step = evaluatorSpares[^1];
+            evaluatorSpares.RemoveAt(evaluatorSpares.Count - 1);
         }
         else
         {
@@ -65,7 +65,7 @@ public sealed class MatchMemory
 
     void Spare(int index)
     {
-        spares.Add(evaluatorHistory[index]);
+        evaluatorSpares.Add(evaluatorHistory[index]);
         evaluatorHistory.RemoveAt(index);
     }
 }

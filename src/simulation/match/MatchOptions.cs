@@ -50,6 +50,8 @@ public sealed record MatchOptions
     public long GoalHeight { get; init; } = 25000;
     public long GoalDepth { get; init; } = 22400;
     public long CriticalWidth { get; init; } = 250000;
+    /// <summary>Where kick-offs are taken.</summary>
+    public FixVector3 CentrePoint { get; init; }
     /// <summary>Small pitches, three or five a side.</summary>
     public bool IsSmallPitch => GroundType > 1;
 
@@ -92,8 +94,8 @@ public sealed record MatchOptions
     public bool IfHaveMatchTask { get; init; }
     /// <summary>The scene of a story that is played.</summary>
     public StoryMatchConfig? MatchBG { get; init; }
-    /// <summary>Makes the judge of the story's tasks, once the match stands.</summary>
-    public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
+    /// <summary>Takes over a match that has ended by itself or was left to it: from which minute on, and how.</summary>
+    public Action<int, int>? SimGameDataEx { get; init; }
 
     /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
@@ -111,7 +113,6 @@ public sealed record MatchOptions
                 MatchDefineID = 0,
                 IsOnlineSync = false,
                 MatchBG = null,
-                MakeStoryDirector = null,
                 IsStrategyEnabled = true,
                 TeamBuffID = null,
                 TacticRoutineGroupAddParam = null,

@@ -13,7 +13,7 @@ public sealed class MatchPace : Undoable
     public MatchPace(MatchSimulation match)
     {
         this.match = match;
-        timeRate = NormalRate;
+        ResetTimeRate();
     }
 
     /// <summary>Granted for each attempt, in steps.</summary>
@@ -26,7 +26,7 @@ public sealed class MatchPace : Undoable
     public bool IsSlowMotionAutoEnd { get; private set; }
 
     /// <summary>What a picture shows: it lies between the last two steps.</summary>
-    public SFix PresentTime => timeBudget;
+    public SFix GetPresentTime() => timeBudget;
     public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
     /// <summary>A second of match takes a second, also over a network: of three attempts a tick at 60 ticks, five in nine bring a
@@ -66,6 +66,8 @@ public sealed class MatchPace : Undoable
     public void StopSlowMotion()
     {
         slowMotionEndTime = 0;
-        timeRate = NormalRate;
+        ResetTimeRate();
     }
+
+    void ResetTimeRate() => timeRate = NormalRate;
 }

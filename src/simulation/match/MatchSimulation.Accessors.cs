@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation
     public Ball GetBall() => ball;
     public MatchReferee GetReferee() => referee;
     public MatchStatistics GetStatistics() => statistics;
-    public IStoryDirector? GetStoryDirector() => storyDirector;
+    public StoryMatchDirector? GetStoryDirector() => storyDirector;
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
@@ -49,8 +49,10 @@ public sealed partial class MatchSimulation
     /// <summary>A lesson may put the person on the other side.</summary>
     public void SetLocalSide(int side) => userSide = side;
     /// <summary>For notices, camera and panels, which need a side even when nobody plays.</summary>
-    public MatchTeam GetLocalTeam() => teams[userSide == 1 ? 1 : 0];
-    public MatchTeam GetOpponentTeam() => teams[userSide == 1 ? 0 : 1];
+    public MatchTeam GetLocalTeam() => teams[localSide];
+    public MatchTeam GetOpponentTeam() => teams[otherSide];
+    int localSide => userSide == 1 ? 1 : 0;
+    int otherSide => 1 - localSide;
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
     /// <summary>On the pitch or not.</summary>
@@ -64,8 +66,8 @@ public sealed partial class MatchSimulation
     public void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
-        teams[0].AddActivePlayers(players);
-        teams[1].AddActivePlayers(players);
+        CollectTeamPlayers(0, players);
+        CollectTeamPlayers(1, players);
     }
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
@@ -88,16 +90,4 @@ public sealed partial class MatchSimulation
     /// <summary>A notice of three parts for the user: text, two numbers, one more text.</summary>
     public void SendMatchEventNotify(string a, int b, int c, string d) =>
         View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
-
-    /// <summary>Tells the scripts what happened; only online matches do.</summary>
-    public void NotifyMatchEvent(MatchEventCode code, int databaseId = 0, int side = 0, int value = 0)
-    {
-        if (Options.IsOnline) TellScripts(code, databaseId, side, value);
-    }
-
-    void TellScripts(MatchEventCode code, int databaseId, int side, int value) =>
-        QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)stepClock, value);
-
-    public void QueueLuaCall(string module, string function, params object[] arguments) =>
-        View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));
 }

@@ -23,7 +23,7 @@ public sealed partial class MatchSimulation : IBallMatch
         shooter.CreditShotOnTarget();
 
         // Now it is the keeper's.
-        PendingShot.Begin(shooter);
+        PairEvent.Begin(shooter);
     }
 
     void IBallMatch.OnBallTouched(MatchPlayer? player)
@@ -33,6 +33,12 @@ public sealed partial class MatchSimulation : IBallMatch
         if (GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
             statistics.ShotForGoalJudge(shooter.GetTeamIndex(), false);
         ClearTeamTouchFocus();
+    }
+
+    public void UpdateReachTime()
+    {
+        teams[0].UpdateReachTime();
+        teams[1].UpdateReachTime();
     }
 
     /// <summary>Whomever the ball was meant for: that is over.</summary>

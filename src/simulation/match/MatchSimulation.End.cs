@@ -13,7 +13,7 @@ public sealed partial class MatchSimulation
         isSetting = true;
         ResetTeamsBodyIK();
         View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));
-        NotifyMatchEvent(MatchEventCode.PauseBegins, value: 1);
+        Notifier.NotifyMatchEvent(MatchEventCode.PauseBegins, value: 1);
         return true;
     }
 
@@ -42,10 +42,11 @@ public sealed partial class MatchSimulation
     {
         if (gameOver) return;
         gameOver = true;
-        // The scripts may play on from here, and their clock with them; the players have played up to here.
+        // The scripts may play on from here; the players have played up to here.
         ulong endTime = shownClock;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
+        storyDirector?.UpdateTasks();
         // Whoever keeps the line-ups finds fresh players in them.
         foreach (var team in teams) team.GetTeamData().Match = null;
         ResetTeamsBodyIK();
@@ -57,6 +58,7 @@ public sealed partial class MatchSimulation
         try
         {
             foreach (var team in teams) team.Release();
+            Events.Release();
         }
         catch (Exception error)
         {

@@ -62,7 +62,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));
         if (Options.IsOnline || Options.IfSendGoalEventToServer)
-            QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
+            Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
     }
 
     /// <summary>In a championship the score decides who goes on: two counts of it must agree.</summary>

@@ -21,6 +21,10 @@ public sealed partial class MatchSimulation
     /// <summary>The last of the side in possession who took the ball.</summary>
     public MatchPlayer? GetPossessionTeamLeadPlayer() => GetPossessionTeam().GetBallHolder();
 
+    /// <summary>1 when the side in possession has just taken the ball, or with `useSecond` tamed it, down to 0.</summary>
+    public SFix GetPossessionHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
+        GetPossessionTeam().GetBallHolderTimeDecay(duration, useSecond, now);
+
     /// <summary>A side touched the ball.</summary>
     public void RecordTouch(int side, BallTouchKind kind)
     {
@@ -34,7 +38,7 @@ public sealed partial class MatchSimulation
     {
         var loser = GetPossessionTeamLeadPlayer();
         if (loser == null || loser.GetTeamIndex() == receiver.GetTeamIndex()) return;
-        if (PendingShot.IsBy(loser)) return;
+        if (PairEvent.IsBy(loser)) return;
         statistics.AddSteals(receiver.GetTeamIndex(), receiver);
         statistics.AddPassFails(loser.GetTeamIndex(), loser.GetPlayerData());
     }

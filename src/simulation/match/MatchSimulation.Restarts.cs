@@ -8,7 +8,7 @@ public sealed partial class MatchSimulation
         setPieceType = kind;
         playStopped = true;
         View.Show(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
-        NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
+        Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
         // The device in the person's hands, also where his orders come back over a network.
         if (GetAimReference(kind) is { } aim) ownController.SetAimReference(aim, false);
@@ -34,7 +34,7 @@ public sealed partial class MatchSimulation
         playStopped = false;
         historyBaseTime = stepClock;
         View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
-        NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
+        Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
 
     /// <summary>Ball and players are put in place; what was before is forgotten.</summary>
@@ -55,7 +55,7 @@ public sealed partial class MatchSimulation
         teams[1].ResetSituation(position);
         statistics.ResetSituation();
         Events.ResetSituation();
-        PendingShot.Clear();
+        PairEvent.Reset();
         goalCelebrationTime = 0;
         Pace.StopSlowMotion();
         ResetTeamsBodyIK();
@@ -92,8 +92,7 @@ public sealed partial class MatchSimulation
         ballOwner = player;
         controlSide = team.GetIndex();
         team.TakeBall(player, null, BallTouchKind.IntentionalKicked);
-        teams[0].UpdateReachTime();
-        teams[1].UpdateReachTime();
+        UpdateReachTime();
     }
 
     /// <summary>Starts at a shown minute.</summary>

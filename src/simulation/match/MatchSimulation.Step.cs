@@ -38,7 +38,7 @@ public sealed partial class MatchSimulation
         stepBegan = true;
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
-        PendingShot.Step();
+        PairEvent.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
         if (IsPredicting && !IsPredictionAllowed) return;
 
@@ -68,11 +68,8 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         Difficulty.UpdateDynamicDifficulty();
-        FrameClock += GameDefines.kLogicFrameTime;
+        FrameClock.Tick();
     }
-
-    /// <summary>Runs on through replays and is never set back: what is on the screen times itself by it.</summary>
-    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {
@@ -80,8 +77,7 @@ public sealed partial class MatchSimulation
         teams[0].StepPlayers();
         teams[1].StepPlayers();
         officialsCrew.Step();
-        teams[0].UpdateReachTime();
-        teams[1].UpdateReachTime();
+        UpdateReachTime();
         teams[0].UpdateControlledPlayer();
         teams[1].UpdateControlledPlayer();
 
@@ -197,7 +193,7 @@ public sealed partial class MatchSimulation
         // While the clock stands at a mark, it has been reported.
         if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = shownClock == minute30Time ? 1 : shownClock == minute60Time ? 2 : 0;
-        if (mark != 0) TellScripts(MatchEventCode.MinuteMark, 0, 0, mark);
+        if (mark != 0) Notifier.Tell(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
     /// <summary>The goal is shown again, or whatever came last when somebody asks for it; nothing moves until somebody closes the
@@ -208,7 +204,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
         View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
         ResetTeamsBodyIK();
-        NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
+        Notifier.NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
     }
 
     public void CloseReplay()
@@ -218,7 +214,7 @@ public sealed partial class MatchSimulation
         SyncReports.ClearVerificationData();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
-        TellScripts(MatchEventCode.ReplayEnds, 0, 0, 1);
+        Notifier.Tell(MatchEventCode.ReplayEnds, 0, 0, 1);
         // Somebody has only looked back: play goes on from where it was.
         if (!goalScored) return;
         bool ended = referee.IsPeriodOver();

@@ -10,6 +10,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly PitchAreaManager Areas;
     [Scratch] public readonly GoalGeometry Goals;
     [Scratch] public readonly MatchSignals View;
+    [Scratch] public readonly MatchEventNotifier Notifier;
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
     [Scratch] public readonly MatchScratch Scratch = new();
@@ -21,17 +22,18 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     readonly MatchTeam[] teams;
     readonly MatchOfficialsCrew officialsCrew;
     readonly MatchReferee referee;
-    readonly IStoryDirector? storyDirector;
+    [ByHand] readonly StoryMatchDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
 
     // What it consists of
     [Scratch] public readonly MatchPace Pace;
+    [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
     /// <summary>What players have seen.</summary>
     public readonly MatchMemory Memory;
     /// <summary>The shot that waits for the keeper.</summary>
-    public readonly PendingShot PendingShot;
+    public readonly PlayerPairEvent PairEvent;
     public readonly PlayBalance Balance = new();
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
@@ -100,6 +102,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
         View = new MatchSignals(() => stepClock);
+        Notifier = new MatchEventNotifier(this);
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
         userSide = options.UserSide;
@@ -114,7 +117,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);
         Memory = new MatchMemory(this);
-        PendingShot = new PendingShot(this);
+        PairEvent = new PlayerPairEvent(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);
         deflections = new BallDeflections(this);
@@ -133,7 +136,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
             referee.BeginStoryRestart(story);
             ApplyStoryGoals(story, notify: true);
         }
-        if (options.IfHaveMatchTask) storyDirector = options.MakeStoryDirector?.Invoke(this);
+        if (options is { IfHaveMatchTask: true, MatchBG: { } tasks }) storyDirector = new(this, tasks);
 
         minute30Time = Defines.GetMatchTimeByShowTime(30);
         minute60Time = minute30Time * 2;
@@ -148,9 +151,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>A scene of a story may begin with goals on the board.</summary>
     void ApplyStoryGoals(StoryMatchConfig story, bool notify)
     {
-        int local = GetLocalTeam().GetIndex();
-        Apply(local, story.PCGoalScorer, story.PCGoalTime);
-        Apply(1 - local, story.NPCGoalScorer, story.NPCGoalTime);
+        Apply(localSide, story.PCGoalScorer, story.PCGoalTime);
+        Apply(otherSide, story.NPCGoalScorer, story.NPCGoalTime);
 
         void Apply(int side, int[] scorers, int[] minutes)
         {
@@ -170,7 +172,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
                 player.GetPlayerData().AddGoalCount(0);
                 teams[side].GetTeamData().AddGoal(player.GetLastName(), i < minutes.Length ? minutes[i] : 0);
                 if (notify && Options.IsOnline)
-                    QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side, (uint)stepClock);
+                    Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side,
+                        (uint)stepClock);
             }
         }
     }

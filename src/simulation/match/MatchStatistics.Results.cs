@@ -40,13 +40,12 @@ public sealed partial class MatchStatistics
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
-    /// <summary>A match that ran its full time: the scripts play the rest of their own game up to this minute.</summary>
+    /// <summary>A match that nobody gave up: the scripts may play what is left of it after this minute.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The shown clock has gone on to the next period.
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetShownClock()));
-        match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
-            Record: new object[] { minute, skipType }));
+        match.Options.SimGameDataEx?.Invoke(minute, skipType);
         match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 

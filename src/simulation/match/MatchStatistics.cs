@@ -62,7 +62,14 @@ public sealed partial class MatchStatistics : Undoable
     public void SetTeamData(int side, TeamData teamData) => teams[side] = teamData;
 
     public int GetGoalCount(int side) => goals[side];
-    public void SetGoalCount(int side, int count) => goals[side] = count;
+
+    /// <summary>In a league match somebody ought to have scored them.</summary>
+    public void SetGoalCount(int side, int count)
+    {
+        if (teams[side].Match is MatchSimulation { Options.IsChampionShip: true })
+            MatchDebugLog.LogError($"id = {side} amount = {count}");
+        goals[side] = count;
+    }
 
     public void AddGoalCount(int side)
     {

@@ -3,21 +3,21 @@ namespace Simulation;
 /// <summary>How play has leaned over the last 6 s: below 0 towards the goal at negative x.</summary>
 public sealed class PlayBalance
 {
-    readonly CircularBuffer<SFix> leans = new(600);
-    SFix sum;
+    readonly CircularBuffer<SFix> balanceWindow = new(600);
+    SFix balanceSum;
 
-    public SFix GetAverageBalance() => leans.Count() == 0 ? default : sum / leans.Count();
+    public SFix GetAverageBalance() => balanceWindow.Count() == 0 ? default : balanceSum / balanceWindow.Count();
 
     public void Add(SFix lean)
     {
-        if (leans.IsFull()) sum -= leans.GetOldest();
-        leans.Add(lean);
-        sum += lean;
+        if (balanceWindow.IsFull()) balanceSum -= balanceWindow.GetOldest();
+        balanceWindow.Add(lean);
+        balanceSum += lean;
     }
 
     public void Clear()
     {
-        leans.Clear();
-        sum = default;
+        balanceWindow.Clear();
+        balanceSum = default;
     }
 }

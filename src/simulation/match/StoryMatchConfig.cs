@@ -25,8 +25,8 @@ public sealed partial class StoryMatchConfig
     /// <summary>Column and row of the pitch grid.</summary>
     public int[]? FreeKickSpot { get; init; }
 
-    /// <summary>Rows of "RPMatchTask"; 0: none.</summary>
-    public int[] Tasks { get; init; } = [];
+    /// <summary>What is asked for, three things at most.</summary>
+    public IReadOnlyList<Config.RPMatchTaskDefine> TaskDefines { get; init; } = [];
     /// <summary>More than 0: tasks that are done shine in gold.</summary>
     public int GoldTaskIcon { get; init; }
     /// <summary>When the scene is over: 1 goal difference, 2 the attack is over, 3 goals of the user's own footballer. With a

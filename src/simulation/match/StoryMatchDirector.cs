@@ -1,8 +1,18 @@
 namespace Simulation;
 
+/// <summary>A task of a match, and whether it is fulfilled now.</summary>
+public sealed class StoryTaskEntry(Config.RPMatchTaskDefine row)
+{
+    /// <summary>The key of its text.</summary>
+    public readonly string text = row.Text;
+    /// <summary>What is measured, how, and with what it is compared.</summary>
+    public readonly int parameter = row.Parameter, compareType = row.Type, targetValue = row.Value;
+    public bool completed;
+}
+
 /// <summary>Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may
 /// be skipped. What it decides leaves the match as news for the panel.</summary>
-public sealed class StoryMatchDirector : IStoryDirector
+public sealed class StoryMatchDirector
 {
     /// <summary>The user's own footballer.</summary>
     public const int OwnPlayerId = 1000;
@@ -12,30 +22,36 @@ public sealed class StoryMatchDirector : IStoryDirector
 
     readonly MatchSimulation match;
     readonly StoryMatchConfig config;
-    readonly List<(Config.RPMatchTaskDefine Row, StoryTaskEntry Entry)> tasks = [];
+    readonly List<StoryTaskEntry> tasks;
+    readonly RestartState restartRecord;
     readonly ulong startClockMs;
-    int attackingSide = -1;
+    readonly int localSide, otherSide;
+    /// <summary>None: he does not play.</summary>
+    readonly PlayerData? ownPlayerData;
+    /// <summary>Who had the ball first, and the others; -1: nobody yet.</summary>
+    int attackingSide = -1, defendingSide = -1;
     bool restartIntervened, defenceInControl, finished, failed, skipAllowed, timeSkipReady;
     ulong endsAt;
 
-    public StoryMatchDirector(MatchSimulation match)
+    public StoryMatchDirector(MatchSimulation match, StoryMatchConfig config)
     {
-        this.match = match;
-        config = match.Options.MatchBG ?? new();
+        (this.match, this.config) = (match, config);
+        MatchTeam own = match.GetLocalTeam();
+        localSide = own.GetIndex();
+        otherSide = 1 - localSide;
+        ownPlayerData = own.GetPlayerByDatabaseId(OwnPlayerId)?.GetPlayerData();
+        restartRecord = match.GetReferee().GetRestartState();
         startClockMs = match.GetMatchClock();
-        foreach (int id in config.Tasks)
-            if (id != 0 && match.Tables.GetRPMatchTaskByID(id) is { } row) tasks.Add((row, new(row.Text)));
+        tasks = [.. config.TaskDefines.Select(row => new StoryTaskEntry(row))];
     }
 
-    int LocalSide => match.GetLocalTeam().GetIndex();
     int Minute => match.Defines.GetShowTimemin(match.GetShownClock());
     int Goals(int side) => match.GetStatistics().GetGoalCount(side);
-    int Difference => Goals(LocalSide) - Goals(1 - LocalSide);
-    PlayerData? Own => match.GetLocalTeam().GetPlayerByDatabaseId(OwnPlayerId)?.GetPlayerData();
+    int Difference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
 
-    public IReadOnlyList<StoryTaskEntry> GetTasks() => shown ??= [.. tasks.Select(task => task.Entry)];
-    IReadOnlyList<StoryTaskEntry>? shown;
+    /// <summary>For the panel; three at most.</summary>
+    public IReadOnlyList<StoryTaskEntry> GetTasks() => tasks;
 
     /// <summary>1 more than, 2 just as many, else fewer.</summary>
     static bool Compare(int measured, int comparison, int value) =>
@@ -44,11 +60,14 @@ public sealed class StoryMatchDirector : IStoryDirector
     public void Step()
     {
         if (match.IsGameOver()) return;
-        if (attackingSide < 0 && match.GetPossessionTeamLeadPlayer() is { } first) attackingSide = first.GetTeamIndex();
-        RestartState restart = match.GetReferee().GetRestartState();
-        restartIntervened = restart.active && match.GetMatchClock() > startClockMs
-            && !(restart.kind is SetPieceType.FreeKick or SetPieceType.Corner && restart.takerSide == attackingSide);
-        defenceInControl = attackingSide >= 0 && match.GetTeam(1 - attackingSide)!.GetSmoothedControlRatio() >= controlThreshold;
+        if (attackingSide < 0 && match.GetPossessionTeamLeadPlayer() is { } first)
+        {
+            attackingSide = first.GetTeamIndex();
+            defendingSide = 1 - attackingSide;
+        }
+        restartIntervened = restartRecord.active && match.GetMatchClock() > startClockMs
+            && !(restartRecord.kind is SetPieceType.FreeKick or SetPieceType.Corner && restartRecord.takerSide == attackingSide);
+        defenceInControl = defendingSide >= 0 && match.GetTeam(defendingSide)!.GetSmoothedControlRatio() >= controlThreshold;
         UpdateTasks();
         CheckFinish();
         CheckFail();
@@ -56,19 +75,19 @@ public sealed class StoryMatchDirector : IStoryDirector
     }
 
     /// <summary>One that was done can be undone again.</summary>
-    void UpdateTasks()
+    public void UpdateTasks()
     {
-        foreach (var (row, entry) in tasks)
+        foreach (StoryTaskEntry task in tasks)
         {
-            int measured = row.Parameter switch
+            int measured = task.parameter switch
             {
                 90001 => Difference,
-                90002 => Goals(1 - LocalSide),
-                90003 => Goals(LocalSide),
-                90004 => Own?.GoalCount ?? 0,
+                90002 => Goals(otherSide),
+                90003 => Goals(localSide),
+                90004 => ownPlayerData?.GoalCount ?? 0,
                 _ => 0,
             };
-            entry.done = Compare(measured, row.Type, row.Value);
+            task.completed = Compare(measured, task.compareType, task.targetValue);
         }
     }
 
@@ -84,7 +103,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         switch (config.FinishCondition)
         {
             case 1 when parameter.Length == 2 && Compare(Difference, parameter[0], parameter[1]):
-            case 3 when parameter.Length == 2 && Own is { } own && Compare(own.GoalCount, parameter[0], parameter[1]):
+            case 3 when parameter.Length == 2 && ownPlayerData is { } own && Compare(own.GoalCount, parameter[0], parameter[1]):
                 finished = true;
                 endsAt = match.GetMatchTimeMs() + endDelay;
                 break;
@@ -104,7 +123,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         }
         else if (match.Options.IsQualify)
         {
-            match.NotifyMatchEvent(MatchEventCode.MatchEnds);
+            match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds);
             Tell("MatchEnd", 1);
         }
     }
@@ -126,7 +145,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         Tell("Role_Play_Fail");
     }
 
-    int Measure(int code) => code switch { 0 => Goals(LocalSide), 1 => Own?.GoalCount ?? 0, _ => 0 };
+    int Measure(int code) => code switch { 0 => Goals(localSide), 1 => ownPlayerData?.GoalCount ?? 0, _ => 0 };
 
     void UpdateSkip()
     {
@@ -135,7 +154,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         {
             1 => Compare(Difference, config.SkipParameter[0], config.SkipParameter[1]),
             2 => skipAllowed || config.SkipParameter.Length > 0 && Minute >= config.SkipParameter[0],
-            3 => tasks.TrueForAll(task => task.Entry.done),
+            3 => tasks.TrueForAll(task => task.completed),
             _ => false,
         };
         bool late = (int)(match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
@@ -146,6 +165,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         Tell("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
+    /// <summary>When the rest may be skipped: the key of the text, and the number in it.</summary>
     public (string Key, int Value) SkipTip =>
         config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);
@@ -159,6 +179,6 @@ public sealed class StoryMatchDirector : IStoryDirector
         if (skipAllowed) Tell("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
         endsAt = 0;
-        attackingSide = -1;
+        attackingSide = defendingSide = -1;
     }
 }

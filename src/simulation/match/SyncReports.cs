@@ -12,16 +12,18 @@ public sealed class SyncReports
 
     readonly MatchSimulation match;
     /// <summary>From steps that may still be taken back.</summary>
-    readonly Queue<int> guessedBallTrack = new();
-    readonly Queue<StateReport> guessedReports = new();
+    readonly Queue<int> ballTrackQueuePending = new();
+    readonly Queue<StateReport> pendingNetBuffers = new();
 
-    /// <summary>The last lines written for each player and, at the end, the ball; with the number of their step.</summary>
-    readonly Queue<(int step, string line)>[] lines = new Queue<(int, string)>[2 * GameDefines.kPlayerNum + 1];
+    /// <summary>The last lines written for each player and for the ball, with the number of their step.</summary>
+    readonly Queue<(int step, string line)>[] playerTextQueues = new Queue<(int, string)>[2 * GameDefines.kPlayerNum];
+    readonly Queue<(int step, string line)> textQueue = new();
+    readonly StringBuilder debugText = new();
 
     public SyncReports(MatchSimulation match)
     {
         this.match = match;
-        for (int i = 0; i < lines.Length; i++) lines[i] = new();
+        for (int i = 0; i < playerTextQueues.Length; i++) playerTextQueues[i] = new();
     }
 
     /// <summary>Where the ball was every 100 ms, as one number; each message with inputs takes one along.</summary>
@@ -40,51 +42,66 @@ public sealed class SyncReports
     void RecordBallTrack()
     {
         var position = match.GetBall().PredictL(0);
-        (match.HoldsGuesses ? guessedBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
+        (match.HoldsGuesses ? ballTrackQueuePending : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
     /// <summary>The step that ended at `time` as number `step` can't be taken back any more.</summary>
     public void Confirm(int step, ulong time)
     {
-        if (guessedReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(guessedReports.Dequeue());
-        if (time % 100 == 0 && guessedBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
+        if (pendingNetBuffers.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingNetBuffers.Dequeue());
+        if (time % 100 == 0 && ballTrackQueuePending.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
     /// <summary>Nothing that was written down on guesses holds any more.</summary>
     public void ClearVerificationData()
     {
-        guessedReports.Clear();
-        guessedBallTrack.Clear();
-        foreach (var kept in lines) kept.Clear();
+        pendingNetBuffers.Clear();
+        ballTrackQueuePending.Clear();
+        ClearDebugText();
+    }
+
+    void ClearDebugText()
+    {
+        foreach (var kept in playerTextQueues) kept.Clear();
+        textQueue.Clear();
+    }
+
+    /// <summary>What everybody did in the last step that was written down: two machines that have come apart can be compared by
+    /// it.</summary>
+    public string GetDebugText()
+    {
+        debugText.Clear();
+        foreach (var kept in playerTextQueues.Append(textQueue))
+            if (kept.Count > 0) debugText.Append(kept.Last().step).Append(": ").AppendLine(kept.Last().line);
+        return debugText.ToString();
     }
 
     /// <summary>Writes down what everybody does in this step. A server that finds two machines apart knows the player from the
     /// sums, the lines that are kept here tell the rest.</summary>
     void SendStateReport()
     {
-        var sums = new uint[lines.Length];
-        var text = new StringBuilder();
+        var sums = new uint[playerTextQueues.Length + 1];
         int place = 0;
         for (int side = 0; side < 2; side++)
         {
             foreach (var player in match.GetTeam(side)!.GetPlayers())
             {
-                text.Clear();
-                Describe(player, text);
-                Keep(place++, text.ToString());
+                debugText.Clear();
+                Describe(player, debugText);
+                Keep(playerTextQueues[place], debugText.ToString());
             }
         }
         var ball = match.GetBall();
-        Keep(place, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
+        Keep(textQueue, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
             + $"<color=blue>momentum: </color>{ball.GetMovementL()} {match.GetMatchClock()}");
 
-        (match.HoldsGuesses ? guessedReports : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
+        (match.HoldsGuesses ? pendingNetBuffers : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
 
-        void Keep(int place, string line)
+        void Keep(Queue<(int, string)> lines, string line)
         {
-            lines[place].Enqueue((match.GetStepCount(), line));
-            if (lines[place].Count > kKeptLines) lines[place].Dequeue();
-            sums[place] = ChecksumCrc32.Compute(line);
+            lines.Enqueue((match.GetStepCount(), line));
+            if (lines.Count > kKeptLines) lines.Dequeue();
+            sums[place++] = ChecksumCrc32.Compute(line);
         }
     }
 

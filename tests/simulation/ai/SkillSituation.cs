@@ -28,7 +28,7 @@ sealed class SkillSituation
     }
 
     public MatchSimulation Match => Moment.Match;
-    public PlayerSkillHub Hub => Owner.Skills.Hub!;
+    public PlayerSkillHub Hub => Owner.Skills.SkillHub!;
 
     /// <summary>The game's own, with what the test adds.</summary>
     public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>

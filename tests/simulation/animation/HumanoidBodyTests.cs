@@ -69,6 +69,22 @@ public class HumanoidBodyTests
     static readonly FixVector3 there = new(5 * metre, 20 * metre, 0), back = new(0, -5 * metre, 0);
 
     [Fact]
+    public void ClipsAreNarrowedToThoseThatEndAsAsked()
+    {
+        var body = new Figure(new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there)).GetBody();
+        List<int> all = [.. Enumerable.Range(0, library.GetClips().Count)];
+        int ClassOf(int clip) => library.GetClip(clip).Info.endVelocityClass;
+        int asked = all.Select(ClassOf).First(end => end != ClassOf(all[0]));
+
+        List<int> kept = [.. all];
+        body.KeepBestDirectionAnimsEx(kept, new(), SFix.kZero, true, 0, asked);
+
+        // The first stays whatever it does, the others in their order.
+        Assert.Equal(all.Where(clip => clip == all[0] || ClassOf(clip) == asked), kept);
+        Assert.InRange(kept.Count, 2, all.Count - 1);
+    }
+
+    [Fact]
     public void ARunThereAndBackIsTheSameEveryTime()
     {
         static ulong Run()

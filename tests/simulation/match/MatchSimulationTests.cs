@@ -182,12 +182,12 @@ public class MatchSimulationTests
     {
         var match = TestMatch.InPlay();
         var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
-        match.PendingShot.Begin(Player(match, 0, 9));
-        match.PendingShot.OnBallTaken(keeper);
+        match.PairEvent.Begin(Player(match, 0, 9));
+        match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
         match.SetHolder(keeper);
-        match.PendingShot.OnBallTaken(keeper);
-        match.PendingShot.OnPlayStopped(SetPieceType.GoalKick);
+        match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
+        match.PairEvent.UpdatePairEvent(null, SetPieceType.GoalKick);
         Assert.Equal(1, keeper.GetPlayerData().Saves);
     }
 

@@ -99,7 +99,7 @@ static class LineUpScripts
             NPCGoalTime = Ints("NPCGoalTime"), StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1,
             StartRestartType = told ? start[2] : 1, StartTakerPosition = told ? start[3] : 0,
             FreeKickSpot = start.Length == 6 ? start[4..] : null,
-            Tasks = [Number(data, "Task_1"), Number(data, "Task_2"), Number(data, "Task_3")],
+            TaskDefines = [.. TaskRows()],
             GoldTaskIcon = Number(data, "GoldTaskIcon"),
             FinishCondition = Number(data, "FinishCondition"), FinishParameter = Ints("FinishParameter"),
             BackCondition = Number(data, "BackCondition"), BackParameter = Ints("BackParameter"),
@@ -113,5 +113,11 @@ static class LineUpScripts
         };
 
         int[] Ints(string key) => Util.TryGetIntArrayValue(data, key, 2)!;
+
+        IEnumerable<Config.RPMatchTaskDefine> TaskRows()
+        {
+            foreach (string key in (string[])["Task_1", "Task_2", "Task_3"])
+                if (Tables.GetRPMatchTaskByID(Number(data, key)) is { } row) yield return row;
+        }
     }
 }

@@ -134,7 +134,13 @@ public sealed class MatchDataManager : Manager
     public void GetMySideID(out int side) => side = mySideID;
     public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
     public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);
-    public List<PlayerData> GetAllLineUpPlayerData(int side, bool myTeam = false) => [.. GetTeamData(side).playerData];
+    public List<PlayerData> GetAllLineUpPlayerData(int side, bool myTeam = false)
+    {
+        List<PlayerData> players = [];
+        GetTeamData(side).GetAllLineUpPlayerData(players, myTeam);
+        return players;
+    }
+
     public string GetUserTeamName() => matchData?.GetTeamData(mySideID)?.Name ?? "NoName";
 
     public void SwitchPlayers(int side, int databaseID1, int databaseID2)

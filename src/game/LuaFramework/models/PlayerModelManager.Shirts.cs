@@ -18,7 +18,7 @@ public sealed partial class PlayerModelManager
         Config.TeamShirtDefine row = Tables.GetTeamShirtByID(shirtID) ?? Tables.GetTeamShirtByID(1)!;
         Node place = Assets.Make("RenderTexture/Shirt", Studio)!;
         string kind = isGK ? "Keeper" : "Outfield";
-        Color print = PlayerKit.Colour(FloatColor.FromBytes(isGK ? row.KeeperNoColor : row.ShirtNoColor));
+        Color print = PlayerKit.Colour(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
         foreach (Model part in place.All<Model>())
             part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
         place.Need<Model>("shirt").Material.Texture =

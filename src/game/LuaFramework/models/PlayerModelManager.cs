@@ -245,7 +245,7 @@ public sealed partial class PlayerModelManager : Manager
         }
         bool keeper = roleID == (int)PlayerRole.GK;
         ShowShirt(model, keeper ? row.KeeperType : row.ShirtType,
-            PlayerKit.Colour(FloatColor.FromBytes(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
+            PlayerKit.Colour(FloatColor.ColorFromList(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
     }
 
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)

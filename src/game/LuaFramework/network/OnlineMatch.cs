@@ -172,7 +172,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         if (IsAlone) return;
         IsAlone = true;
         if (View != null)
+        {
             HandleLog.SendLine(LogKind.Warning, $"My match has come apart from my rival's after {Match.GetMatchTimeMs()} ms.");
+            Log.Info(Match.SyncReports.GetDebugText());
+        }
         Runner.GoOnAlone();
     }
 

@@ -82,6 +82,9 @@ public static class ServerTrust
             if (refused.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
+    /// <summary>The own server has lost its data, and its key with them.</summary>
+    internal static void ForgetOwn() => Settings.Set(serverKey + AppConst.OwnServer, "");
+
     /// <summary>Tells the players of this computer apart. No server hears it.</summary>
     internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(SecretFor(""))))[..16];
 

@@ -28,6 +28,8 @@ static class OwnServer
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web,
+            // Whoever serves his friends decides himself; the player's own club lies beside the game, too.
+            BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
             // With other files than the players have it would come to another match.
             Judge = judge == null ? null

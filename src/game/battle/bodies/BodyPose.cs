@@ -24,17 +24,22 @@ sealed class BodyPose
     /// <summary>Frames in which the old pose fades, if no ball has to be met earlier.</summary>
     const int blendFrames = 12;
 
-    /// <summary>The curve between two keys of a bone, for which the tangents hold.</summary>
-    struct Curve
+    /// <summary>What is kept of a bone while a clip plays: what the old clip left over, and the curve between two keys.</summary>
+    struct PoseBlendState
     {
-        public int[]? Keys;
-        public int Segment;
-        public Quaternion Before, After;
+        public Quaternion startRotation;
+        public int[]? keys;
+        /// <summary>The key that the tangents lead to.</summary>
+        public int segment;
+        public Quaternion tangentA, tangentB;
+
+        public void Restart(Quaternion left) => startRotation = left;
     }
 
     SHumanoidInfo rig = null!;
-    readonly Curve[] curves = new Curve[SHumanoidInfo.BoneCount];
-    readonly Quaternion[] shown = new Quaternion[SHumanoidInfo.BoneCount], left = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly PoseBlendState[] poseBlends = new PoseBlendState[SHumanoidInfo.BoneCount];
+    /// <summary>As they were shown last.</summary>
+    readonly Quaternion[] boneRotations = new Quaternion[SHumanoidInfo.BoneCount];
     Request last;
     bool hasLast;
     float leftHeight, blendStart, blendLength;
@@ -59,7 +64,7 @@ sealed class BodyPose
     {
         hasLast = false;
         blendLength = 0;
-        Array.Fill(left, Quaternion.Identity);
+        foreach (ref PoseBlendState blend in poseBlends.AsSpan()) blend.Restart(Quaternion.Identity);
         leftHeight = 0;
         Lag = lagSpeed = speed = default;
     }
@@ -88,7 +93,7 @@ sealed class BodyPose
                 kept[track.Bone] =
                     Quaternion.Normalize(kept[track.Bone] * Quaternion.Conjugate(TurnAt(track, next.StartFrame, next.Heading)));
         }
-        kept.CopyTo(left);
+        for (int bone = 0; bone < kept.Length; bone++) poseBlends[bone].Restart(kept[bone]);
         leftHeight = height;
         blendStart = next.StartFrame;
         int touch = to.ContactFrame < 1 ? blendFrames : to.ContactFrame - next.StartFrame;
@@ -104,7 +109,7 @@ sealed class BodyPose
     }
 
     Quaternion Fade(int bone, float part) =>
-        part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, left[bone], part);
+        part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, poseBlends[bone].startRotation, part);
 
     readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
 
@@ -137,7 +142,7 @@ sealed class BodyPose
             Quaternion rotation = Quaternion.Normalize(Fade(track.Bone, fading) * TurnAt(track, time, request.Heading));
             if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.LayOver(rotation);
             if (hasLast && request.Passed > 0) rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
-            rig.Bones[track.Bone].Rotation = shown[track.Bone] = rotation;
+            rig.Bones[track.Bone].Rotation = boneRotations[track.Bone] = rotation;
         }
         last = request;
         hasLast = true;
@@ -178,7 +183,7 @@ sealed class BodyPose
 
     Quaternion Restrain(Quaternion wanted, int bone, bool runs, float seconds)
     {
-        Quaternion before = shown[bone];
+        Quaternion before = boneRotations[bone];
         float alike = ClipQuaternionUtil.AlignQuaternion(ref before, wanted);
         float angle = 2 * MathF.Acos(Math.Min(alike, 1)), limit = FastestTurn(bone, runs) * seconds;
         return angle > limit ? Quaternion.Slerp(before, wanted, limit / angle) : wanted;
@@ -187,12 +192,12 @@ sealed class BodyPose
     /// <summary>In its parent; the body as it stands on the pitch.</summary>
     Quaternion TurnAt(SceneClip.Track track, float time, float heading)
     {
-        Quaternion rotation = Sample(track, time);
+        Quaternion rotation = BlendedTrackRotation(track, time);
         if (track.Bone == SHumanoidInfo.Body) return Around(heading) * rotation;
         return track.Bone is SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee ? KeepKnee(rotation) : rotation;
     }
 
-    Quaternion Sample(SceneClip.Track track, float time)
+    Quaternion BlendedTrackRotation(SceneClip.Track track, float time)
     {
         int[] frames = track.Frames;
         Quaternion[] keys = track.Rotations;
@@ -207,11 +212,12 @@ sealed class BodyPose
         ClipQuaternionUtil.AlignQuaternion(ref q2, q3);
         ClipQuaternionUtil.AlignQuaternion(ref q1, q2);
         ClipQuaternionUtil.AlignQuaternion(ref q0, q1);
-        ref Curve curve = ref curves[track.Bone];
-        if (curve.Keys == frames && curve.Segment == next)
-            return Quaternion.Normalize(ClipQuaternionUtil.Squad(q1, curve.Before, curve.After, q2, t));
-        (curve.Keys, curve.Segment) = (frames, next);
-        return Quaternion.Normalize(ClipQuaternionUtil.SquadWithTangents(out curve.Before, out curve.After, q0, q1, q2, q3, t));
+        ref PoseBlendState blend = ref poseBlends[track.Bone];
+        if (blend.keys == frames && blend.segment == next)
+            return Quaternion.Normalize(ClipQuaternionUtil.Squad(q1, blend.tangentA, blend.tangentB, q2, t));
+        (blend.keys, blend.segment) = (frames, next);
+        return Quaternion.Normalize(
+            ClipQuaternionUtil.SquadWithTangents(out blend.tangentA, out blend.tangentB, q0, q1, q2, q3, t));
     }
 
     /// <summary>Knees bend backwards only.</summary>

@@ -8,11 +8,14 @@ public abstract class BodyView : Component
     readonly BodyPose pose;
     ulong clipStart;
     AnimClip? clip;
-    float lastTime;
+    float lastPoseTime;
 
-    public SHumanoidInfo Rig { get; private set; } = null!;
+    protected SHumanoidInfo humanoidInfo = null!;
     protected MatchSimulation Match { get; private set; } = null!;
     public abstract MatchPlayerBase Figure { get; }
+    public SHumanoidInfo GetHumanoidInfo() => humanoidInfo;
+    /// <summary>Where he is shown: on the grass below him.</summary>
+    public Vector3 Place => humanoidInfo.Node.WorldPosition;
     /// <summary>How far he is shown from where the match has him.</summary>
     protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();
@@ -21,6 +24,9 @@ public abstract class BodyView : Component
     public override int Order => 10;
 
     protected BodyView() => pose = new BodyPose();
+
+    /// <summary>Under which he is found in the scene.</summary>
+    protected void SetModelName(string name) => Node.Name = name;
 
     /// <summary>Low models of one kind share their meshes.</summary>
     protected static string Quality => Engine.Quality.Level switch { 0 => "_S", 1 => "_N", _ => "_HQ" };
@@ -31,8 +37,8 @@ public abstract class BodyView : Component
     {
         Match = match;
         Node model = Assets.Make("PlayerModel/" + Template, Node) ?? new Node("model", Node);
-        Rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
-        pose.Attach(Rig);
+        humanoidInfo = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
+        pose.Attach(humanoidInfo);
         SVector3 scale = Body.GetStoredVector();
         model.Scale = new((float)scale.x, (float)scale.y, (float)scale.z);
     }
@@ -44,8 +50,8 @@ public abstract class BodyView : Component
         // Far away players at half the pace are seen to stutter when the camera turns.
         bool due = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
         if (playback.anim == null || !due) return false;
-        float passed = now - lastTime;
-        lastTime = now;
+        float passed = now - lastPoseTime;
+        lastPoseTime = now;
         float ahead = playback.stamp - now;
         BodyPose.Request next =
             new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
@@ -54,16 +60,16 @@ public abstract class BodyView : Component
         if (changes && !playback.isNewClip || passed is < 0 or > 500)
         {
             pose.Forget();
-            Rig.ResetIK();
-            Rig.ForgetFeet();
+            humanoidInfo.ResetIK();
+            humanoidInfo.ForgetFeet();
         }
         else if (changes) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.ApplyPoseToBones(next);
-        Rig.PoseSeconds = passed / 1000;
-        Rig.PlantsFeet = Body.GetPlaybackActionKind()
+        humanoidInfo.PoseSeconds = passed / 1000;
+        humanoidInfo.PlantsFeet = Body.GetPlaybackActionKind()
             is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
-        Rig.PoseIsFresh();
+        humanoidInfo.PoseIsFresh();
         return true;
     }
 }

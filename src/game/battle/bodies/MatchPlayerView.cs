@@ -15,10 +15,10 @@ public sealed class MatchPlayerView : BodyView
 
     public static MatchPlayerView Make(MatchPlayer player, Node parent)
     {
-        string role = GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role);
-        Node node = new($"{player.GetTeam().GetDefendedSide() * (-player.GetPlayerIndex() - 1)}_{role}", parent);
-        MatchPlayerView view = node.Add<MatchPlayerView>();
+        MatchPlayerView view = new Node("player", parent).Add<MatchPlayerView>();
         view.Player = player;
+        string role = GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role);
+        view.SetModelName($"{player.GetTeam().GetDefendedSide() * (-player.GetPlayerIndex() - 1)}_{role}");
         view.isKeeper = player.IsGoalkeeper();
         view.BuildLowDetailModel(player.GetMatch());
         return view;
@@ -28,17 +28,18 @@ public sealed class MatchPlayerView : BodyView
     {
         base.BuildLowDetailModel(match);
         PlayerData data = Player.GetPlayerData();
-        Rig.DataBaseID = data.DatabaseID;
-        Rig.TeamID = Player.GetTeamIndex();
-        Node model = Rig.Node;
+        humanoidInfo.DataBaseID = data.DatabaseID;
+        humanoidInfo.TeamID = Player.GetTeamIndex();
+        Node model = humanoidInfo.Node;
 
         Node outer = new("extRoot", model);
         outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
-        Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
-        Rig.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
-        Rig.ReplayEffectRoot.Scale = ownSize;
-        Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
+        humanoidInfo.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
+        humanoidInfo.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
+        humanoidInfo.ReplayEffectRoot.Scale = ownSize;
+        Node back = model.Find<Node>("body/middle/spine/Spine2") ?? humanoidInfo.Bones[SHumanoidInfo.Spine];
+        humanoidInfo.AddWingsRoot(new("wingsRoot", back));
 
         face = PlayerKit.ApplyTeamKit(model, Player, isKeeper);
         bool captain = data.DatabaseID == Player.GetTeamData().LeaderDatabaseID;
@@ -51,18 +52,18 @@ public sealed class MatchPlayerView : BodyView
         if (Player.IsOnPitch() && Player.IsGoalkeeper() != isKeeper)
         {
             isKeeper = !isKeeper;
-            Rig.Node.Destroy();
+            humanoidInfo.Node.Destroy();
             BuildLowDetailModel(Match);
         }
         // Who has been sent off stands before the referee until play goes on.
-        Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         PutAim();
         PutRivalsMark();
-        if (Rig.Node.Active) gestures.Show(ModelPose, Player, now);
-        if (!Rig.Node.Active || !Pose(now)) return;
+        if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now);
+        if (!humanoidInfo.Node.Active || !Pose(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
-        Rig.Grip = Grip();
-        Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
+        humanoidInfo.Grip = Grip();
+        humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
     }
 
@@ -70,15 +71,15 @@ public sealed class MatchPlayerView : BodyView
     void PutAim()
     {
         const float stays = 1;
-        bool aims = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && Rig.Node.Active
+        bool aims = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && humanoidInfo.Node.Active
             && GameSettings.Instance.CursorMode;
         if (!aims)
         {
-            Rig.DelayHideCrossLine(stays);
+            humanoidInfo.DelayHideCrossLine(stays);
             return;
         }
-        Rig.ShowCrossLine();
-        Rig.PutCrossLine(Player.AimPoint.ToSceneVector());
+        humanoidInfo.ShowCrossLine();
+        humanoidInfo.PutCrossLine(Player.AimPoint.ToSceneVector());
     }
 
     Mark? rivalsMark;
@@ -87,16 +88,16 @@ public sealed class MatchPlayerView : BodyView
     void PutRivalsMark()
     {
         bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
-            && Rig.Node.Active && GameSettings.Instance.CursorMode;
+            && humanoidInfo.Node.Active && GameSettings.Instance.CursorMode;
         if (shown && rivalsMark == null)
-            rivalsMark = new Node("RivalsMark", Rig.Node.Parent).Add<Mark>(mark =>
+            rivalsMark = new Node("RivalsMark", humanoidInfo.Node.Parent).Add<Mark>(mark =>
                 (mark.Shape, mark.Width, mark.Own, mark.Size) = (MarkShape.Ring, 0.07f, true, new(1.1f)));
         if (rivalsMark == null) return;
         rivalsMark.Node.Active = shown;
         if (!shown) return;
         FixVector3 colour = Player.MarkerColour;
         rivalsMark.Color = new(colour.x / 255f, colour.y / 255f, colour.z / 255f, 1);
-        rivalsMark.Node.Position = Rig.Node.WorldPosition with { Y = 0.03f };
+        rivalsMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
     }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
@@ -128,18 +129,21 @@ public sealed class MatchPlayerView : BodyView
         while (now < windows.Count && (playback.frame < windows[now].startFrame || playback.frame > windows[now].endFrame)) now++;
         if (now == windows.Count)
         {
-            Rig.SetGroundIK(AnimIkFoot.None, 0, false, 0);
+            humanoidInfo.SetGroundIK(AnimIkFoot.None, 0, false, 0);
         }
         else
         {
             AnimIkClipEntry window = windows[now];
             float past = (playback.frame - window.startFrame) / (float)Math.Max(1, window.endFrame - window.startFrame);
-            if (Rig.enableAirIK && now + 1 < windows.Count && !playback.HasContactFrame() && Rig.GetAirIK() == AnimIkFoot.None)
+            if (humanoidInfo.enableAirIK && now + 1 < windows.Count && !playback.HasContactFrame()
+                && humanoidInfo.GetAirIK() == AnimIkFoot.None)
                 LeadFootToGround(windows[now + 1], playback);
             bool sprints = Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch;
-            Rig.SetGroundIK(window.foot, (1 - loosened * past) * (sprints ? sprinting : firm), false, window.ankleHeight);
+            float hold = (1 - loosened * past) * (sprints ? sprinting : firm);
+            humanoidInfo.SetGroundIK(window.foot, hold, false, window.ankleHeight);
         }
-        if (Rig.GetAirIK() != AnimIkFoot.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airIKFrame - playback.frame) / 20f));
+        if (humanoidInfo.GetAirIK() != AnimIkFoot.None)
+            humanoidInfo.SetAirIKBias(Math.Max(0, 1 - (airIKFrame - playback.frame) / 20f));
     }
 
     /// <summary>In which frame the foot that is in the air comes down.</summary>
@@ -154,7 +158,7 @@ public sealed class MatchPlayerView : BodyView
         float own = Body.GetClipVelocity().ToSceneVector().Length();
         float pace = ((float)Body.GetMotionState().speed + slow) / (own + slow);
         Vector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame).ToSceneVector();
-        Rig.SetAirIK(next.foot, way * ((pace - 1) * share));
+        humanoidInfo.SetAirIK(next.foot, way * ((pace - 1) * share));
     }
 
     void LeadFootToBall(ClipPlayback playback)
@@ -167,10 +171,10 @@ public sealed class MatchPlayerView : BodyView
         {
             // What the body does not make up for itself.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
-            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
+            humanoidInfo.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
                 (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
-        else Rig.SetTouchIK(AnimIkFoot.None, default);
+        else humanoidInfo.SetTouchIK(AnimIkFoot.None, default);
     }
 }
 
@@ -187,9 +191,9 @@ public sealed class MatchOfficialView : BodyView
         view.official = official;
         view.BuildLowDetailModel(official.GetMatch());
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
-        if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
+        if (view.GetHumanoidInfo().Node.Find<Model>("Position/shirt") is { } cloth)
             cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
-        if (official.officialType == OfficialType.Linesman) view.TakeFlag();
+        if (official.officialType == OfficialType.e_OfficialType_Linesman) view.TakeFlag();
         return view;
     }
 
@@ -216,7 +220,7 @@ public sealed class MatchOfficialView : BodyView
 
     internal void Show(float now, bool visible)
     {
-        Rig.Node.Active = visible;
+        humanoidInfo.Node.Active = visible;
         if (visible && Pose(now)) HoldCard();
     }
 
@@ -224,14 +228,15 @@ public sealed class MatchOfficialView : BodyView
     {
         const float aroundStick = 0.8f;
         Hold("flag", flag).Material.Color = orange;
-        Rig.Grip = aroundStick;
+        humanoidInfo.Grip = aroundStick;
     }
 
     /// <summary>In the hand that he holds up.</summary>
     Model Hold(string name, Mesh mesh)
     {
         const float beyondWrist = 0.4f;
-        Model held = new Node(name, Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+        Node arm = humanoidInfo.Bones[(int)HumanoidNode.left_elbow];
+        Model held = new Node(name, arm) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
         held.Mesh = mesh;
         held.Material = new() { Shader = "Plain", TwoSided = true };
         return held;
@@ -247,7 +252,7 @@ public sealed class MatchOfficialView : BodyView
         if (holds) inHand ??= Hold("card", card);
         if (inHand == null) return;
         inHand.Node.Active = holds;
-        Rig.Grip = holds ? aroundCard : 0;
+        humanoidInfo.Grip = holds ? aroundCard : 0;
         if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
     }
 }
@@ -268,8 +273,8 @@ public sealed class EffectPosHold : Component
             Node.Position = default;
             return;
         }
-        Vector3 at = parent.WorldPosition;
-        Node.WorldPosition = at with { Y = holdOffset.Y };
+        Vector3 heldPosition = parent.WorldPosition with { Y = holdOffset.Y };
+        Node.WorldPosition = heldPosition;
     }
 }
 

@@ -67,7 +67,7 @@ static class PlayerKit
                 if (faults < least) (best, least) = (row, faults);
             }
             if (best == null) continue;
-            (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.FromBytes(best.KeeperNoColor));
+            (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.ColorFromList(best.KeeperNoColor));
             taken = ColourOf(best.KeeperType);
         }
     }
@@ -109,8 +109,15 @@ static class PlayerKit
         if (made != null && rig?.TryBindHead(made, wears) == false) made = null;
         if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", place)) != null) rig?.Bind(made);
         if (made?.Find<Model>() is not { } face) return null;
+        if (Engine.Quality.Level == 0) ReplaceHeadShaders(made);
         Paint(face, data, Colour(data.Skincolor));
         return face.Material;
+    }
+
+    /// <summary>Nobody on a slow machine sees lips and eyes from the stands.</summary>
+    static void ReplaceHeadShaders(Node head)
+    {
+        foreach (Model part in head.All<Model>()) part.Material.Shader = "Textured Colored";
     }
 
     /// <summary>What the head of a woman is marked with.</summary>

@@ -13,16 +13,13 @@ sealed class SceneClip
         public int Bone;
         public required int[] Frames;
         public required Quaternion[] Rotations;
+        /// <summary>Of the root, at each frame of the clip.</summary>
         public required Vector3[] Positions;
 
         public Vector3 PositionAt(float time)
         {
-            if (Frames.Length == 0) return default;
-            int next = 0;
-            while (next < Frames.Length && Frames[next] < time) next++;
-            if (next == 0 || next == Frames.Length) return Positions[Math.Min(next, Frames.Length - 1)];
-            return Vector3.Lerp(Positions[next - 1], Positions[next],
-                (time - Frames[next - 1]) / (Frames[next] - Frames[next - 1]));
+            int last = Positions.Length - 1, frame = Math.Clamp((int)time, 0, last);
+            return Vector3.Lerp(Positions[frame], Positions[Math.Min(frame + 1, last)], Math.Clamp(time - frame, 0, 1));
         }
     }
 
@@ -42,10 +39,18 @@ sealed class SceneClip
             Bone = track.IsRoot ? -1 : SHumanoidInfo.IndexOf(track.name),
             Frames = track.keyFrames,
             Rotations = [.. track.keyFrames.Select((_, i) => track.RotationAt(i).ToFloatQuaternion())],
-            Positions = [.. track.keyFrames.Select((_, i) => track.PositionAt(i).ToSceneVector())],
+            Positions = track.IsRoot ? Way(clip, track) : [],
         })];
         if (clip.GetActionType() == AnimActionType.movement)
             TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
+    }
+
+    static Vector3[] Way(AnimClip clip, AnimClipTrack root)
+    {
+        var way = new Vector3[clip.GetFrameCount()];
+        for (int frame = 0; frame < way.Length; frame++)
+            clip.SampleTrackKeysView(root, frame, out _, out way[frame], wantRotation: false, wantPosition: true);
+        return way;
     }
 
     /// <summary>A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by

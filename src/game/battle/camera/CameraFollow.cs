@@ -150,7 +150,7 @@ public sealed partial class CameraFollow : Component
 
     /// <summary>Where he is shown, also in a replay.</summary>
     static Vector3? Standing(MatchPlayer? player) =>
-        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Rig.Node.WorldPosition) : null;
+        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Place) : null;
 
     /// <summary>The scorer, or who stands in for him.</summary>
     Vector3? FocusPlayer(MatchSimulation match) =>

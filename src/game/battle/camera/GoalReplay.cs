@@ -20,10 +20,10 @@ public sealed class GoalReplay
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
-    readonly List<ReplayTrack> tracks = [];
-    readonly CircularBuffer<BallNetSample> netSamples;
-    /// <summary>What happened to players' effects and is not recorded yet, oldest first.</summary>
-    readonly List<PlayerTagItem> waitingTags = [];
+    readonly List<ReplayTrack> replayTrackedObjects = [];
+    readonly CircularBuffer<BallNetSample> replayFrames;
+    /// <summary>What happened to each player's effects and is not recorded yet, oldest first.</summary>
+    readonly Dictionary<string, Queue<PlayerTagItem>> replayObjectsByName = [];
     readonly PooledList<PlayerTagItem> pool = new();
     readonly Func<PlayerTagItem> lend;
     /// <summary>The last picture whose effects were begun or ended.</summary>
@@ -38,17 +38,25 @@ public sealed class GoalReplay
         this.scene = scene;
         this.runner = runner;
         lend = pool.Acquire;
-        int capacity = seconds * App.Rate;
-        netSamples = new(capacity);
+        int capacity = GetReplaySizeMs() / GameDefines.kLogicFrameTime;
+        replayFrames = new(capacity);
+        InitReplayObjects(capacity);
+    }
+
+    /// <summary>Ten seconds of pictures, each counted as a step of the match.</summary>
+    static int GetReplaySizeMs() => seconds * App.Rate * GameDefines.kLogicFrameTime;
+
+    void InitReplayObjects(int capacity)
+    {
         List<Node> bones = [];
         foreach (MatchPlayerView player in scene.Players)
         {
             bones.Clear();
-            player.Rig.GetTransforms(bones);
-            tracks.Add(new(bones[0], capacity) { Player = player.Rig });
-            foreach (Node bone in bones.Skip(1)) tracks.Add(new(bone, capacity));
+            player.GetHumanoidInfo().GetTransforms(bones);
+            replayTrackedObjects.Add(new(bones[0], capacity) { Player = player.GetHumanoidInfo() });
+            foreach (Node bone in bones.Skip(1)) replayTrackedObjects.Add(new(bone, capacity));
         }
-        tracks.Add(new(scene.Ball, capacity) { IsBall = true });
+        replayTrackedObjects.Add(new(scene.Ball, capacity) { IsBall = true });
     }
 
     /// <summary>It is on the screen.</summary>
@@ -57,18 +65,18 @@ public sealed class GoalReplay
     /// <summary>The shot alone, once more.</summary>
     public bool IsSecondTime { get; private set; }
     /// <summary>The picture shown; between First and Last.</summary>
-    public float Position { get; set; }
+    public float PlaybackPosition { get; set; }
     public int First { get; private set; }
     public int Last { get; private set; }
     /// <summary>It has been seen to the end; online the other side may still look at it.</summary>
-    public bool IsOver => IsSecondTime && Position >= Last;
-    public int FrameCount => tracks[0].Count;
+    public bool IsOver => IsSecondTime && PlaybackPosition >= Last;
+    public int GetReplayFrameCount() => replayTrackedObjects[0].Count;
 
     /// <summary>The picture of this moment, in ms of the match.</summary>
     public int PictureAt(ulong time)
     {
         int picture = 0;
-        while (picture < FrameCount - 1 && netSamples.GetValue(picture).time < time) picture++;
+        while (picture < GetReplayFrameCount() - 1 && replayFrames.GetValue(picture).time < time) picture++;
         return picture;
     }
 
@@ -87,16 +95,12 @@ public sealed class GoalReplay
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
-    public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.Add(tag);
-
     /// <summary>A picture holds one of them for each player; the next waits for the next picture.</summary>
-    PlayerTagItem? TakeTag(string player)
+    public void RegisterReplayTag(PlayerTagItem tag)
     {
-        int first = waitingTags.FindIndex(tag => tag.playerKey == player);
-        if (first < 0) return null;
-        PlayerTagItem tag = waitingTags[first];
-        waitingTags.RemoveAt(first);
-        return tag;
+        if (!replayObjectsByName.TryGetValue(tag.playerKey, out Queue<PlayerTagItem>? waiting))
+            replayObjectsByName.Add(tag.playerKey, waiting = []);
+        waiting.Enqueue(tag);
     }
 
     /// <summary>Somebody who went in goal meanwhile has another model.</summary>
@@ -104,40 +108,41 @@ public sealed class GoalReplay
     {
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            SHumanoidInfo rig = scene.Players[i].Rig;
+            SHumanoidInfo rig = scene.Players[i].GetHumanoidInfo();
             int first = i * SHumanoidInfo.BoneCount;
-            if (tracks[first].Player == rig) continue;
-            tracks[first].Player = rig;
-            for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++) tracks[first + bone].Target = rig.Bones[bone];
+            if (replayTrackedObjects[first].Player == rig) continue;
+            replayTrackedObjects[first].Player = rig;
+            for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++)
+                replayTrackedObjects[first + bone].Target = rig.Bones[bone];
         }
     }
 
     internal void RecordReplayFrame(ulong time, bool ballInNet)
     {
         FollowNewModels();
-        foreach (ReplayTrack track in tracks)
+        foreach (ReplayTrack track in replayTrackedObjects)
         {
             PlayerTagItem? tag = null;
             if (track.Player != null)
             {
                 track.activeAtRecord = track.Target.Active;
-                if (waitingTags.Count > 0) tag = TakeTag(track.Key);
+                if (replayObjectsByName.TryGetValue(track.Key, out Queue<PlayerTagItem>? waiting)) waiting.TryDequeue(out tag);
             }
             track.Record(time, tag);
         }
-        netSamples.Add(new() { time = time, ballInNet = ballInNet });
+        replayFrames.Add(new() { time = time, ballInNet = ballInNet });
     }
 
     internal void Begin()
     {
-        if (FrameCount < 2)
+        if (GetReplayFrameCount() < 2)
         {
-            Log.Warn("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
+            Log.Warn("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // the replay is at fault
             Close();
             return;
         }
         ChooseMoments();
-        (Position, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
+        (PlaybackPosition, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
         effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
         // That one comes second. From the stand a penalty is nothing but men who wait.
@@ -145,21 +150,21 @@ public sealed class GoalReplay
         if (wasPenalty) view = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
-        foreach (ReplayTrack track in tracks)
+        foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.wasActive = track.Target.Active;
             if (track.Player != null) track.Target.Active = track.activeAtRecord;
         }
         // The camera begins where the ball is, not where it was left.
-        ApplyReplayFrame(Position);
+        ApplyReplayFrame(PlaybackPosition);
         BallAverage.Ins?.Reset();
     }
 
     void ChooseMoments()
     {
-        ulong end = netSamples.GetValue(FrameCount - 1).time;
+        ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
         bool isGoal = runner.Match.IsGoalScored();
-        if (!isGoal) goalTime = shotTime > netSamples.GetValue(0).time ? shotTime + outcome : end;
+        if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
         wasShot = shotTime > 0 && shotTime + longestLead >= goalTime && shotTime <= goalTime;
@@ -178,7 +183,7 @@ public sealed class GoalReplay
     {
         const float farthest = 2;
         for (int picture = shot; picture > first; picture--)
-            foreach (ReplayTrack track in tracks)
+            foreach (ReplayTrack track in replayTrackedObjects)
                 if (track.Player != null
                     && Vector3.Distance(track.samples.GetValue(picture).position,
                         track.samples.GetValue(picture - 1).position) > farthest)
@@ -186,7 +191,7 @@ public sealed class GoalReplay
         return first;
     }
 
-    BallNetSample Sample => netSamples.GetValue(Math.Min((int)Position, FrameCount - 1));
+    BallNetSample Sample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
     float Pace => IsSecondTime ? slowlyAgain : slowly;
 
     /// <summary>The shot and the net; the crowd is that of now.</summary>
@@ -199,21 +204,21 @@ public sealed class GoalReplay
     /// <summary>On by a tick's time: how many pictures that is depends on how quickly they were taken.</summary>
     void Advance()
     {
-        int picture = (int)Position;
-        float part = Position - picture, left = 1000f / App.Rate;
-        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
+        int picture = (int)PlaybackPosition;
+        float part = PlaybackPosition - picture, left = 1000f / App.Rate;
+        if (replayFrames.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
         while (picture < Last)
         {
-            float length = Math.Max(1, netSamples.GetValue(picture + 1).time - (float)netSamples.GetValue(picture).time);
+            float length = Math.Max(1, replayFrames.GetValue(picture + 1).time - (float)replayFrames.GetValue(picture).time);
             if (left < length * (1 - part))
             {
-                Position = picture + part + left / length;
+                PlaybackPosition = picture + part + left / length;
                 return;
             }
             left -= length * (1 - part);
             (picture, part) = (picture + 1, 0);
         }
-        Position = Last;
+        PlaybackPosition = Last;
     }
 
     /// <summary>The next picture.</summary>
@@ -222,7 +227,7 @@ public sealed class GoalReplay
         if (!IsShowing) return;
         if (!IsPaused)
         {
-            if (!viewShown && Position > First)
+            if (!viewShown && PlaybackPosition > First)
             {
                 viewShown = true;
                 CameraFollow.Instance?.ChangeViewType(view, false);
@@ -231,28 +236,28 @@ public sealed class GoalReplay
             Advance();
             Hear(before, Sample);
             if (IsOver) Close();
-            else if (Position >= Last)
+            else if (PlaybackPosition >= Last)
             {
                 IsSecondTime = true;
-                Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
-                ApplyReplayFrame(Position);
+                PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
+                ApplyReplayFrame(PlaybackPosition);
                 CameraFollow.Instance?.ChangeViewType(
                     view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
             }
         }
-        ApplyReplayFrame(Position);
+        ApplyReplayFrame(PlaybackPosition);
     }
 
     void ApplyReplayFrame(float cursor)
     {
         int frame = (int)cursor;
-        foreach (ReplayTrack track in tracks) track.Show(frame, cursor - frame);
-        ShowEffects(Math.Min(frame, FrameCount - 1));
-        int last = netSamples.Count() - 1;
+        foreach (ReplayTrack track in replayTrackedObjects) track.Show(frame, cursor - frame);
+        ShowEffects(Math.Min(frame, GetReplayFrameCount() - 1));
+        int last = replayFrames.Count() - 1;
         if (frame > last) return;
-        BallNetSample sample = netSamples.GetValue(frame);
-        float next = netSamples.GetValue(Math.Min(frame + 1, last)).time;
-        scene.Nets?.Deform(sample.ballInNet, scene.Ball.WorldPosition, float.Lerp(sample.time, next, cursor - frame));
+        BallNetSample sample = replayFrames.GetValue(frame);
+        float next = replayFrames.GetValue(Math.Min(frame + 1, last)).time;
+        scene.Nets?.DeformGoalNets(sample.ballInNet, scene.Ball.WorldPosition, float.Lerp(sample.time, next, cursor - frame));
     }
 
     /// <summary>Somebody may have gone back: then everything begins anew.</summary>
@@ -260,13 +265,13 @@ public sealed class GoalReplay
     {
         if (frame < effectsUntil)
         {
-            foreach (ReplayTrack track in tracks) track.EndEffects();
+            foreach (ReplayTrack track in replayTrackedObjects) track.EndEffects();
             effectsUntil = -1;
         }
         while (effectsUntil < frame)
         {
             effectsUntil++;
-            foreach (ReplayTrack track in tracks)
+            foreach (ReplayTrack track in replayTrackedObjects)
                 if (track.Player is { } player) track.ShowEffects(effectsUntil, lend, scene.ColourOf(player.TeamID));
         }
     }
@@ -277,8 +282,8 @@ public sealed class GoalReplay
     /// <summary>What comes next has nothing to do with what was seen up to now.</summary>
     internal void Forget()
     {
-        foreach (ReplayTrack track in tracks) track.samples.clearOnNextAdd = true;
-        netSamples.clearOnNextAdd = true;
+        foreach (ReplayTrack track in replayTrackedObjects) track.samples.clearOnNextAdd = true;
+        replayFrames.clearOnNextAdd = true;
         passTime = shotTime = goalTime = 0;
     }
 
@@ -286,7 +291,7 @@ public sealed class GoalReplay
     internal void End()
     {
         Forget();
-        foreach (ReplayTrack track in tracks)
+        foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.EndEffects();
             if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;

@@ -164,7 +164,7 @@ public sealed class MatchDirector : Component
         Film();
         // Nobody takes somebody else for him.
         foreach (MatchPlayerView other in scene.Players)
-            if (other != shown) other.Rig.Node.Active = false;
+            if (other != shown) other.GetHumanoidInfo().Node.Active = false;
     }
 
     /// <summary>Who matters now, if something has just happened.</summary>
@@ -273,8 +273,8 @@ public sealed class MatchDirector : Component
         Node.Position = new(-6, 5, 8);
         Node.Rotation = Maths.Look(new Vector3(0, 9, 60) - Node.Position);
         (camera.Fov, camera.Near, camera.Far) = (15, 1, 260);
-        foreach (MatchPlayerView player in scene.Players) player.Rig.Node.Active = false;
-        if (scene.Referee is { } referee) referee.Rig.Node.Active = false;
+        foreach (MatchPlayerView player in scene.Players) player.GetHumanoidInfo().Node.Active = false;
+        if (scene.Referee is { } referee) referee.GetHumanoidInfo().Node.Active = false;
     }
 
     /// <summary>When a period is over: of the side that leads, also where only the others' own goals have brought that
@@ -324,7 +324,7 @@ public sealed class MatchDirector : Component
         void LeaveOut(BodyView other)
         {
             const float beside = 3.6f;
-            if (Vector3.Dot(other.Rig.Node.WorldPosition - eye, way) < behind - beside) other.Rig.Node.Active = false;
+            if (Vector3.Dot(other.Place - eye, way) < behind - beside) other.GetHumanoidInfo().Node.Active = false;
         }
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
@@ -360,7 +360,7 @@ public sealed class MatchDirector : Component
         foreach (MatchPlayerView other in scene.Players)
         {
             if (other == shown || !other.Player.IsOnPitch()) continue;
-            Vector3 body = other.Rig.Node.WorldPosition with { Y = to.Y };
+            Vector3 body = other.Place with { Y = to.Y };
             float along = Vector3.Dot(body - from, way);
             if (along < length * nearest || along > length + 1) continue;
             least = Math.Min(least, Vector3.Distance(body, from + way * along));
@@ -385,7 +385,7 @@ public sealed class MatchDirector : Component
 
     void Film()
     {
-        Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
+        Vector3 body = shown!.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
         if (takes && ball.Length() < 4.8f && !ended) body += ball * 0.5f;
@@ -394,7 +394,7 @@ public sealed class MatchDirector : Component
         if (fresh)
         {
             (fresh, aim) = (false, body);
-            place = booked != null ? BehindShoulder(booked.Rig.Node.WorldPosition, body) : BestPlace(body, takes);
+            place = booked != null ? BehindShoulder(booked.Place, body) : BestPlace(body, takes);
             FindWhoSpoils(body);
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
@@ -409,15 +409,15 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         float from = distance * nearest;
-        if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
+        if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Place) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Soften(true);
-        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place,
+        Vector3 way = shown.Place with { Y = aim.Y } - place,
             toBall = scene.Ball.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
         if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
-        foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
+        foreach (BodyView other in spoiling) other.GetHumanoidInfo().Node.Active = false;
     }
 
     /// <summary>Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a
@@ -434,9 +434,9 @@ public sealed class MatchDirector : Component
         float distance = Vector3.Distance(place, body);
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
-                    || rests && Vector3.Distance(other.Rig.Node.WorldPosition with { Y = body.Y }, body) > embrace)
-                && (Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < distance + beside
-                    || IsPortrait && LooksOverShoulder(other.Rig.Node.WorldPosition, place, body))) spoiling.Add(other);
+                    || rests && Vector3.Distance(other.Place with { Y = body.Y }, body) > embrace)
+                && (Vector3.Dot(other.Place - place, way) < distance + beside
+                    || IsPortrait && LooksOverShoulder(other.Place, place, body))) spoiling.Add(other);
     }
 
     /// <summary>However far behind him: he would have two heads.</summary>
@@ -501,17 +501,17 @@ public sealed class MatchDirector : Component
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is not { } referee) return;
         // Who cheers does so without him.
-        if (cheers && shown != referee) referee.Rig.Node.Active = false;
+        if (cheers && shown != referee) referee.GetHumanoidInfo().Node.Active = false;
         else Hide(referee);
 
         void Hide(BodyView other)
         {
             if (other == shown) return;
-            Vector3 body = other.Rig.Node.WorldPosition - Node.Position;
+            Vector3 body = other.Place - Node.Position;
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
             bool isCut = Math.Abs(along - camera.Near) < wide,
                 isBefore = along > camera.Near && along < to - space && aside < slim;
-            if (isCut || isBefore) other.Rig.Node.Active = false;
+            if (isCut || isBefore) other.GetHumanoidInfo().Node.Active = false;
         }
     }
 }

@@ -21,7 +21,7 @@ public sealed class BallView : Component
     {
         BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.BallEffect, made,
-            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, match.FrameClock + (ulong)signal.A));
+            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, match.FrameClock.GetTime() + (ulong)signal.A));
         return made;
     }
 
@@ -36,7 +36,7 @@ public sealed class BallView : Component
     protected override void OnLateUpdate()
     {
         // A story that begins anew sets the match's own time back.
-        ulong now = match.FrameClock;
+        ulong now = match.FrameClock.GetTime();
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
         for (int i = effects.Count - 1; i >= 0; i--)

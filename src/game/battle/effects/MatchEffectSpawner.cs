@@ -28,7 +28,7 @@ public static class MatchEffectSpawner
         for (int side = 0; side < 2; side++)
         {
             MatchTeam team = match.GetTeam(side)!;
-            team.GetTechIds(techs);
+            team.CollectTechIds(techs);
             team.CollectPlayerKeys(skills);
             EnsureEffectPool(team.GetTeamData().GetClubTitleEffect(), 2);
             EnsureEffectPool(team.GetTeamData().Wings, few);

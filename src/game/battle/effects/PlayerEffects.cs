@@ -78,7 +78,7 @@ public sealed class PlayerEffects : Component
 
     Worn? Add(MatchPlayer player, in MatchSignal signal)
     {
-        if (scene.Find(player)?.Rig is not { } rig) return null;
+        if (scene.Find(player)?.GetHumanoidInfo() is not { } rig) return null;
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
         Node? made = Spawn(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);

@@ -47,8 +47,8 @@ sealed class SkillKey
     {
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
         SkillButtonTrigger[] ready =
-            [.. player.Skills.Techniques.OrderByDescending(technique => technique.quality)
-                .Prepend<SkillButtonTrigger>(player.Skills.Personal!).Where(Suits)];
+            [.. player.Skills.KeyTriggers.OrderByDescending(technique => technique.quality)
+                .Prepend<SkillButtonTrigger>(player.Skills.ComboTrigger!).Where(Suits)];
         if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
         Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 

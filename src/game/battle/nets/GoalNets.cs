@@ -31,7 +31,7 @@ sealed class GoalNets
     public void Knock(ulong time, float force) => knock = (Math.Max(time, shown + 1), force);
 
     /// <summary>`time`: of the match, in ms.</summary>
-    public void Deform(bool touching, Vector3 ball, float time)
+    public void DeformGoalNets(bool touching, Vector3 ball, float time)
     {
         if (nets.Length < 2) return;
         float passed = time - shown;

@@ -123,7 +123,7 @@ public sealed class StepSounds : Component
         Vector3 ear = camera.Node.WorldPosition;
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            Vector3 place = scene.Players[i].Rig.Node.WorldPosition;
+            Vector3 place = scene.Players[i].Place;
             if (i == men.Count) men.Add((place, 0));
             var (before, way) = men[i];
             float moved = Vector3.Distance(place, before), away = Vector3.Distance(place, ear);

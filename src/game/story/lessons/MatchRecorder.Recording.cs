@@ -10,17 +10,17 @@ partial class MatchRecorder
     readonly FrameInput neutral = new();
     List<FrameInput>? recording;
     InputRecord? recordingFrom;
-    bool waitsForRestart;
+    bool startRecordOnSetPiece;
     /// <summary>Everything stands until he steers.</summary>
     bool prepares;
 
-    public bool IsRecording => recording != null || waitsForRestart;
+    public bool IsRecording => recording != null || startRecordOnSetPiece;
 
     /// <summary>For each 30 ms of match time, on the thread that plays it.</summary>
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);
-        if (waitsForRestart && match.IsPlayStopped()) BeginRecord();
+        if (startRecordOnSetPiece && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
             FrameInput given = Side == 1 ? side1 : side0;
@@ -74,9 +74,9 @@ partial class MatchRecorder
             Log.Error("场上球员不足22"); // somebody has left the pitch
             return false;
         }
-        waitsForRestart = !match.IsBallInPlay() && match.GetMatchClock() > 0;
-        if (!waitsForRestart) queue(_ => StepBack());
-        if (!waitsForRestart) BeginRecord();
+        startRecordOnSetPiece = !match.IsBallInPlay() && match.GetMatchClock() > 0;
+        if (!startRecordOnSetPiece) queue(_ => StepBack());
+        if (!startRecordOnSetPiece) BeginRecord();
         return true;
     }
 
@@ -93,7 +93,7 @@ partial class MatchRecorder
 
     void BeginRecord()
     {
-        waitsForRestart = false;
+        startRecordOnSetPiece = false;
         FixVector3 ball = match.GetBall().CurrentPos();
         recordingFrom = new()
         {
@@ -110,7 +110,7 @@ partial class MatchRecorder
     /// <summary>False: nothing had been played yet, and there is no file.</summary>
     public bool StopRecord(string file)
     {
-        (waitsForRestart, prepares) = (false, false);
+        (startRecordOnSetPiece, prepares) = (false, false);
         if (recording is not { } frames || recordingFrom is not { } from) return false;
         recording = null;
         queue(match => match.RecorderState = Enable ? MatchRecorderState.Playing : MatchRecorderState.None);

@@ -96,7 +96,7 @@ partial class MatchRecorder
     {
         panel.HideGuideChoice();
         DisableRecorder();
-        queue(match => match.NotifyMatchEvent(MatchEventCode.MatchEnds));
+        queue(match => match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds));
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, 1);
     }
 }

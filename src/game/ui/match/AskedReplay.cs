@@ -13,7 +13,7 @@ public sealed class AskedReplay : MatchPart
 
     /// <summary>A friend would have to wait, and a lesson goes on by itself.</summary>
     bool MayAsk => !match.Options.IsOnline && launch.Online == null && !IsLesson && !match.IsPlayback()
-        && !match.GetReferee().IsOver && launch.Scene?.Replay is { FrameCount: > 1 };
+        && !match.GetReferee().IsOver && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
     /// <summary>A row of the pause.</summary>
     internal void Offer(Widget row) => (row.Visible, row.Clicked) = (MayAsk, Ask);

@@ -115,7 +115,9 @@ public sealed class BallRoute : Component
         }
         Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
         // Once it has gone the line shortens before it.
-        if (!hideRequested || Vector3.Distance(ball, to) < Vector3.Distance(from, to)) from = ball;
+        bool atFeet = GameDefines.passLineConnectPlayerMode
+            || hideRequested && Vector3.Distance(ball, to) >= Vector3.Distance(from, to);
+        if (!atFeet) from = ball;
         if (routeKind != PlayerActionType.ShortPass)
         {
             if (!hideRequested) fromPoint = from;

@@ -22,7 +22,7 @@ public sealed class LessonPages : MatchPart
     internal Node? guideDesc;
     /// <summary>Up: the stick.</summary>
     internal ButtonFunction? AskedButton { get; private set; }
-    internal (string Key, string Word)? guideKey;
+    internal GuideTip? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
     float? pushes;
@@ -82,7 +82,11 @@ public sealed class LessonPages : MatchPart
     void Ask(ButtonFunction button, string word)
     {
         if (AskedButton != button) ShowWhere(button);
-        (AskedButton, guideKey) = (button, (keyGuide.TipFor(button), word));
+        string key = keyGuide.TipFor(button);
+        // Nobody sprints on the spot.
+        if (button == ButtonFunction.e_ButtonFunction_Sprint && key != "")
+            key = $"{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)} + {key}";
+        (AskedButton, guideKey) = (button, new(key, word, GuideTip.ColourOf(button)));
     }
 
     void AskNothing()
@@ -158,7 +162,7 @@ public sealed class LessonPages : MatchPart
         float? angle = pushes;
         if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
         {
-            Vector3 way = to - man.Rig.Node.WorldPosition;
+            Vector3 way = to - man.Place;
             if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
         }
         ring.ShowTargetRing(angle, angle == null && AskedButton == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);

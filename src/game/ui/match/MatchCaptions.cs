@@ -146,7 +146,7 @@ public sealed class MatchCaptions : MatchPart
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
         MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        return Lies(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && Lies(view.Rig.Node.WorldPosition);
+        return Lies(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && Lies(view.Place);
 
         bool Lies(Vector3 place)
         {

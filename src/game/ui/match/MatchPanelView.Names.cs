@@ -22,7 +22,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);
 
     /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
-    internal (string Key, string Word)? GetTip() => Tutorial.GetTip();
+    internal GuideTip? GetTip() => Tutorial.GetTip();
     public bool FatiguePage() => Tutorial.FatiguePage();
     public bool CoachPage() => Tutorial.CoachPage();
 

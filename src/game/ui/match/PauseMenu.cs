@@ -108,7 +108,12 @@ public sealed class PauseMenu : MatchPart
     void OnClickMatchSkipBtn()
     {
         if (MatchSkipState == 2) OnClickMatchEndBtn();
-        else if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
+        else ShowSkipTips();
+    }
+
+    void ShowSkipTips()
+    {
+        if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
             AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
                 string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }

@@ -18,7 +18,7 @@ public sealed class PlayerHeadBar
     const float comes = 10, goes = 3.3f;
     /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
     const float edge = 64, above = 120, below = 170;
-    static readonly Color red = new(1, 0.36f, 0.27f, 1);
+    static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
     readonly MatchPlayer player;
     readonly MatchPlayerView view;
@@ -38,7 +38,7 @@ public sealed class PlayerHeadBar
     /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
     bool wasMarked, wasHolder, atEdge;
-    string shownKey = "", shownWord = "";
+    GuideTip shownTip;
     /// <summary>Who has weakened him, and by what.</summary>
     (string Key, string Words) weakness = ("", "");
 
@@ -53,7 +53,7 @@ public sealed class PlayerHeadBar
 
     public MatchPlayer Player => player;
     /// <summary>A key and what it does, for the man who is steered.</summary>
-    public (string Key, string Word)? Tip { get; set; }
+    public GuideTip? Tip { get; set; }
     /// <summary>How the key is asked for: 0 tapped, above that held, below 0 not at all.</summary>
     public int TipMotion { get; set; } = -1;
     /// <summary>Where his line stands, in design pixels; only while he has one.</summary>
@@ -137,7 +137,7 @@ public sealed class PlayerHeadBar
         if (widgets == null) return;
         widgets.Root.Visible = false;
         tips.ReturnTip(widgets, TipKind.HeadBar);
-        (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownKey, shownWord) = (null, 0, 0, 0, 0, "", "");
+        (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
     /// <summary>Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines
@@ -182,7 +182,7 @@ public sealed class PlayerHeadBar
     bool IsWeakened()
     {
         // What lasts for a moment only gets at several at once: nobody could read that.
-        if (player.Skills.Hub?.Buffs.Weakness is not { duration: 0 } buff
+        if (player.Skills.SkillHub?.Buffs.Weakness is not { duration: 0 } buff
             || match.GetMatchClock() > buff.startTime + weaknessStays)
         {
             weakness = ("", "");
@@ -211,7 +211,7 @@ public sealed class PlayerHeadBar
     bool Place2D(bool steered)
     {
         if (Camera.Main is not { } camera) return false;
-        Vector3 head = view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0),
+        Vector3 head = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0),
             seen = camera.ToScreen(head);
         Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale,
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
@@ -258,12 +258,12 @@ public sealed class PlayerHeadBar
     /// <summary>First of: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
-        (string Key, string Word)? tip = steered ? Tip : next is { Length: > 0 } ? (next, "") : null;
+        GuideTip? tip = steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
         FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge);
         widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
-        if (tipAlpha > 0) PutTip(top, tip ?? (shownKey, shownWord));
+        if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
         // Never two lines, not even while one goes.
         bool free = tipAlpha <= 0 && shown == null;
         if (!free && !atEdge) nameAlpha = 0;
@@ -307,15 +307,16 @@ public sealed class PlayerHeadBar
         if (skill != null) fresh.Colour = PlayerKit.Colour(skill.color);
     }
 
-    void PutTip(float top, (string Key, string Word) tip)
+    void PutTip(float top, GuideTip tip)
     {
         const float cap = 28, gap = 9;
         Widget box = widgets!.tip;
         Text letter = box.Node.Need<Text>("letter"), word = box.Node.Need<Text>("word");
-        if ((shownKey, shownWord) != tip)
+        if (shownTip != tip)
         {
-            (shownKey, shownWord) = tip;
-            (letter.Value, word.Value) = tip;
+            shownTip = tip;
+            (letter.Value, word.Value) = (tip.Key, tip.Word);
+            box.Node.Need<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
             // Without a key the word stands alone.
             float wide = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), from = wide == 0 ? 0 : wide + gap;
             letter.Size =
@@ -329,6 +330,6 @@ public sealed class PlayerHeadBar
         float t = (float)(App.Now % stroke) / stroke;
         box.At = new(-box.Size.X / 2, top - cap + (TipMotion == 0 ? deep * MathF.Max(0, MathF.Sin(t * MathF.Tau)) : 0));
         Image hold = box.Node.Need<Image>("hold");
-        (hold.Visible, hold.Fill, hold.Color) = (TipMotion > 0, t, colour with { W = 0.55f });
+        (hold.Visible, hold.Fill, hold.Color) = (TipMotion > 0, t, (tip.Colour == null ? colour : Color.One) with { W = 0.55f });
     }
 }

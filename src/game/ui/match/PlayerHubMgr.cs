@@ -90,10 +90,11 @@ public sealed class PlayerHubMgr : Component
     /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
+        if (player.Skills.ComboTrigger is { skillId: not 0 } own
+            && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
             return own;
         SkillKeyTrigger? first = null;
-        foreach (SkillKeyTrigger technique in player.Skills.Techniques)
+        foreach (SkillKeyTrigger technique in player.Skills.KeyTriggers)
             if (technique.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && (first == null || technique.GetCooldownProgress() < first.GetCooldownProgress())) first = technique;
         return first;
@@ -198,7 +199,7 @@ public sealed class PlayerHubMgr : Component
         PutAsked();
         bool placeKick = inControl && match.IsPlayStopped()
             && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
-        Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
+        Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.GetHumanoidInfo().Node).WorldPosition;
         hubPosition = anchor with { Y = 0 };
         if (placeKick)
         {
@@ -250,8 +251,8 @@ public sealed class PlayerHubMgr : Component
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
         Color colour = scene.ColourOf(match.GetUserSide());
-        if (scene.Find(steered) is not { } view
-            || PlayerEffects.Spawn(effect, view.Rig.GetTalentRoot(), view.Rig, colour) is not { } mark) return;
+        if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
+            || PlayerEffects.Spawn(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);

@@ -85,7 +85,7 @@ public sealed class Radar : MatchPart
         MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
         foreach (MatchPlayerView one in launch.Scene.Players)
         {
-            Vector3 place = one.Rig.Node.WorldPosition;
+            Vector3 place = one.Place;
             if ((one.Player == steered || Vector3.DistanceSquared(place, ball) < near * near) && one.Player.IsOnPitch()
                 && Covers(place)) return true;
         }

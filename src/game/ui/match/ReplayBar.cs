@@ -171,21 +171,22 @@ public sealed class ReplayBar : MatchPart
         replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
-        if (skipValue > 0 && (replay.Position - replay.First) / length * 100 >= skipValue)
+        if (skipValue > 0 && (replay.PlaybackPosition - replay.First) / length * 100 >= skipValue)
         {
             skipValue = -1;
             SkipBtn();
             return;
         }
-        if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
+        if (isPause) replay.PlaybackPosition = replay.First + length * replaySlider.Value / 100;
         else
         {
-            if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
+            float wanted = replay.PlaybackPosition + way * runsThrough;
+            if (way != 0) replay.PlaybackPosition = Math.Clamp(wanted, replay.First, replay.Last - 1);
             UpdateSlider(length);
         }
     }
 
-    void UpdateSlider(int length) => replaySlider.Value = (replay!.Position - replay.First) / length * 100;
+    void UpdateSlider(int length) => replaySlider.Value = (replay!.PlaybackPosition - replay.First) / length * 100;
 
     /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()

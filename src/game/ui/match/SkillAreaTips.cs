@@ -75,7 +75,7 @@ public sealed class SkillAreaTips : Component
 
     protected override void OnLateUpdate()
     {
-        if (followRing.Visible && followed != null) followRing.Node.Position = followed.Rig.Node.WorldPosition with { Y = 0 };
+        if (followRing.Visible && followed != null) followRing.Node.Position = followed.Place with { Y = 0 };
     }
 
     public void Hide()

@@ -29,7 +29,7 @@ public sealed class TaskList : MatchPart
     {
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
-        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].Text, tasks[i].done);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].text, tasks[i].completed);
         tasksShownFor = tasksAtStart;
     }
 
@@ -40,10 +40,10 @@ public sealed class TaskList : MatchPart
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()!.GetTasks();
         for (int i = 0; i < taskCount; i++)
         {
-            int before = rpTaskLabel[i].Pages("c1").Index, now = tasks[i].done ? 1 : 0;
+            int before = rpTaskLabel[i].Pages("c1").Index, now = tasks[i].completed ? 1 : 0;
             if (now == before) continue;
             if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
-            ShowTask(i, tasks[i].Text, tasks[i].done);
+            ShowTask(i, tasks[i].text, tasks[i].completed);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
         float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;

@@ -31,7 +31,7 @@ public sealed class TutorialTips : MatchPart
     Func<bool>? nextStep;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
-    bool curTutorialIsHumanControlMode, wasAtWork;
+    bool curTutorialIsHumanControlMode, playerSkillActive;
     ulong timeInv, lastShowPageSec;
     float pageShownFor, directionFor;
 
@@ -59,17 +59,16 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
-    internal (string Key, string Word)? GetTip()
+    internal GuideTip? GetTip()
     {
         if (hud.Lesson.guideKey is { } asked) return asked;
         // One thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
-        return ReadySkill() is { } skill && LearnsSkills
-            ? (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
+        return ReadySkill() is { } skill && LearnsSkills ? Key(skill) : null;
     }
 
-    (string Key, string Word)? TipKey(TutorialTip tip) => tip switch
+    GuideTip? TipKey(TutorialTip tip) => tip switch
     {
         TutorialTip.Defense => Key(e_ButtonFunction_Pressure, "Defense"),
         TutorialTip.Shoot => Key(e_ButtonFunction_Shot, "Shoot"),
@@ -77,13 +76,16 @@ public sealed class TutorialTips : MatchPart
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => (KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
-        TutorialTip.Skill when ReadySkill() is { } skill =>
-            (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
+        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.Skill when ReadySkill() is { } skill => Key(skill),
         _ => null,
     };
 
-    internal (string, string) Key(ButtonFunction button, string text) => (keyGuide.TipFor(button), LTLocalization.GetText(text));
+    GuideTip Key(ButtonFunction button, string text) =>
+        new(keyGuide.TipFor(button), LTLocalization.GetText(text), GuideTip.ColourOf(button));
+
+    GuideTip Key(SkillButtonTrigger skill) =>
+        new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
 
     internal bool LearnsSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
 
@@ -109,8 +111,8 @@ public sealed class TutorialTips : MatchPart
     void CountSkills()
     {
         bool works = match.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
-        if (works && !wasAtWork) GameSettings.Instance.UseHint(HintKind.Skill);
-        wasAtWork = works;
+        if (works && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
+        playerSkillActive = works;
     }
 
     long Depth() =>
@@ -372,14 +374,15 @@ public sealed class TutorialTips : MatchPart
         guidePage = Over("ui://Match/Page", main.Node);
         // The score stays in the light.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
-        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition
-            ?? about), it = Seen(about);
+        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
+            .WorldPosition ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.
         Vector2 size = main.Size;
         bool left = him.X > size.X / 2 && him.Y > size.Y - 340;
-        words.Need<Widget>().At = new(left ? 64 : size.X - 504, size.Y - 220);
+        const float edge = 24, wide = 480;
+        words.Need<Widget>().At = new(left ? 64 : size.X - wide - edge, size.Y - 220);
         words.Need<Image>("bar").Color = chalk.Colour;
         words.Need<Text>("head").Value = head;
         words.Need<Text>("text").Value = text;
@@ -389,6 +392,8 @@ public sealed class TutorialTips : MatchPart
         letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
         name.Value = title;
         name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
+        // A long one grows smaller before it leaves the window.
+        name.Size = name.Size with { X = wide - name.At.X };
         guidePage.Visible = true;
 
         static Vector2 Seen(Vector3 place)

@@ -8,10 +8,16 @@ public sealed partial class AiPlayerController
     /// <summary>From here a header goes at the goal.</summary>
     const long headerRange = 150000;
 
+    /// <summary>So much better off has a team-mate of a centre back to be; of a forward not at all.</summary>
+    static readonly SFix kCarrierWeightA = new(6, 100);
+    /// <summary>A side that is so much in control plays the ball backwards, too.</summary>
+    static readonly SFix kCarrierRatioLimit = new(14, 10);
+
     // Lists and lines to work with
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
-    [Scratch] readonly FixSegment lane = new();
+    /// <summary>The way of a kick that he thinks about.</summary>
+    [Scratch] readonly FixSegment offsideSegment = new();
 
     /// <summary>How much each part of a player's situation counts.</summary>
     readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
@@ -47,9 +53,9 @@ public sealed partial class AiPlayerController
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
-        var goal = Team.AttackedGoal;
+        var goal = ownTeam.AttackedGoal;
         opponentImages.Clear();
-        evaluator.FillPlayerImages(Opponents.GetIndex(), opponentImages);
+        evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
 
         var outlook = JudgeSituation(headerChance);
         if (outlook.shotChance <= SFix.kDotOne) shotCommanded = false;
@@ -70,7 +76,7 @@ public sealed partial class AiPlayerController
             else if (TriesFromFar(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
         }
         DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
-            Team.GetTeamData().GetTactics());
+            ownTeam.GetTeamData().GetTactics());
     }
 
     Outlook JudgeSituation(bool headerChance)
@@ -103,7 +109,7 @@ public sealed partial class AiPlayerController
             if (isInBox) outlook.risk = SFix.kZero;
         }
         // Any pass is better than a header lost.
-        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200)
+        if (headerChance && opponentTeam.GetMinReachTime() < ownTeam.GetMinReachTime() + 200)
             outlook.leastScore = outlook.ownRating = outlook.leastSafety = SFix.kZero;
         return outlook;
     }
@@ -113,7 +119,7 @@ public sealed partial class AiPlayerController
         long difference = FixVector3.Distance(match.GetBall().GetMovementL(), Me.GetVelocity());
         SFix rush = SFixMath.InverseLerpLong(difference, 30000, 200000);
         SFix risk = rush - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * rush * SFix.kDotSeven;
-        bool isInOwnHalf = Me.GetPosition().x * Team.GetAttackDirection() < 0;
+        bool isInOwnHalf = Me.GetPosition().x * ownTeam.GetAttackDirection() < 0;
         return isInOwnHalf && !isInBox ? risk * 3 : risk;
     }
 
@@ -123,7 +129,7 @@ public sealed partial class AiPlayerController
     {
         const long spotDepth = 70000;
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
-        outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
+        outlook.keepMargin = kCarrierWeightA * (SFix.kOne - attack);
         long range = ShotHabits.Of(match).Range;
         if (shortPassCommanded || longPassCommanded || highPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
@@ -132,7 +138,7 @@ public sealed partial class AiPlayerController
 
         if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) range -= 20000;
         long reach = range + (long)(shotBias * 100000);
-        FixVector3 spot = new(Team.GetAttackDirection() * (match.Options.PitchWidth / 2 - spotDepth), 0, 0);
+        FixVector3 spot = new(ownTeam.GetAttackDirection() * (match.Options.PitchWidth / 2 - spotDepth), 0, 0);
         outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
     }
 
@@ -142,7 +148,7 @@ public sealed partial class AiPlayerController
         const long near = 20000;
         var position = Me.GetPosition();
         outlook.risk = SFix.kZero;
-        if (position.x * Team.GetAttackDirection() > 0 && isInBox)
+        if (position.x * ownTeam.GetAttackDirection() > 0 && isInBox)
         {
             outlook.keepMargin -= SFix.kDotTwo;
             if (Me.AerialDuel.GetAerialRating(false) < SFix.kDotSix) outlook.keepMargin -= SFix.kDotTwo;
@@ -172,7 +178,7 @@ public sealed partial class AiPlayerController
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
         const long upon = 30000;
-        return position.x * Team.GetDefendedSide() > match.Defines.pitchHalfWL / 3
+        return position.x * ownTeam.GetDefendedSide() > match.Defines.pitchHalfWL / 3
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
     }
 
@@ -180,16 +186,16 @@ public sealed partial class AiPlayerController
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
         const long near = 140000, upon = 30000, besidePost = 15000;
-        long side = Team.GetDefendedSide();
+        long side = ownTeam.GetDefendedSide();
         return position.x * side > match.Defines.pitchHalfWL - near && Me.GetRunDirection().x * side > 2000
             && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < upon;
     }
 
     FixVector3 GetWayBehind(FixVector3 position) =>
-        new(Team.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0);
+        new(ownTeam.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0);
 
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
-        Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
+        Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
     /// <summary>A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.</summary>
     void SafeRelease(PlayerCommandList commands)
@@ -209,7 +215,7 @@ public sealed partial class AiPlayerController
         var looks = Me.GetLookDirection();
         MatchPlayer? nearest = null;
         long best = long.MaxValue;
-        foreach (var mate in Team.GetPlayers())
+        foreach (var mate in ownTeam.GetPlayers())
         {
             if (mate == owner || !mate.IsOnPitch()) continue;
             var at = mate.GetPosition();

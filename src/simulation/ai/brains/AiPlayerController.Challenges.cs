@@ -8,7 +8,7 @@ public sealed partial class AiPlayerController
     MatchPlayer? rival;
     ulong rivalSince;
 
-    bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
+    bool IsAgainstPerson => opponentTeam.HasHumanControl && !ownTeam.IsUserTeam() && !match.Difficulty.IsForExperts;
 
     public override int GetReactionDelay()
     {
@@ -20,7 +20,7 @@ public sealed partial class AiPlayerController
     {
         if (!IsAgainstPerson) return;
         var carrier = match.GetPossessionTeamLeadPlayer();
-        bool isNear = carrier?.GetTeam() == Opponents
+        bool isNear = carrier?.GetTeam() == opponentTeam
             && FixVector3.Distance(match.GetBall().CurrentPos(), Me.GetPosition()) < GameDefines.kChallengeRangeL;
         var seen = isNear ? carrier : null;
         if (seen == rival) return;
@@ -42,7 +42,7 @@ public sealed partial class AiPlayerController
     {
         const long high = 10000;
         const int foreseen = 300;
-        if (IsKeeper || !IsAgainstPerson || Opponents.GetSameGroupPartner() is not { } receiver) return false;
+        if (IsKeeper || !IsAgainstPerson || opponentTeam.GetSameGroupPartner() is not { } receiver) return false;
         var ball = match.GetBall();
         var meeting = ball.PredictL(time);
         if (ball.CurrentPos().z < high && meeting.z < high) return false;

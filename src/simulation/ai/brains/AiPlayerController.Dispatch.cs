@@ -12,7 +12,7 @@ public sealed partial class AiPlayerController
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
-        else if (Team.GetPositioning().LeapsInWall(Me)) LeapInWall(commands);
+        else if (ownTeam.GetPositioning().LeapsInWall(Me)) LeapInWall(commands);
         else
         {
             Play(commands, ref decision);
@@ -33,7 +33,7 @@ public sealed partial class AiPlayerController
         bool isHeldOff = IsHeldOff();
         if (!isHeldOff && (IsPossessionPlayer || headerChance || IsNextToBall))
         {
-            if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
+            if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || ownTeam.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
         else if (isHeldOff || IsFreeOutfielder)
@@ -46,27 +46,31 @@ public sealed partial class AiPlayerController
     /// <summary>It lies there for him to play, or he has it in his hands.</summary>
     bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
     /// <summary>Nobody has the ball, and he is the one of his side who goes for it.</summary>
-    bool IsNextToBall => match.GetControlSide() == -1 && Team.GetControlledPlayer() == owner;
+    bool IsNextToBall => match.GetControlSide() == -1 && ownTeam.GetControlledPlayer() == owner;
     bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsNextToBall;
 
     void DecideByRole(ref FixVector3 direction, ref long speed)
     {
-        if (Team.GetPositioning().TryGetCornerPlace(Me, out var place))
+        if (ownTeam.GetPositioning().TryGetCornerPlace(Me, out var place))
         {
             var way = place - Me.GetPosition();
             speed = GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL);
             direction = way.NormalizedOr(Me.GetRunDirection());
             return;
         }
-        var brain = Me.GetFormationEntry().role switch
-        {
-            PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => defenderBrain,
-            PlayerRole.DM or PlayerRole.LM or PlayerRole.RM or PlayerRole.CM or PlayerRole.AM => midfielderBrain,
-            PlayerRole.LWF or PlayerRole.RWF or PlayerRole.CF or PlayerRole.ST => forwardBrain,
-            _ => null,
-        };
-        brain?.Decide(evaluator, ref direction, ref speed);
+        BrainOfRole?.Decide(evaluator, ref direction, ref speed);
     }
+
+    RoleBrain? BrainOfRole => Me.GetFormationEntry().role switch
+    {
+        PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => defenderBrain,
+        PlayerRole.DM or PlayerRole.LM or PlayerRole.RM or PlayerRole.CM or PlayerRole.AM => midfielderBrain,
+        PlayerRole.LWF or PlayerRole.RWF or PlayerRole.CF or PlayerRole.ST => forwardBrain,
+        _ => null,
+    };
+
+    /// <summary>Who decides where he runs; for those who watch.</summary>
+    public string BrainName => (IsKeeper ? goalkeeperBrain : BrainOfRole)?.BrainName ?? "";
 
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {

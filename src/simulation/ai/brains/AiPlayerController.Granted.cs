@@ -35,7 +35,7 @@ public sealed partial class AiPlayerController
         // A cross goes to the penalty spot.
         const long spotDepth = 110000, reach = 600000;
         var way = goal - position;
-        if (move.IsCross()) way = way.WithX(way.x - Team.GetAttackDirection() * spotDepth);
+        if (move.IsCross()) way = way.WithX(way.x - ownTeam.GetAttackDirection() * spotDepth);
         kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
         kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : GetGrantedPower();
         kick.autoDirection = kick.autoPower = SFix.kOne;
@@ -51,7 +51,7 @@ public sealed partial class AiPlayerController
     SFix GetGrantedPower()
     {
         const int full = 800;
-        int charge = Me.Skills.KickCharge == 0 ? full / 2 : Me.Skills.KickCharge;
+        int charge = Me.Skills.TimedEffectValue == 0 ? full / 2 : Me.Skills.TimedEffectValue;
         return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
     }
 
@@ -59,8 +59,8 @@ public sealed partial class AiPlayerController
     MatchPlayer? FindRunner(FixVector3 position)
     {
         const long least = 40000, farthest = 350000, whole = 400000;
-        long ahead = Team.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
+        long ahead = ownTeam.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         MatchPlayer? best = null;
         SFix bestScore = SFix.kDotFour;
         foreach (var mate in teammates)

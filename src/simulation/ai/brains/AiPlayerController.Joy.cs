@@ -8,8 +8,8 @@ public sealed partial class AiPlayerController
 {
     void MoveAfterGoal(PlayerCommandList commands)
     {
-        if (match.GetEventSide() != Team.GetIndex()) Regret(commands);
-        else if (Team.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
+        if (match.GetEventSide() != ownTeam.GetIndex()) Regret(commands);
+        else if (ownTeam.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
         else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
@@ -18,9 +18,9 @@ public sealed partial class AiPlayerController
     void MoveAfterEnd(PlayerCommandList commands)
     {
         MatchStatistics score = match.GetStatistics();
-        int lead = score.GetGoalCount(Team.GetIndex()) - score.GetGoalCount(1 - Team.GetIndex());
-        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == Team.GetIndex() ? scorer
-            : Team.GetBallHolder() ?? Me;
+        int lead = score.GetGoalCount(ownTeam.GetIndex()) - score.GetGoalCount(1 - ownTeam.GetIndex());
+        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == ownTeam.GetIndex() ? scorer
+            : ownTeam.GetBallHolder() ?? Me;
         FixVector3 heading = Me.GetRunDirection();
         if (lead < 0) Regret(commands);
         else if (lead == 0)
@@ -35,7 +35,7 @@ public sealed partial class AiPlayerController
     {
         const long amongThem = 90000, atGoal = 40000;
         FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
-        FixVector3 way = (Me.IsGoalkeeper() ? Team.OwnGoal : default) - position;
+        FixVector3 way = (Me.IsGoalkeeper() ? ownTeam.OwnGoal : default) - position;
         bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
         bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
             : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
@@ -52,13 +52,13 @@ public sealed partial class AiPlayerController
         const long fromLine = 170000;
         FixVector3 position = scorer.GetPosition();
         bool stops = match.CelebrationTime > run;
-        bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(Team.GetIndex())) % 2 == 0;
+        bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(ownTeam.GetIndex())) % 2 == 0;
         if (scorer != owner)
         {
             Join(commands, scorer, knees ? Joy.Over : Joy.Hug);
             return;
         }
-        var stand = new FixVector3(Team.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
+        var stand = new FixVector3(ownTeam.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
         Joy end = knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist;
         Run(commands, stand - position, stops ? end : Joy.Wings, stops);
@@ -103,7 +103,7 @@ public sealed partial class AiPlayerController
         FixVector3 look = scorer.GetRunDirection(), from = Me.GetPosition() - scorer.GetPosition();
         bool left = from.LiesLeftOf(look);
         SFix angle = beside;
-        foreach (MatchPlayer mate in Team.GetPlayers())
+        foreach (MatchPlayer mate in ownTeam.GetPlayers())
         {
             FixVector3 other = mate.GetPosition() - scorer.GetPosition();
             if (mate != owner && mate != scorer && mate.IsOnPitch() && other.LiesLeftOf(look) == left
@@ -117,7 +117,7 @@ public sealed partial class AiPlayerController
     {
         SFix width = new SFix(7, 10);
         FixVector3 ahead = way.NormalizedOr(Me.GetRunDirection());
-        foreach (MatchPlayer mate in Team.GetPlayers())
+        foreach (MatchPlayer mate in ownTeam.GetPlayers())
         {
             FixVector3 between = mate.GetPosition() - Me.GetPosition();
             if (mate != owner && mate != scorer && mate.IsOnPitch() && between.Magnitude() < room

@@ -20,18 +20,18 @@ public sealed partial class AiPlayerController
         {
             if (fallsBack)
             {
-                moveDirection = (Team.OwnGoal - position).NormalizedOr(Me.GetRunDirection());
+                moveDirection = (ownTeam.OwnGoal - position).NormalizedOr(Me.GetRunDirection());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
             else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))
             {
                 sprint = press = ShouldPressControlled();
-                CutTowardsGoal(Opponents.GetControlledPlayer());
+                CutTowardsGoal(opponentTeam.GetControlledPlayer());
             }
         }
         // Under a high ball that only he can reach he does not wait.
         if (!opponentCanPlayBall && reachAdvantage > SFix.kDotNine && match.GetBall().CurrentPos().z > high
-            && Team.GetControlledPlayer() == owner && !IsKeeper) sprint = true;
+            && ownTeam.GetControlledPlayer() == owner && !IsKeeper) sprint = true;
         if (pressureHeld) sprint = press = true;
         moveSpeed = AnimationLibrary.QuantizeToGaitVelocity(moveSpeed);
         BuildMovementCommand(commands, sprint, press, false);
@@ -43,10 +43,11 @@ public sealed partial class AiPlayerController
         const long high = 14999;
         if (match.GetBall().CurrentPos().z > high) return;
         var ahead = opponent.GetPosition() + opponent.GetVelocity() / 10;
-        if (DribbleEvaluator.FindNearestTeamPlayer(Team, ahead, false, null) != owner) return;
+        if (DribbleEvaluator.FindNearestTeamPlayer(ownTeam, ahead, false, null) != owner) return;
         var position = Me.GetPosition();
         var cover = GetGoalSideMarkPoint(opponent, 0);
-        if (!BallBodyContact.IsOutsideForwardCone(Team.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3()) || !Reacts())
+        if (!BallBodyContact.IsOutsideForwardCone(ownTeam.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3())
+            || !Reacts())
             return;
         var way = cover - position;
         moveDirection = way.NormalizedOr(moveDirection);
@@ -60,13 +61,13 @@ public sealed partial class AiPlayerController
         SFix stamina = Me.Stamina.Share * SFix.kHalf;
         SFix rested = (SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000)) / 2;
         SFix distance = reach * (stamina + rested);
-        return Team.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
+        return ownTeam.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
     }
 
     bool IsNearControlledOpponent(long distance)
     {
         if (ownSideInControl || Me.GetAssignedIndex() != -1) return false;
-        var opponent = Opponents.GetControlledPlayer();
+        var opponent = opponentTeam.GetControlledPlayer();
         var other = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;
         return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
@@ -74,7 +75,7 @@ public sealed partial class AiPlayerController
     /// <summary>The one whom his side has put on the ball goes for it, the sooner the more aggressive he is.</summary>
     bool ShouldPressControlled()
     {
-        if (Team.GetControlledPlayer() != owner) return false;
+        if (ownTeam.GetControlledPlayer() != owner) return false;
         SFix weakness = SFix.kOne - Me.GetFatigueScaledAiLevel();
         SFix limit = SFix.kDotEight + (SFix.kOne - SFix.Abs(AttackWeight - SFix.kHalf)) / 5
             - SFix.kDotTwo * Me.GetStat(PlayerProperty.PhyAggres) + weakness * weakness;

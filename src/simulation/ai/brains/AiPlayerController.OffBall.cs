@@ -3,8 +3,8 @@ namespace Simulation;
 // Where he runs without the ball, and how fast. The role brains ask.
 public sealed partial class AiPlayerController
 {
-    [Scratch] readonly List<InfluenceSource> influences = new(30);
-    [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11);
+    [Scratch] readonly List<InfluenceSource> targetCandidates = new(30);
+    [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11), receiverPlayers = new(11);
 
     /// <summary>Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way,
     /// in touch with the team-mate on the ball, onside.</summary>
@@ -13,15 +13,15 @@ public sealed partial class AiPlayerController
         const long onside = 10000;
         const uint offsideLookAheadMs = 240;
         SFix inPossession = new(102, 100), safeInPossession = new(106, 100);
-        var controlled = Team.GetControlledPlayer();
+        var controlled = ownTeam.GetControlledPlayer();
         var ownPoint = Me.GetPosition() + Me.GetVelocity() / 10;
         var controlledPoint = controlled.GetPosition() + controlled.GetVelocity() / 10;
-        SFix control = Team.GetSmoothedControlRatio();
-        long ahead = Team.GetAttackDirection();
+        SFix control = ownTeam.GetSmoothedControlRatio();
+        long ahead = ownTeam.GetAttackDirection();
         long offsideX =
-            DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, Opponents.GetIndex(), (int)offsideLookAheadMs);
+            DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, opponentTeam.GetIndex(), (int)offsideLookAheadMs);
 
-        influences.Clear();
+        targetCandidates.Clear();
         AddFormationAttractor(place, controlledPoint, ownPoint);
         AddRunAttractor(run, ownPoint);
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
@@ -44,9 +44,9 @@ public sealed partial class AiPlayerController
     FixVector3 FindWayToBalance(FixVector3 from)
     {
         const long pullFadesWithin = 70000, look = 30000;
-        var way = DribbleEvaluator.SumInfluenceVectors(influences, from, pullFadesWithin);
+        var way = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from, pullFadesWithin);
         var part = way.ClampedMagnitude(look);
-        var there = DribbleEvaluator.SumInfluenceVectors(influences, from + part, pullFadesWithin);
+        var there = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from + part, pullFadesWithin);
         long on = way.Magnitude(), back = -FixVector3.Dot(there, way.NormalizedOr(default));
         return back > 0 ? part * on / (on + back) : way;
     }
@@ -56,7 +56,7 @@ public sealed partial class AiPlayerController
     {
         const long farWing = 80000;
         SFix attack = AttackWeight, forward;
-        if (Team.GetPositioning().GetSupportPlayer() == owner)
+        if (ownTeam.GetPositioning().GetSupportPlayer() == owner)
         {
             forward = (SFix.kDotThree + SFix.kDotSeven * attack) * 120000;
         }
@@ -66,16 +66,16 @@ public sealed partial class AiPlayerController
             SFix near = SFix.kOne - SFixMath.InverseLerpLong(away, 0, 300000);
             forward = SFix.Pow(attack, SFix.kOneAndHalf) * 22 * SFixMath.SineEaseBlend(near, SFix.kOne) * 10000;
         }
-        place += new FixVector3((long)(forward * Team.GetAttackDirection()), 0, 0);
+        place += new FixVector3((long)(forward * ownTeam.GetAttackDirection()), 0, 0);
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(place, ownPoint), 0, 200000);
-        influences.Add(InfluenceSource.Pull(place, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
+        targetCandidates.Add(InfluenceSource.Pull(place, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
     }
 
     void AddRunAttractor(OffBallRunKind run, FixVector3 ownPoint)
     {
         if (run == OffBallRunKind.None) return;
-        var goalLine = new FixVector3(Team.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
-        influences.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
+        var goalLine = new FixVector3(ownTeam.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
+        targetCandidates.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
     }
 
     /// <summary>Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them
@@ -85,13 +85,13 @@ public sealed partial class AiPlayerController
         SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
         if (isRunning) weight /= 2;
         nearbyPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
+        DribbleEvaluator.CollectNearestTeamPlayers(opponentTeam, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
             nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
             var point = GetPointOf(evaluator, opponent);
             point += (point - controlledPoint).NormalizedOr(default) * 2;
-            influences.Add(InfluenceSource.FadingPush(point, weight, isRunning ? 2 : 5, SFix.kDotSeven));
+            targetCandidates.Add(InfluenceSource.FadingPush(point, weight, isRunning ? 2 : 5, SFix.kDotSeven));
         }
     }
 
@@ -107,11 +107,11 @@ public sealed partial class AiPlayerController
 
     void AddTeammateRepellers(MatchThreadedEvaluator evaluator, FixVector3 ownPoint)
     {
-        nearbyPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(Team, ownPoint, false, nearbyPlayers, 6);
-        foreach (var mate in nearbyPlayers)
+        receiverPlayers.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(ownTeam, ownPoint, false, receiverPlayers, 6);
+        foreach (var mate in receiverPlayers)
             if (mate != owner)
-                influences.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
+                targetCandidates.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
     }
 
@@ -119,14 +119,14 @@ public sealed partial class AiPlayerController
     void AddControlledPlayerAnchors(FixVector3 controlledPoint)
     {
         SFix weight = new(45, 100);
-        influences.Add(InfluenceSource.FadingPull(controlledPoint, weight, GameDefines.kFormationWebScale * 28, SFix.kOne));
-        influences.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
+        targetCandidates.Add(InfluenceSource.FadingPull(controlledPoint, weight, GameDefines.kFormationWebScale * 28, SFix.kOne));
+        targetCandidates.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
     }
 
     void AddBallPathRepellers(MatchThreadedEvaluator evaluator)
     {
         for (uint ms = 200; ms <= 650; ms += 150)
-            influences.Add(
+            targetCandidates.Add(
                 InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
     }
 
@@ -145,7 +145,7 @@ public sealed partial class AiPlayerController
         SFix stamina = Me.Stamina.GetFatigueFactorInv();
         long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000),
             far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
-        long distance = FixVector3.Distance(Me.GetPosition(), Opponents.GetControlledPlayer().GetPosition());
+        long distance = FixVector3.Distance(Me.GetPosition(), opponentTeam.GetControlledPlayer().GetPosition());
 
         // Defenders ease off while their side has the ball, forwards while it has not.
         SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);

@@ -68,7 +68,7 @@ public sealed partial class AiPlayerController
     FixVector3 StepAside(FixVector3 position)
     {
         const long room = 30000, armsLength = 17000;
-        var mate = DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me);
+        var mate = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, position, false, Me);
         var aside = mate == null ? default : KeepAway(position - mate.GetPosition(), room);
         var opponent = Me.FindNearestOpponent();
         return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);

@@ -7,18 +7,18 @@ public sealed partial class AiPlayerController
     (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
-        SFix openPlay = new(14, 10), gainWeight = 1 + 10 * AttackWeight * AttackWeight;
+        SFix gainWeight = 1 + 10 * AttackWeight * AttackWeight;
         var position = Me.GetPosition();
         var facing = Me.GetRunDirection();
-        long ahead = Team.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
-        bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
+        long ahead = ownTeam.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
+        bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
         SFix bestScore = SFix.kZero;
         teammates.Clear();
-        Team.AddActivePlayers(teammates);
+        ownTeam.AddActivePlayers(teammates);
         foreach (var mate in teammates)
         {
             if (mate == owner) continue;
@@ -72,8 +72,8 @@ public sealed partial class AiPlayerController
             high = 2 * high + wish;
             (plain, through) = (plain / 2, through / 2);
         }
-        else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
-            && through != SFix.kZero)
+        else if (at.x * ownTeam.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf
+            && distance < shortest && through != SFix.kZero)
         {
             through = 2 * through + wish;
         }
@@ -94,7 +94,7 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(receiver.GetPosition(), Me.GetPosition());
         if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
         var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
-        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * Team.GetAttackDirection() / 5, 0, 0);
+        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * ownTeam.GetAttackDirection() / 5, 0, 0);
         return ScoreKickToPoint(target, kind, 1);
     }
 
@@ -104,16 +104,16 @@ public sealed partial class AiPlayerController
     {
         const long runSpeed = 80000, metre = 10000;
         var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;
-        lane.SetPoint(0, start);
-        lane.SetPoint(1, target);
+        offsideSegment.SetPoint(0, start);
+        offsideSegment.SetPoint(1, target);
         bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
         SFix lengthThreat = onGround
-            ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
+            ? SFix.kDotFour * SFixMath.InverseLerpLong(offsideSegment.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
         SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
         foreach (var opponent in opponentImages)
         {
             var at = opponent.Position + opponent.Velocity / 5;
-            long aside = lane.DistanceToPoint(at, out SFix t);
+            long aside = offsideSegment.DistanceToPoint(at, out SFix t);
             if (!IsInInterceptRange(kind, t)) continue;
             SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
             long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);

@@ -6,7 +6,7 @@ public sealed partial class AiPlayerController
     void TakeSetPiece(PlayerCommandList commands)
     {
         FixVector3 kickDirection = default;
-        var kind = Team.GetPositioning().GetSetPieceKind();
+        var kind = ownTeam.GetPositioning().GetSetPieceKind();
         if (kind == SetPieceType.Penalty) kickDirection = TakePenalty(commands);
         else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, kind, receiver);
 
@@ -32,7 +32,7 @@ public sealed partial class AiPlayerController
         {
             long aside = DrawMetres(5);
             lastActionType = PlayerActionType.Shot;
-            lastActionTarget = Team.AttackedGoal.WithY(aside + beyond * SFixMath.SignLong(aside));
+            lastActionTarget = ownTeam.AttackedGoal.WithY(aside + beyond * SFixMath.SignLong(aside));
         }
         return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
@@ -44,7 +44,7 @@ public sealed partial class AiPlayerController
         var kick = command.kickMotion;
         kick.Reset();
         kick.kickDirection = kick.aimDirection = (target - Me.GetPosition())
-            .NormalizedOr(new(Team.GetAttackDirection() * 10000, 0, 0));
+            .NormalizedOr(new(ownTeam.GetAttackDirection() * 10000, 0, 0));
         kick.kickPower = power;
         command.isFree = false;
         return kick.kickDirection;
@@ -53,7 +53,7 @@ public sealed partial class AiPlayerController
     FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind, MatchPlayer? receiver)
     {
         if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, GetFreeKickPower());
-        receiver ??= DribbleEvaluator.FindNearestTeamPlayer(Team, lastActionTarget, false, Me);
+        receiver ??= DribbleEvaluator.FindNearestTeamPlayer(ownTeam, lastActionTarget, false, Me);
         var command = commands.AcquireCommand();
         command.actionType = lastActionType;
         var kick = command.kickMotion;
@@ -87,12 +87,12 @@ public sealed partial class AiPlayerController
         receiver = null;
         if (lastActionType != PlayerActionType.None && kind != SetPieceType.KickOff) return true;
 
-        long side = Team.GetDefendedSide(), halfWidth = match.Options.PitchWidth / 2, height = match.Options.PitchHeight;
+        long side = ownTeam.GetDefendedSide(), halfWidth = match.Options.PitchWidth / 2, height = match.Options.PitchHeight;
         var position = Me.GetPosition();
         switch (kind)
         {
             case SetPieceType.GoalKick:
-                if (DrawShare() <= SFix.kDotFour || Team.IsUserTeam())
+                if (DrawShare() <= SFix.kDotFour || ownTeam.IsUserTeam())
                     Choose(PlayerActionType.ShortPass, position.x * 9 / 10, DrawBetween(-height / 2, height / 2));
                 else
                     Choose(PlayerActionType.HighPass, DrawBetween(0, halfWidth / 5) * side, DrawBetween(-height / 2, height / 2));
@@ -120,7 +120,7 @@ public sealed partial class AiPlayerController
                 const int patience = 2200;
                 var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
                     DrawBetween(-height / 2, height / 2), 0);
-                receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
+                receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, place, false, Me);
                 if (receiver == null) break;
                 if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, place.x, place.y);
                 else if (Me.Reach.GetFlagHeldTime() <= patience) return false;
@@ -151,7 +151,7 @@ public sealed partial class AiPlayerController
             : roll < SFix.kDotSix ? CornerTask.FarPost
             : roll < new SFix(75, 100) ? CornerTask.PenaltySpot
             : CornerTask.Short;
-        Team.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
+        ownTeam.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
         lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
         if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
     }
@@ -160,14 +160,14 @@ public sealed partial class AiPlayerController
     bool IsShootingDistance(FixVector3 ball)
     {
         const long farthest = 300000, widest = 150000;
-        return FixVector3.Distance(ball, Team.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
+        return FixVector3.Distance(ball, ownTeam.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
     }
 
     /// <summary>The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.</summary>
     SFix GetFreeKickPower()
     {
         const long softest = 120000, hardest = 320000;
-        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, Team.AttackedGoal), softest, hardest);
+        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal), softest, hardest);
     }
 
     /// <summary>Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.</summary>
@@ -177,7 +177,7 @@ public sealed partial class AiPlayerController
         var target = receiver.GetPosition();
         if (FixVector3.Distance(target, Me.GetPosition()) <= tooClose) return false;
         opponentImages.Clear();
-        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), opponentImages);
+        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();
         return safety == SFix.kOne;

@@ -9,7 +9,7 @@ public sealed partial class AiPlayerController
         const long nearest = 200000, farthest = 300000;
         SFix chance = ShotHabits.Of(match).FromFar;
         long distance = FixVector3.Distance(position, goal);
-        return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
+        return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
@@ -18,7 +18,7 @@ public sealed partial class AiPlayerController
     {
         const long behindLine = 10000, insidePost = 1000, farOut = 200000;
         var position = Me.GetPosition();
-        long ahead = Team.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
+        long ahead = ownTeam.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
         SFix right = ScoreKickToPoint(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
         SFix best = ScoreKickToPoint(new(goalX, 0, 0), PlayerActionType.Shot, 3);
         SFix left = ScoreKickToPoint(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
@@ -41,7 +41,7 @@ public sealed partial class AiPlayerController
     {
         const long behindLine = 10000;
         var position = Me.GetPosition();
-        long ahead = Team.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
+        long ahead = ownTeam.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
         SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
@@ -68,7 +68,7 @@ public sealed partial class AiPlayerController
         // On a small pitch all that is hit harder flies over the low bar.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
-        SFix coolness = Team.IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
+        SFix coolness = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
         SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
             + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - coolness);
         SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;

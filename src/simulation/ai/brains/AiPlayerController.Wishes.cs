@@ -51,7 +51,7 @@ public sealed partial class AiPlayerController
     bool IsAttacking()
     {
         const long aboveHead = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
+        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
             return true;
         SFix value = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
@@ -109,7 +109,7 @@ public sealed partial class AiPlayerController
         // A second man goes for the ball as long as somebody asks for him.
         if (stopped || !IsDown(e_ButtonFunction_TeamPressure)) return;
         BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
-        Team.GetPositioning().AssignPresser();
+        ownTeam.GetPositioning().AssignPresser();
         if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(kYellowEffect);
     }
 
@@ -117,7 +117,7 @@ public sealed partial class AiPlayerController
     void ReadAttack()
     {
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
-        if (IsTaker && Team.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
+        if (IsTaker && ownTeam.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
 
         if (mayPass && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
         {
@@ -144,7 +144,7 @@ public sealed partial class AiPlayerController
         if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
         {
             // One press, one runner.
-            Team.GetPositioning().SetSpecialRolePlayer(null);
+            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             InputController!.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
 
@@ -180,7 +180,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>The player lights up: he has understood.</summary>
     void ShowWish(string effect) =>
-        Me.Skills.Hub?.Effects.AddEffect(effect, 1000);
+        Me.Skills.SkillHub?.Effects.AddEffect(effect, 1000);
 
     public override void CancelUserCommand()
     {

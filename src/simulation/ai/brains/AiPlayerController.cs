@@ -39,7 +39,6 @@ public sealed partial class AiPlayerController : PlayerController
     /// <summary>The person who lets the computer play. Set anew in every step.</summary>
     [Scratch] public InputController? InputController { get; set; }
 
-    MatchTeam Opponents => Team.GetOpponent();
     bool IsKeeper => Me.IsGoalkeeper();
     SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
 
@@ -120,7 +119,7 @@ public sealed partial class AiPlayerController : PlayerController
         if ((canPlayBall || Reacts()) && MayTakeBall()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        if (Reacts() && MayChallenge() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (Reacts() && MayChallenge() && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
         // A slide takes its time: a person sees it coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
@@ -133,7 +132,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// <summary>His side has sent him to close down the opponent who is first to the ball.</summary>
     bool IsDesignatedMarker()
     {
-        var positioning = Team.GetPositioning();
+        var positioning = ownTeam.GetPositioning();
         return match.GetMatchTimeMs() < positioning.GetPressUntil() && positioning.GetPresser() == owner && !ownSideInControl
             && match.GetPossessionPlayer() != owner && !IsKeeper;
     }
@@ -162,7 +161,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// <summary>1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.</summary>
     SFix GetDangerNearGoal(SFix attack, long safeDistance)
     {
-        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), Team.OwnGoal), 20000, safeDistance);
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), ownTeam.OwnGoal), 20000, safeDistance);
         return (SFix.kOne - 2 * attack) * (SFix.kOne - far);
     }
 }

@@ -55,10 +55,10 @@ public static partial class DribbleEvaluator
         var velocity = player.GetVelocity();
         var team = player.GetTeam();
         var defines = match.Defines;
-        var sources = match.Scratch.dribbleSources;
+        var sources = match.Scratch.influenceScratch;
         sources.Clear();
 
-        var opponents = match.Scratch.dribbleOpponents;
+        var opponents = match.Scratch.playerScratch;
         opponents.Clear();
         CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, 5);
         foreach (var opponent in opponents)

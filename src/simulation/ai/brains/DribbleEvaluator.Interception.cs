@@ -34,7 +34,7 @@ public static partial class DribbleEvaluator
         if (time == -10) time = arrival = (int)kLastPrediction;
 
         var meeting = evaluator.GetPredictedPosition((uint)time, player);
-        bool isHigh = meeting.z > kHighBall;
+        bool isHigh = (best.ballTime == -10 ? meeting.z : best.ballHeight) > kHighBall;
         runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetRunDirection());
 
         SFix hurry = SFix.kOne;
@@ -99,7 +99,7 @@ public static partial class DribbleEvaluator
                     best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
             }
             if (!isLast) continue;
-            if (best.ballTime == -10) best.ballTime = best.reachTime = time;
+            if (best.ballTime == -10) best = new() { ballTime = time, reachTime = time, ballHeight = point.z };
             break;
         }
         return best;
@@ -130,7 +130,7 @@ public static partial class DribbleEvaluator
     /// <summary>The point of the ball's next second, prolonged both ways, that lies nearest.</summary>
     static FixVector3 ProjectOntoPredictedPath(MatchThreadedEvaluator evaluator, FixVector3 point, MatchPlayer player)
     {
-        var path = player.GetMatch().Scratch.ballPath;
+        var path = player.GetMatch().Scratch.segmentScratch;
         var from = evaluator.GetPredictedPosition(0, player).FlattenZ();
         var to = evaluator.GetPredictedPosition(1000, player).FlattenZ();
         path.SetPoint(0, from);

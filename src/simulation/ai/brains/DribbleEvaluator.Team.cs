@@ -6,7 +6,7 @@ namespace Simulation;
 public static partial class DribbleEvaluator
 {
     /// <summary>So many opponents right at a point make it as crowded as it gets.</summary>
-    static readonly SFix crowd = new(5, 2);
+    static readonly SFix opennessNormaliser = new(5, 2);
 
     // Who is near
 
@@ -134,8 +134,8 @@ public static partial class DribbleEvaluator
             : 0;
 
         // Two corners in metres: x1, y1, x2, y2.
-        static bool Contains(List<int> zone, long x, long y) =>
-            zone.Count >= 4 && IsBetween(x, zone[0], zone[2]) && IsBetween(y, zone[1], zone[3]);
+        static bool Contains(List<int> crossZoneBounds, long x, long y) => crossZoneBounds.Count >= 4
+            && IsBetween(x, crossZoneBounds[0], crossZoneBounds[2]) && IsBetween(y, crossZoneBounds[1], crossZoneBounds[3]);
 
         static bool IsBetween(long value, long a, long b) =>
             value > Math.Min(a, b) * 10000 && value < Math.Max(a, b) * 10000;
@@ -184,7 +184,7 @@ public static partial class DribbleEvaluator
             long left = run.SqrMagnitude() >= way.SqrMagnitude() ? 0 : (way - run).Magnitude();
             sum += SFix.kOne - SFix.FromInt(Math.Min(left, reach)) / 10000 / radius;
         }
-        return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, crowd);
+        return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, opennessNormaliser);
     }
 
     /// <summary>The ball lies at his feet and moves about as he does.</summary>
@@ -221,7 +221,7 @@ public static partial class DribbleEvaluator
         SFix ahead = SFix.Clamp((strength - SFix.kHalf) * 2 + SFix.kHalf, SFix.kZero, SFix.kOne);
         ahead = SFix.Clamp(SFix.Pow(ahead, SFix.kOneAndHalf), SFix.kZero, SFix.kOne);
 
-        var candidates = match.Scratch.supporters;
+        var candidates = match.Scratch.supportScratch;
         candidates.Clear();
         CollectNearestTeamPlayers(team, back * (SFix.kOne - ahead) + forward * ahead, skipControlled, candidates, 2);
         for (int i = 0; i < candidates.Count; i++)

@@ -5,11 +5,11 @@ public sealed partial class MatchScratch
 {
     internal readonly List<DribbleCandidate> candidates = new(22);
     internal readonly List<MatchPlayer> receivers = new(22);
-    internal readonly List<MatchPlayer> supporters = new(22);
-    internal readonly List<MatchPlayer> dribbleOpponents = new(22);
-    internal readonly List<InfluenceSource> dribbleSources = new(22);
+    internal readonly List<MatchPlayer> supportScratch = new(22);
+    internal readonly List<MatchPlayer> playerScratch = new(22);
+    internal readonly List<InfluenceSource> influenceScratch = new(22);
     internal readonly List<PlayerImage> laneImages = new(22);
     internal readonly FixSegment lane = new();
-    internal readonly FixSegment ballPath = new();
+    internal readonly FixSegment segmentScratch = new();
     internal readonly FixSegment shotPath = new();
 }

@@ -12,12 +12,12 @@ public partial class PlayerController
 
     bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
 
-    FixVector3 GetAttackVector() => new(10000 * GetOwnTeam().GetAttackDirection(), 0, 0);
+    FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
     /// <summary>1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.</summary>
     SFix GetShieldCosine()
     {
-        MatchPlayer opponent = GetOpponentTeam().GetControlledPlayer();
+        MatchPlayer opponent = opponentTeam.GetControlledPlayer();
         FixVector3 there = opponent.GetPosition() + opponent.GetVelocity() / 10;
         FixVector3 here = Me.GetPosition() + Me.GetVelocity() / 10;
         FixVector3 ball = evaluator.GetPredictedPosition(100, owner).FlattenZ();

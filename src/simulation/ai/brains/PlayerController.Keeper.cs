@@ -23,7 +23,7 @@ public partial class PlayerController
 
     bool IsTeamMateInPossession()
     {
-        int side = GetOwnTeam().GetIndex();
+        int side = ownTeam.GetIndex();
         return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner
             && match.GetLastTouchSide(BallTouchKind.IntentionalKicked) == side;
     }
@@ -33,7 +33,7 @@ public partial class PlayerController
         MatchOptions options = match.Options;
         FixVector3 ball = match.GetBall().PredictL(160);
         return Math.Abs(ball.y) > options.PenaltyAreaHeight / 2
-            || ball.x * GetOwnTeam().GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
+            || ball.x * ownTeam.GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
     }
 
     /// <summary>Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.</summary>
@@ -45,12 +45,11 @@ public partial class PlayerController
         pathSegmentA.SetPoint(1, ball.PredictL(800).FlattenZ());
         long offPath = pathSegmentA.DistanceToPoint(me.GetPosition().FlattenZ(), out _);
 
-        MatchTeam opponents = GetOpponentTeam();
-        if (opponents.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
+        if (opponentTeam.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
         SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
         SFix speed = ball.GetMovement().GetLength();
-        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.GetStaminaChange();
-        if (opponents.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
+        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponentTeam.KeeperPressure.GetStaminaChange();
+        if (opponentTeam.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 
         // A ball that lies still leaves him all the time there is.

@@ -73,7 +73,7 @@ public partial class PlayerController
     public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
     {
         if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();
-        FixVector3 toGoal = (GetOwnTeam().OwnGoal - position).NormalizedOr(default);
+        FixVector3 toGoal = (ownTeam.OwnGoal - position).NormalizedOr(default);
         return position + toGoal * 80000 / 10 / 10000 + velocity * 14 / 100 + toGoal * extraDistance / 10000;
     }
 }

@@ -34,7 +34,7 @@ public partial class PlayerController
 
     bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
 
-    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner
+    bool IsAheadForBall() => ownTeam.GetControlledPlayer() == owner
         && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
             || reachAdvantage > kNearlyFirst || winsBall);
 
@@ -138,7 +138,7 @@ public partial class PlayerController
         bool sent, bool onBall)
     {
         MatchPlayer me = Me;
-        SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;
+        SFix urgency = autoChase || urgent || reachAdvantage < reachAdvantageMargin ? SFix.kOne : SFix.kZero;
         uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.GetEvaluatorAtTime(0) : evaluator, me,
             wanted, moveSpeed, out assist.direction, out assist.speed, out FixVector3 target, urgency);
         FollowPlan(ref assist, time, target);

@@ -10,23 +10,21 @@ public partial class PlayerController
 
     public virtual void RefreshReachInfo()
     {
-        opponentFirstToBall = GetOpponentTeam().GetFirstToBall();
+        opponentFirstToBall = opponentTeam.GetFirstToBall();
         reachTime = Me.Reach.GetReachTime();
     }
 
     public void UpdateBallSituation()
     {
         MatchPlayer me = Me;
-        MatchTeam team = me.GetTeam();
-        MatchTeam opponents = team.GetOpponent();
         canPlayBall = me.Reach.CanPlayBall;
         canPlayBallUncontested = me.Reach.IsFirstToBall;
-        ownSideInControl = match.GetControlSide() == team.GetIndex();
-        opponentCanPlayBall = opponents.CanPlayBall();
-        opponentMinReachTime = opponents.GetMinReachTime();
+        ownSideInControl = match.GetControlSide() == ownTeam.GetIndex();
+        opponentCanPlayBall = opponentTeam.CanPlayBall();
+        opponentMinReachTime = opponentTeam.GetMinReachTime();
         reachAdvantage = SFix.FromInt(opponentMinReachTime + 200) / (reachTime + SFix.FromInt(200));
-        rawControlRatio = team.GetRawControlRatio();
-        controlFactor = team.GetSmoothedControlRatio();
+        rawControlRatio = ownTeam.GetRawControlRatio();
+        controlFactor = ownTeam.GetSmoothedControlRatio();
         if (rawControlRatio < kBallAlmostLost)
         {
             FixVector3 ball = match.GetBall().PredictL(300).FlattenZ();

@@ -5,11 +5,15 @@ namespace Simulation;
 public partial class PlayerController : PlayerControllerBase
 {
     /// <summary>Ahead of every opponent by this much, nobody needs to hurry.</summary>
-    static readonly SFix kReachAdvantageMargin = new(11, 10);
+    static readonly SFix reachAdvantageMargin = new(11, 10);
 
     /// <summary>Where the player wants to run and how fast, in m/s.</summary>
     protected FixVector3 moveDirection;
     protected SFix moveSpeed;
+
+    // Those of his player: a controller never leaves its side.
+    [Scratch] protected MatchTeam ownTeam = null!;
+    [Scratch] protected MatchTeam opponentTeam = null!;
 
     /// <summary>What the player perceives in this step.</summary>
     [Scratch] protected MatchThreadedEvaluator evaluator = null!;
@@ -42,15 +46,21 @@ public partial class PlayerController : PlayerControllerBase
     public PlayerController(MatchSimulation match) : base(match) => ResetActionState();
 
     public MatchPlayer? GetMatchPlayer() => owner as MatchPlayer;
-    public MatchTeam GetOwnTeam() => GetMatchPlayer()!.GetTeam();
-    public MatchTeam GetOpponentTeam() => GetOwnTeam().GetOpponent();
+    public MatchTeam GetOwnTeam() => ownTeam;
+    public MatchTeam GetOpponentTeam() => opponentTeam;
     public SFix GetControlFactor() => controlFactor;
 
     /// <summary>The player of an order; there always is one while a match runs.</summary>
     protected MatchPlayer Me => (MatchPlayer)owner!;
-    protected MatchTeam Team => Me.GetTeam();
     /// <summary>The restart is his.</summary>
-    protected bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
+    protected bool IsTaker => ownTeam.GetPositioning().GetSetPieceTaker() == owner;
+
+    public override void SetOwner(MatchPlayerBase player)
+    {
+        base.SetOwner(player);
+        ownTeam = Me.GetTeam();
+        opponentTeam = ownTeam.GetOpponent();
+    }
 
     public override void Reset()
     {
@@ -78,7 +88,7 @@ public partial class PlayerController : PlayerControllerBase
     public override void ProcessInput()
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
-        bool sent = !onBall && GetOwnTeam().GetSameGroupPartner() == owner;
+        bool sent = !onBall && ownTeam.GetSameGroupPartner() == owner;
         evaluator = match.Memory.GetEvaluatorAtTime(onBall || sent ? 0 : GetReactionDelay());
     }
 
@@ -87,6 +97,7 @@ public partial class PlayerController : PlayerControllerBase
         base.Release();
         opponentFirstToBall = null;
         evaluator = null!;
+        ownTeam = opponentTeam = null!;
     }
 
     /// <summary>10000 = 1 m/s</summary>

@@ -26,10 +26,10 @@ public sealed partial class HumanPlayerController
         // Once let go it is ordered: who presses again, or the referee who does it for him, takes nothing back.
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
         if (!isHeldSinceThePress && !match.IsPlayStopped()) return false;
-        if (chargeMs <= kHoldLimitMs) return true;
+        if (userCommandButton != e_ButtonFunction_ShortPass) return chargeMs <= kHoldLimitMs;
         // A short pass at a corner charges on, unless it has become a cross.
-        return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner)
-            && highPassAllowed && crossIntent != 1;
+        return !(crossIntent == 1 && chargeMs > kCrossHoldLimitMs || !highPassAllowed && chargeMs > kHoldLimitMs
+            || !IsStoppedFor(SetPieceType.Corner) && chargeMs > kCornerHoldLimitMs);
     }
 
     /// <summary>Of what the button can be held; at corners it grows more slowly and stays below two thirds.</summary>
@@ -62,7 +62,7 @@ public sealed partial class HumanPlayerController
     SFix GetCharge(SFix charge)
     {
         bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
-        return Me.Skills.KickCharge == 0 || isOther ? charge : (SFix)Me.Skills.KickCharge / kHoldLimitMs;
+        return Me.Skills.TimedEffectValue == 0 || isOther ? charge : (SFix)Me.Skills.TimedEffectValue / kHoldLimitMs;
     }
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
@@ -149,7 +149,7 @@ public sealed partial class HumanPlayerController
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         const long inside = 10000;
-        if (match.GetBall().PredictL(0).x * Team.GetDefendedSide() >= inside)
+        if (match.GetBall().PredictL(0).x * ownTeam.GetDefendedSide() >= inside)
         {
             BuildClearance(commands, SFix.kHalf);
             return null;

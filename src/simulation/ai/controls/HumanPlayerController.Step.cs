@@ -9,11 +9,11 @@ public sealed partial class HumanPlayerController
     {
         Me.Reach.HoldOffMs = 0;
         RefreshReachInfo();
-        bool isSteered = ReadStick(out var direction, out long speed);
+        ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
         // An opponent who only comes near does not take the kick away, one who has touched the ball does.
-        bool isLost = !Team.HasBallToPlay && match.GetPossessionTeamIndex() != Team.GetIndex();
+        bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
         bool isLetGo = isLost && !IsDown(userCommandButton);
         if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo))
             CancelUserCommand();
@@ -30,7 +30,7 @@ public sealed partial class HumanPlayerController
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
-        IssueMovement(commands, isSteered);
+        IssueMovement(commands);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
         moveDirection = wanted;
     }
@@ -52,7 +52,7 @@ public sealed partial class HumanPlayerController
         else if (IsDown(e_ButtonFunction_Sliding))
             TrySlidingTackle(commands, false, SpecialMoveCommand.None);
         else if (IsDown(e_ButtonFunction_TeamPressure))
-            Team.GetPositioning().AssignPresser();
+            ownTeam.GetPositioning().AssignPresser();
     }
 
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
@@ -72,7 +72,7 @@ public sealed partial class HumanPlayerController
             command.actionType = PlayerActionType.Sliding;
             var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
-                .NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
+                .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
             command.desiredVelocity = moveSpeed;
         }
         command.hasDesiredDirection = command.hasDesiredLookAt = true;
@@ -93,7 +93,7 @@ public sealed partial class HumanPlayerController
         (moveDirection, moveSpeed) = (direction, speed);
         // Nobody pokes at a ball that he dribbles or is about to kick.
         bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
-        if (!isHis && Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+        if (!isHis && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
 
     /// <summary>In radians.</summary>
@@ -115,7 +115,7 @@ public sealed partial class HumanPlayerController
     {
         const long near = 120000, besidePost = 20000;
         var position = Me.GetPosition();
-        long side = Team.GetDefendedSide();
+        long side = ownTeam.GetDefendedSide();
         bool isBeforeGoal = position.x * side > match.Defines.pitchHalfWL - near
             && Math.Abs(position.y) < match.Defines.goalHalfWidthL + besidePost;
         return isBeforeGoal && direction.x * side > 0 ? direction.WithX(-direction.x) : direction;
@@ -131,7 +131,7 @@ public sealed partial class HumanPlayerController
         moveSpeed = Me.GetMoveStateVelocity() * share;
     }
 
-    void IssueMovement(PlayerCommandList commands, bool isSteered)
+    void IssueMovement(PlayerCommandList commands)
     {
         const long closeToBall = 40000;
         var toBall = match.GetBall().PredictL(0) - Me.GetPosition();
@@ -146,16 +146,16 @@ public sealed partial class HumanPlayerController
         // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms. A ball that he lost
         // and nobody took he fetches.
         bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
-        bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
+        bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
-        if (presses && Team.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(Team.GetOpponent().GetControlledPlayer());
+        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(ownTeam.GetOpponent().GetControlledPlayer());
         else if (pressRouteShown) HideRoute();
     }
 
     /// <summary>A pass of his side is his: he goes to meet it, even where an opponent may be there first.</summary>
-    bool IsPlayedTo() => match.GetPossessionTeamIndex() == Team.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
-        && Team.GetControlledPlayer() == owner;
+    bool IsPlayedTo() => match.GetPossessionTeamIndex() == ownTeam.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
+        && ownTeam.GetControlledPlayer() == owner;
 
     bool SteersAwayFrom(FixVector3 toBall)
     {
@@ -168,9 +168,9 @@ public sealed partial class HumanPlayerController
     {
         const int memory = 2000;
         const long range = 50000;
-        return Me.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != Team.GetIndex()
+        return Me.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != ownTeam.GetIndex()
             && FixVector3.Distance(match.GetBall().PredictL(0), Me.GetPosition()) < range
-            && Team.GetSmoothedControlRatio() >= new SFix(11, 10);
+            && ownTeam.GetSmoothedControlRatio() >= new SFix(11, 10);
     }
 
     /// <summary>The movement is the last of the commands.</summary>

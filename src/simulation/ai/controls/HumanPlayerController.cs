@@ -16,7 +16,8 @@ public enum UserCommandMode
 /// Directions: one long = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
-    const int kHoldLimitMs = 800;
+    // Held longer than this a kick goes off by itself: any, a short pass, and one that has become a cross.
+    const int kHoldLimitMs = 800, kCornerHoldLimitMs = 800, kCrossHoldLimitMs = 800;
     const int kFullChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
 
@@ -37,6 +38,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool firstIssuePending = true;
     bool highPassAllowed;
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
+    /// <summary>The stick rests: he looks where he looks.</summary>
+    [Scratch] bool stickIdle;
     /// <summary>Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the
     /// ball.</summary>
     FixVector3 kickAim;
@@ -108,13 +111,13 @@ public sealed partial class HumanPlayerController : PlayerController
 
     // Stick
 
-    /// <summary>Where the person wants to go. False while the stick rests: then he looks where he looks.</summary>
-    bool ReadStick(out FixVector3 direction, out long speed)
+    /// <summary>Where the person wants to go.</summary>
+    void ReadStick(out FixVector3 direction, out long speed)
     {
         var heading = Me.GetRunDirection();
-        bool isSteered = ReadAim(out direction);
-        speed = isSteered ? GetWantedSpeed() : 0;
-        if (isSteered) StayBeforeBoards(ref direction, ref speed);
+        stickIdle = !ReadAim(out direction);
+        speed = stickIdle ? 0 : GetWantedSpeed();
+        if (!stickIdle) StayBeforeBoards(ref direction, ref speed);
 
         // Right after the person has taken him over, the player goes on with half of what he did.
         SFix fade = GetTakeOverFade();
@@ -126,7 +129,6 @@ public sealed partial class HumanPlayerController : PlayerController
             direction = motion.NormalizedOr(direction);
             speed = motion.Magnitude();
         }
-        return isSteered;
     }
 
     /// <summary>Behind the lines there is room for a run-up and a slide, then come the boards: along them he may still
@@ -192,10 +194,15 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
         {
             // One press, one runner: used up, or each step of this input would send another man.
-            Team.GetPositioning().SetSpecialRolePlayer(null);
+            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
+        if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsNew(e_ButtonFunction_ShortPass))
+            MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
+
+    /// <summary>For whoever wonders why no pass came: switched on under `./play --watch`, the log says so at once.</summary>
+    static bool DebugInputLog => false;
 
     /// <summary>He has ordered a kick that has not begun, and presses for another one.</summary>
     bool IsTakenBack()
@@ -219,7 +226,7 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne
+        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne
             || Me.Reach.IsBallHighAtReach())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
@@ -247,8 +254,6 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
-        if (IsNew(e_ButtonFunction_ShortPass))
-            MatchDebugLog.Log("press pass but not offense actionMode = " + (int)userCommandMode);
         if (IsNew(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
         if (IsNew(e_ButtonFunction_Sliding) || IsNew(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
         if (IsNew(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
@@ -261,18 +266,18 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
         bool stands = match.IsPlayStopped();
-        bool canPass = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
-        bool canPassLong = canPass && match.GetMatchTimeMs() >= Me.ControlSwitchUntil;
-        bool canShoot = (stands || Me.Skills.IsInputReady(InputButton.Shot))
+        bool shortPassAllowed = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
+        bool longPassAllowed = shortPassAllowed && match.GetMatchTimeMs() >= Me.ControlSwitchUntil;
+        bool shotAllowed = (stands || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
-        if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0)))
+        if (shortPassAllowed && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0)))
             StartKick(e_ButtonFunction_ShortPass);
-        if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2)))
+        if (longPassAllowed && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2)))
             StartKick(e_ButtonFunction_LongPass);
-        if (canPass && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
-        if (canPassLong && IsNew(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
-        if (canShoot && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
+        if (shortPassAllowed && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
+        if (longPassAllowed && IsNew(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
+        if (shotAllowed && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
     }
 
     void StartKick(ButtonFunction button)
@@ -323,7 +328,7 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     void ShowRoute(PlayerActionType action, MatchPlayer target) => Tell(new MatchSignal(
-        MatchSignalKind.PassRoute, Team.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
+        MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
 
     void HideRoute()
     {
@@ -334,6 +339,6 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void Tell(in MatchSignal signal)
     {
-        if (match.GetUserSide() == Team.GetIndex()) match.View.Show(signal);
+        if (match.GetUserSide() == ownTeam.GetIndex()) match.View.Show(signal);
     }
 }

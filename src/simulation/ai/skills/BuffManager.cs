@@ -177,7 +177,7 @@ public sealed class BuffManager : Undoable
     {
         for (int i = 0; i < buffs.Count;)
         {
-            if (buffs[i].buffType == kHarmful) owner.Skills.Hub!.RemoveBuff(buffs[i].buffId);
+            if (buffs[i].buffType == kHarmful) owner.Skills.SkillHub!.RemoveBuff(buffs[i].buffId);
             else i++;
         }
     }

@@ -53,5 +53,5 @@ public static class ColorConst
         _ => White,
     };
 
-    static FloatColor Parse(string hex) => FloatColor.FromBytes([.. Convert.FromHexString(hex).Select(part => (int)part)]);
+    static FloatColor Parse(string hex) => FloatColor.ColorFromList([.. Convert.FromHexString(hex).Select(part => (int)part)]);
 }

@@ -22,8 +22,13 @@ public sealed class PitchArea
         startY = source.startY;
         width = source.width;
         height = source.height;
-        if (source.bounds != null && bounds?.Length == source.bounds.Length) source.bounds.CopyTo(bounds, 0);
-        else bounds = (long[]?)source.bounds?.Clone();
+        if (source.bounds == null)
+        {
+            bounds = null;
+            return;
+        }
+        if (bounds?.Length != source.bounds.Length) bounds = new long[source.bounds.Length];
+        GameplayTuning.CopyRawArray(bounds, source.bounds);
     }
 
     public void Reset()

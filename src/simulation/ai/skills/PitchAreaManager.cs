@@ -12,6 +12,8 @@ public sealed class PitchAreaManager
     /// <summary>Areas as the tables have them, by number - 1; their bounds are those of this match's pitch.</summary>
     readonly PitchArea[] areas;
     readonly Dictionary<int, PitchZoneFlags> areaGroupMasks = new();
+    /// <summary>Of the pitch that the tables draw them on, in metres.</summary>
+    readonly int baseFieldWidth, baseFieldHeight;
 
     public int areaCount => areas.Length;
 
@@ -21,11 +23,7 @@ public sealed class PitchAreaManager
         var tables = options.Tables;
         var pitch = tables.GetMatchDefineByID(BaseMatchDefine)
             ?? throw new InvalidDataException($"MatchDefine has no row {BaseMatchDefine}: pitch areas are drawn on its pitch.");
-        int fieldWidth = (int)(options.PitchWidth / 10000), fieldHeight = (int)(options.PitchHeight / 10000);
-        bool scaled = fieldWidth != pitch.FieldWidth || fieldHeight != pitch.FieldHeight;
-        var scaleX = new SFix(fieldWidth, pitch.FieldWidth);
-        var scaleY = new SFix(fieldHeight, pitch.FieldHeight);
-
+        (baseFieldWidth, baseFieldHeight) = (pitch.FieldWidth, pitch.FieldHeight);
         areas = new PitchArea[tables.PlayfieldArea.Count];
         for (int i = 0; i < areas.Length; i++)
         {
@@ -34,16 +32,25 @@ public sealed class PitchAreaManager
             {
                 id = i + 1, startX = row.StartX, startY = row.StartY, width = row.Width, height = row.Height,
             };
-            var bounds = new long[4];
-            GetBounds(area, pitch.FieldWidth * 10000L / 2, pitch.FieldHeight * 10000L / 2, bounds);
-            if (scaled)
-                for (int k = 0; k < 4; k++)
-                    bounds[k] = (bounds[k] * SFix.kOneRaw * (k % 2 == 0 ? scaleX : scaleY).rawValue >> 16) / SFix.kOneRaw;
-            area.bounds = bounds;
+            area.bounds = new long[4];
+            GetBounds(area, baseFieldWidth * 10000L / 2, baseFieldHeight * 10000L / 2, area.bounds);
             areas[i] = area;
         }
+        RebuildForMatch((int)(options.PitchWidth / 10000), (int)(options.PitchHeight / 10000));
         foreach (var group in tables.PlayfieldAreaDefine)
             areaGroupMasks.Add(group.ID, (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(group.Area));
+    }
+
+    void RebuildForMatch(int fieldWidth, int fieldHeight)
+    {
+        if (fieldWidth == baseFieldWidth && fieldHeight == baseFieldHeight) return;
+        SFix scaleX = new(fieldWidth, baseFieldWidth), scaleY = new(fieldHeight, baseFieldHeight);
+        foreach (var area in areas)
+        {
+            long[] bounds = area.bounds!;
+            for (int i = 0; i < bounds.Length; i++)
+                bounds[i] = (bounds[i] * SFix.kOneRaw * (i % 2 == 0 ? scaleX : scaleY).rawValue >> 16) / SFix.kOneRaw;
+        }
     }
 
     /// <summary>The tables count from a corner, x across the pitch and y along it; the match from the middle, x along

@@ -12,7 +12,7 @@ public sealed class PlayerSkillHub : Undoable
     ulong protectedUntil;
 
     /// <summary>He wears what belongs to his place in the formation.</summary>
-    bool dressed;
+    bool formationFxApplied;
 
     public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
     {
@@ -87,15 +87,15 @@ public sealed class PlayerSkillHub : Undoable
 
     void Dress()
     {
-        if (dressed) return;
-        dressed = true;
+        if (formationFxApplied) return;
+        formationFxApplied = true;
         foreach (string effect in owner.FormationFxNames) Effects.AddEffect(effect, 0);
     }
 
     /// <summary>The ball is out of play: nothing that shows survives that. Buffs do.</summary>
     public void ClearEffects()
     {
-        dressed = false;
+        formationFxApplied = false;
         Effects.ClearEffects();
         showEffect.ClearEffects();
         pitchEffect.ClearEffects();

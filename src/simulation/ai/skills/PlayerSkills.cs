@@ -19,12 +19,12 @@ public sealed class PlayerSkills : Undoable
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
     readonly RecordList<TechniqueActivationRecord> buffStates = new(static (to, from) => to.CopyFrom(from));
-    readonly List<SkillKeyTrigger> techniques = new();
-    int hubCountdown = kHubSteps;
+    readonly List<SkillKeyTrigger> keyTriggers = new();
+    int hubTickCountdown = kHubSteps;
     SpecialMoveCommand timedMoveCommand;
     ulong timedEffectEnd;
-    int kickCharge, shotAimParameter;
-    ShotAimMode shotAim;
+    int timedEffectValue, timedEffectParam;
+    ShotAimMode timedEffectTarget;
 
     public PlayerSkills(MatchPlayer player)
     {
@@ -33,81 +33,82 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>His personal skill. None until he is on the pitch.</summary>
-    public SkillComboTrigger? Personal { get; private set; }
-    public IReadOnlyList<SkillKeyTrigger> Techniques => techniques;
+    public SkillComboTrigger? ComboTrigger { get; private set; }
+    public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
     /// <summary>What skills have put on him.</summary>
-    public PlayerSkillHub? Hub { get; private set; }
+    public PlayerSkillHub? SkillHub { get; private set; }
     /// <summary>Until then none of his skills can be fired.</summary>
-    public ulong SkillCooldownEnd { get; private set; }
+    public ulong GetSkillCooldownEnd() => skillCooldownEnd;
+    ulong skillCooldownEnd;
     /// <summary>Charge in ms that a skill gives his kicks; 0: none.</summary>
-    public int KickCharge => IsTimedEffectOn ? kickCharge : 0;
+    public int TimedEffectValue => IsTimedEffectOn ? timedEffectValue : 0;
     /// <summary>Where the shots go that a skill has granted him.</summary>
-    public ShotAimMode ShotAim => IsTimedEffectOn ? shotAim : ShotAimMode.None;
+    public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? timedEffectTarget : ShotAimMode.None;
     /// <summary>In percent of the way from the middle of the goal to the post.</summary>
-    public int ShotAimParameter => shotAimParameter;
+    public int TimedEffectParam => timedEffectParam;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
 
     protected override void AddParts(List<ISnapshots> parts)
     {
-        if (Personal != null) parts.Add(Personal);
-        parts.AddRange(techniques);
-        if (Hub != null) parts.Add(Hub);
+        if (ComboTrigger != null) parts.Add(ComboTrigger);
+        parts.AddRange(keyTriggers);
+        if (SkillHub != null) parts.Add(SkillHub);
     }
 
     public void SetUpSkills()
     {
         DisposeSkills();
-        SkillCooldownEnd = 0;
+        skillCooldownEnd = 0;
         var data = player.GetPlayerData();
-        Personal = new SkillComboTrigger(data.SkillID, player);
-        Hub = new PlayerSkillHub(player, match);
-        foreach (int id in CommonTechniques) techniques.Add(new SkillKeyTrigger(id, player));
+        ComboTrigger = new SkillComboTrigger(data.SkillID, player);
+        SkillHub = new PlayerSkillHub(player, match);
+        foreach (int id in CommonTechniques) keyTriggers.Add(new SkillKeyTrigger(id, player));
         foreach (var slot in data.TechSlotInfos)
-            if (slot?.TechInfo != null && !slot.Lock) techniques.Add(new SkillKeyTrigger(slot.TechInfo.ID, player));
+            if (slot?.TechInfo != null && !slot.Lock) keyTriggers.Add(new SkillKeyTrigger(slot.TechInfo.ID, player));
         if (player.GetFormationEntry().addTechIDs is { } more)
-            foreach (int id in more) techniques.Add(new SkillKeyTrigger(id, player));
+            foreach (int id in more) keyTriggers.Add(new SkillKeyTrigger(id, player));
 
-        Personal.SetSlotIndex(1);
-        for (int i = 0; i < techniques.Count; i++) techniques[i].SetSlotIndex(i + 2);
+        ComboTrigger.SetSlotIndex(1);
+        for (int i = 0; i < keyTriggers.Count; i++) keyTriggers[i].SetSlotIndex(i + 2);
     }
 
     public void DisposeSkills()
     {
-        Personal?.Release();
-        Personal = null;
-        foreach (var technique in techniques) technique.Release();
-        techniques.Clear();
-        Hub?.Release();
-        Hub = null;
+        ComboTrigger?.Release();
+        ComboTrigger = null;
+        foreach (var technique in keyTriggers) technique.Release();
+        keyTriggers.Clear();
+        SkillHub?.Release();
+        SkillHub = null;
         ClearBuffStates();
     }
 
     public void Step()
     {
-        Personal?.Step();
-        foreach (var technique in techniques) technique.Step();
-        if (--hubCountdown > 0) return;
-        hubCountdown = kHubSteps;
-        Hub?.Step();
+        ComboTrigger?.Step();
+        foreach (var technique in keyTriggers) technique.Step();
+        if (--hubTickCountdown > 0) return;
+        hubTickCountdown = kHubSteps;
+        SkillHub?.Step();
     }
 
     /// <summary>Before a match that begins anew.</summary>
     public void ResetState()
     {
-        SkillCooldownEnd = 0;
-        Personal?.ResetState();
-        Hub?.Reset();
-        foreach (var technique in techniques) technique.ResetState();
+        skillCooldownEnd = 0;
+        ComboTrigger?.ResetState();
+        SkillHub?.Reset();
+        foreach (var technique in keyTriggers) technique.ResetState();
     }
 
     /// <summary>Before a restart.</summary>
     public void ResetSituation()
     {
-        hubCountdown = kHubSteps;
+        hubTickCountdown = kHubSteps;
         ClearBuffStates();
-        Personal?.ResetSituation();
-        foreach (var technique in techniques) technique.ResetSituation();
+        ComboTrigger?.ResetSituation();
+        foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
     /// <summary>The technique ids of his slots, locked ones too.</summary>
@@ -118,17 +119,17 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>The button of his personal skill while it is ready for one.</summary>
-    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
-        ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
+    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && ComboTrigger?.IsActive() == true
+        ? ComboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>
-    public SVector3 GetFormationOffset() => buffStates.Count == 0 ? default : Hub?.GetTargetPoint() ?? default;
+    public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetTargetPoint() ?? default;
 
     /// <summary>No skill waits for the end of a press of this button.</summary>
     public bool IsInputReady(InputButton button)
     {
-        if (Personal?.IsInputLocked(button) == true) return false;
-        foreach (var technique in techniques)
+        if (ComboTrigger?.IsInputLocked(button) == true) return false;
+        foreach (var technique in keyTriggers)
             if (technique.IsInputLocked(button)) return false;
         return true;
     }
@@ -137,7 +138,7 @@ public sealed class PlayerSkills : Undoable
     public void StartSkillCooldown(ulong ms)
     {
         ulong now = match.GetMatchClock();
-        if (now >= SkillCooldownEnd) SkillCooldownEnd = now + ms;
+        if (now >= skillCooldownEnd) skillCooldownEnd = now + ms;
     }
 
     // Techniques in force
@@ -189,15 +190,16 @@ public sealed class PlayerSkills : Undoable
     /// <summary>A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.</summary>
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
-        kickCharge = shotAimParameter = 0;
-        shotAim = ShotAimMode.None;
+        timedEffectValue = timedEffectParam = 0;
+        timedEffectTarget = ShotAimMode.None;
         timedMoveCommand = SpecialMoveCommand.None;
         if (effect != null)
         {
             timedMoveCommand = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
-                if (values is [1, var charge, ..]) kickCharge = charge;
-                else if (values is [_, var aim, var parameter, ..]) (shotAim, shotAimParameter) = ((ShotAimMode)aim, parameter);
+                if (values is [1, var charge, ..]) timedEffectValue = charge;
+                else if (values is [_, var aim, var parameter, ..])
+                    (timedEffectTarget, timedEffectParam) = ((ShotAimMode)aim, parameter);
         }
         timedEffectEnd = match.GetMatchClock() + ms;
     }
@@ -205,7 +207,7 @@ public sealed class PlayerSkills : Undoable
     /// <summary>Without a move: his kicks are just as hard for a while.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
-        kickCharge = charge;
+        timedEffectValue = charge;
         timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
     }
 

@@ -41,7 +41,8 @@ public abstract partial class SkillSystem
                 match.View.Show(new MatchSignal(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent",
                     Record: new StrategyEventMessage
                     {
-                        kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName, stateIndex = 2,
+                        kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName,
+                        stateIndex = 2,
                     }));
                 return;
             case SkillBehaviourKind.TacticBuff:
@@ -127,13 +128,14 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.Hub?.Effects.AddEffect(wings, values[0], EffectLook.Wings);
+                    owner.Skills.SkillHub?.Effects.AddEffect(wings, values[0], EffectLook.Wings);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
-                    owner.Skills.Hub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs, team.GetPlayerByIndex(foundTeammateIndex));
+                    owner.Skills.SkillHub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs,
+                        team.GetPlayerByIndex(foundTeammateIndex));
                 else
-                    owner.Skills.Hub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
+                    owner.Skills.SkillHub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
                 return true;
         }
         return null;
@@ -235,13 +237,13 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.ImmuneDebuff:
                 if (values.Length < 3) return false;
                 Select(owner, values, 1);
-                foreach (var other in targets) other.Skills.Hub?.CleanseAndProtect(values[0]);
+                foreach (var other in targets) other.Skills.SkillHub?.CleanseAndProtect(values[0]);
                 return true;
             case SkillBehaviourKind.DispelBuff:
                 foreach (int buff in values)
                 {
                     SelectForBuff(owner, buff, null);
-                    foreach (var other in targets) other.Skills.Hub?.RemoveBuff(buff);
+                    foreach (var other in targets) other.Skills.SkillHub?.RemoveBuff(buff);
                 }
                 return true;
             case SkillBehaviourKind.Buff: return AddBuff(owner, values, target, default);
@@ -257,7 +259,7 @@ public abstract partial class SkillSystem
         foreach (int buff in buffs)
         {
             SelectForBuff(owner, buff, target);
-            foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, displayName, power);
+            foreach (var other in targets) other.Skills.SkillHub?.AddBuff(buff, owner, skillId, displayName, power);
         }
         return true;
     }
@@ -329,9 +331,9 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.Skills.Hub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2], action.Color);
+                other.Skills.SkillHub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2], action.Color);
             else
-                other.Skills.Hub?.Effects.StopEffect(action.ActionValueText);
+                other.Skills.SkillHub?.Effects.StopEffect(action.ActionValueText);
         }
         if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
         return true;

@@ -154,7 +154,7 @@ public abstract partial class SkillSystem
                     limit = values[1] * 10000L;
                 return values[0] switch { 1 => distance <= limit, 2 => distance >= limit, _ => true };
             case SkillConditionType.IsBuff:
-                return values is [var buff, ..] && owner.Skills.Hub?.Buffs.HasBuff(buff) == true;
+                return values is [var buff, ..] && owner.Skills.SkillHub?.Buffs.HasBuff(buff) == true;
             case SkillConditionType.IsRoutineComboPlayer:
                 return values is [var last, ..] && arguments.Routine is { } routine
                     && routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID) is var place and >= 0

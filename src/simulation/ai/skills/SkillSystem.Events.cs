@@ -157,7 +157,7 @@ public abstract partial class SkillSystem
     /// <summary>The button of the skill counts only in the hands of a person, and not when the player is too tired.</summary>
     void CheckButtonActive()
     {
-        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.SkillCooldownEnd) return;
+        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd()) return;
         if (IsButtonTriggered() && player.Stamina.GetStaminaPercent() > player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
             DoEvent(MatchEventKind.ClickButton, player);
     }

@@ -106,9 +106,9 @@ public sealed class BuffRecord : TimedRecord
         sourceSkillId = source.sourceSkillId;
         sourceTag = source.sourceTag;
         sourceTeamIndex = source.sourceTeamIndex;
-        source.propertyIds.CopyInto(propertyIds);
-        source.propertyNums.CopyInto(propertyNums);
-        source.propertyValues.CopyInto(propertyValues);
-        source.propertyTypes.CopyInto(propertyTypes);
+        GameplayTuning.CopyList(propertyIds, source.propertyIds);
+        GameplayTuning.CopyList(propertyNums, source.propertyNums);
+        GameplayTuning.CopyList(propertyValues, source.propertyValues);
+        GameplayTuning.CopyList(propertyTypes, source.propertyTypes);
     }
 }

@@ -12,7 +12,8 @@ public sealed class TacticParamSet
 
     public TacticParamTable GetParamTable() => paramTable;
 
-    // Two switches that nobody turns.
+    /// <summary>A switch that nobody turns.</summary>
     public bool IsEnabledA() => true;
-    public bool IsDebugLogEnabled() => false;
+    /// <summary>Somebody wants to read why players do what they do.</summary>
+    public bool IsDebugLogEnabled() => MatchDebugLog.IsOn;
 }

@@ -90,7 +90,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            player?.Skills.Hub?.Effects.AddEffect(row.EffectPrefab, effectTime);
+            player?.Skills.SkillHub?.Effects.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }

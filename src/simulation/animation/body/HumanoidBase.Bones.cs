@@ -26,7 +26,7 @@ public partial class HumanoidBase
             motion.position, FixVector3.FromSVector3(modelScale), true);
         for (int i = 0; i < hitBoxBounds.Length; i++)
         {
-            var box = rig.Colliders[i];
+            var box = rig.GetColliders()[i];
             ref readonly var bone = ref nodeMatrix[hitBoxNodes[i]];
             var center = box.position + box.rotation * box.center;
             var half = box.size / 2;
@@ -51,7 +51,7 @@ public partial class HumanoidBase
     public FixBounds? GetHitBoxBounds(string name)
     {
         for (int i = 0; i < hitBoxBounds.Length; i++)
-            if (rig.Colliders[i].name == name) return hitBoxBounds[i];
+            if (rig.GetColliders()[i].name == name) return hitBoxBounds[i];
         return null;
     }
 }

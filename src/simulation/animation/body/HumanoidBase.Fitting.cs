@@ -4,6 +4,12 @@ namespace Simulation;
 /// 10000 = all.</summary>
 public partial class HumanoidBase
 {
+    /// <summary>What bends the path besides, each to be switched off by itself: saved under `./play --watch`, the match that runs
+    /// shows at once what it is good for.</summary>
+    readonly record struct PathFitOptions(bool fitEndTurn, bool brakeSharpTurns, bool limitAcceleration);
+
+    static PathFitOptions pathFitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);
+
     const long All = 10000;
     const long EighthOfHalfTurn = 3927;
 
@@ -41,7 +47,7 @@ public partial class HumanoidBase
         {
             clip = clip,
             type = clip.GetActionType(),
-            clipPoints = clip.GetRootPoints(),
+            clipPoints = clip.GetClipPoints(),
             frameCount = clip.GetFrameCount(),
             touchesBall = info.contactFrame >= 1,
             heading = ToRawAngle(selectionHeading),
@@ -59,7 +65,7 @@ public partial class HumanoidBase
         fit.direction = fit.mix.NormalizedBy(fit.speed);
         fit.adaptation = GetAdaptation(fit);
         SFix agility = player.GetStat(PlayerProperty.PhyAgility);
-        if (fit.adaptation > 0) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
+        if (fit.adaptation > 0 && pathFitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
         fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / All;
         if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
 
@@ -166,8 +172,9 @@ public partial class HumanoidBase
             if (fit.endTurn != 0) wanted = wanted.RotateXYRaw(progress * fit.endTurn / All);
             if (fit.adaptation < All) wanted = wanted * fit.adaptation / All + own * (All - fit.adaptation) / All;
         }
-        var change = BrakeTurn(fit, velocity, size, wanted - velocity);
-        return change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time));
+        var change = wanted - velocity;
+        if (pathFitOptions.brakeSharpTurns) change = BrakeTurn(fit, velocity, size, change);
+        return pathFitOptions.limitAcceleration ? change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time)) : change;
     }
 
     /// <summary>The clip's own direction at a speed that lies closer to the request.</summary>

@@ -29,7 +29,7 @@ public partial class HumanoidBase
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
         // Players who are placed together must not breathe in step. Whoever starts in the middle of the clip still stands
         // on his place; hips sink and rise in it, the body's place stays on the ground.
-        var path = clip.GetRootPoints();
+        var path = clip.GetClipPoints();
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
         currentAnim.time = currentAnim.frame * 10;
         foreach (var point in path) currentAnim.positions.Add((point - path[currentAnim.frame]).FlattenZ());

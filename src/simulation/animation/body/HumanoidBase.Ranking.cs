@@ -22,6 +22,14 @@ public partial class HumanoidBase
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 
+    /// <summary>Where the body was pushed, seen from it.</summary>
+    public void SetStoredVectorA(FixVector3 bumpDirection) => localBumpDirection = bumpDirection;
+    /// <summary>Where the body looks, seen from its direction of travel.</summary>
+    public void SetStoredVectorB(FixVector3 localFacing) => wantedLocalFacing = localFacing;
+    public void SetGait(Gait gait) => sortGait = gait;
+    /// <summary>The foot that the next clip should start on.</summary>
+    public void SetMode(FootSide foot) => sortFootSide = foot;
+
     const long notRanked = long.MaxValue;
     [Scratch] long[] sortKeys = new long[1000];
     [Scratch] int[] sortClips = new int[1000];
@@ -60,7 +68,7 @@ public partial class HumanoidBase
     public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;
-        RankClips(list, criterion);
+        PrepareKeys(list, criterion);
         if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
@@ -110,7 +118,7 @@ public partial class HumanoidBase
         return true;
     }
 
-    void RankClips(List<int> list, ClipRankCriterion criterion)
+    void PrepareKeys(List<int> list, ClipRankCriterion criterion)
     {
         TakeClips(list);
         for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
@@ -131,7 +139,7 @@ public partial class HumanoidBase
     void QuickSortClips(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;
-        RankClips(list, criterion);
+        PrepareKeys(list, criterion);
         QuickSort(0, list.Count - 1);
         for (int i = 0; i < list.Count; i++) list[i] = sortClips[i];
     }

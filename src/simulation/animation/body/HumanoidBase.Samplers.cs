@@ -32,7 +32,7 @@ public partial class HumanoidBase
     public FixVector3 GetClipVelocity()
     {
         if (currentAnim.positions.Count == 0) return motion.velocity;
-        List<FixVector3> points = currentAnim.anim.GetRootPoints();
+        List<FixVector3> points = currentAnim.anim.GetClipPoints();
         FixVector3 velocity = currentAnim.timeScaled
             ? SamplePathAtTime(points, currentAnim.time)
             : GetPathVelocity(points, currentAnim.frame, 1);

@@ -15,6 +15,8 @@ public partial class HumanoidBase
     /// <summary>Largest turn that a new clip makes up for at its start.</summary>
     protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
 
+    protected static bool ExplainsChoices => TacticParamSet.GetInstance().IsDebugLogEnabled();
+
     /// <summary>Looks for a clip that carries out the request and starts it. `reason`: why the running clip is
     /// replaced.</summary>
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
@@ -33,20 +35,21 @@ public partial class HumanoidBase
         {
             MatchDebugLog.LogTrace("No animations selected");
             if (command.actionType != PlayerActionType.Movement) return false;
+            if (ExplainsChoices) MatchDebugLog.LogTrace("no movement clip");
             candidateClips.Add(FindIdleClip());
         }
         if (command.hasDesiredDirection) KeepClipsInDesiredDirection(command);
         KeepIdleLevel();
 
-        sortFootSide = motion.footSide;
+        SetMode(motion.footSide);
         QuickSortClips(candidateClips, leadFootCriterion);
-        wantedLocalFacing = motion.snappedLocalFacing;
+        SetStoredVectorB(motion.snappedLocalFacing);
         QuickSortClips(candidateClips, startFacingCriterion);
-        sortGait = motion.gait;
+        SetGait(motion.gait);
         QuickSortClips(candidateClips, speedBandCriterion);
         if (command.hasBumpDirection)
         {
-            localBumpDirection = FixVector3.FromSVector3(command.bumpDirection.GetRotated2D(-selectionHeading));
+            SetStoredVectorA(FixVector3.FromSVector3(command.bumpDirection.GetRotated2D(-selectionHeading)));
             QuickSortClips(candidateClips, bumpDirectionCriterion);
         }
         if (command.actionType != PlayerActionType.Movement) QuickSortClips(candidateClips, baseAnimCriterion);
@@ -148,7 +151,7 @@ public partial class HumanoidBase
         currentAnim.startReason = reason;
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
-        fittedPoints.CopyInto(currentAnim.positions);
+        GameplayTuning.CopyList(currentAnim.positions, fittedPoints);
         currentAnim.command.CopyFrom(command);
     }
 
@@ -174,9 +177,9 @@ public partial class HumanoidBase
         if (idleClips.Count == 0)
             throw new InvalidOperationException("The clips have no movement that starts and ends standing: add one.");
 
-        wantedLocalFacing = FixVector3.NegUnitY;
+        SetStoredVectorB(FixVector3.NegUnitY);
         QuickSortClips(idleClips, startFacingCriterion);
-        sortGait = Gait.Idle;
+        SetGait(Gait.Idle);
         QuickSortClips(idleClips, speedBandCriterion);
         SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
         SetFacingVector(motion.position + (FixVector3.NegUnitY * 10).RotateXY(motion.heading));
@@ -188,19 +191,20 @@ public partial class HumanoidBase
     }
 
     /// <summary>Where the body is asked to go, seen from its direction of travel, and in which gait.</summary>
-    public void SetDesiredMove(FixVector3 direction, Gait gait)
+    public void SetDesiredMove(FixVector3 direction, Gait desiredGait)
     {
         desiredMove = direction;
         desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
 
         // A sharp turn at speed costs up to nine tenths of it.
         var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
-        var target = (direction * AnimationLibrary.GetGaitVelocityKey(gait)).NormalizedOr(current);
+        var target = (direction * AnimationLibrary.GetGaitVelocityKey(desiredGait)).NormalizedOr(current);
         SFix turn = SFix.Abs(target.AngleTo(current));
         SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
         SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
-        long lost = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
-        expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(gait) / 10000 * (10000 - lost) / 10000;
+        long desiredMoveRatio = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
+        expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
+            * (10000 - desiredMoveRatio) / 10000;
     }
 
     /// <summary>The point that the body is asked to look at.</summary>

@@ -9,7 +9,7 @@ public partial class HumanoidBase
     /// <summary>One step of 10 ms; both numbers are ignored.</summary>
     public virtual void Process(int phase, int index)
     {
-        const int sameActionCooldown = 32, glance = 25;
+        const int interruptCooldownSteps = 32, glance = 25;
         FadeImpulse(49);
         FadeExertion();
         UpdateMotionFromClip(false);
@@ -22,7 +22,7 @@ public partial class HumanoidBase
         else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle
             && currentAnim.actionType == PlayerActionType.Movement && currentAnim.frame % glance == 0)
             interruption = InterruptionReason.Interruption;
-        if (interruption != InterruptionReason.None) SelectNextClip(sameActionCooldown);
+        if (interruption != InterruptionReason.None) SelectNextClip(interruptCooldownSteps);
         interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
         interruption = InterruptionReason.None;
         BlendHeadingOffset();
@@ -38,7 +38,7 @@ public partial class HumanoidBase
 
     protected void FadeExertion() => exertion = SFix.Clamp(exertion - exertionDecay, SFix.kZero, SFix.kOne);
 
-    void SelectNextClip(int sameActionCooldown)
+    void SelectNextClip(int interruptCooldownSteps)
     {
         FillCommands();
         foreach (var command in commands.commands)
@@ -51,7 +51,7 @@ public partial class HumanoidBase
             CalculatePredictedSituation(out predictedPosition, out predictedHeading);
             exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
             if (interruption == InterruptionReason.Interruption && previousActionType == currentAnim.actionType)
-                interruptCooldown = sameActionCooldown;
+                interruptCooldown = interruptCooldownSteps;
             return;
         }
         if (interruption != InterruptionReason.Interruption) LogRefusedCommands();

@@ -65,12 +65,12 @@ public partial class HumanoidBase : Undoable
         leadFootCriterion = new LeadFootCriterion(this);
         idleFacingCriterion = new IdleFacingCriterion(this);
         nodeMatrix = new SFixMatrix[rig.Nodes.Count];
-        hitBoxBounds = new FixBounds[rig.Colliders.Count];
-        hitBoxNodes = new int[rig.Colliders.Count];
+        hitBoxBounds = new FixBounds[rig.GetColliders().Count];
+        hitBoxNodes = new int[rig.GetColliders().Count];
         for (int i = 0; i < hitBoxBounds.Length; i++)
         {
             hitBoxBounds[i] = new FixBounds();
-            hitBoxNodes[i] = FindNode(rig.Colliders[i].boneName);
+            hitBoxNodes[i] = FindNode(rig.GetColliders()[i].boneName);
         }
         ApplyBodyScale();
         isGoalkeeperModel = IsGoalkeeper();
@@ -127,13 +127,16 @@ public partial class HumanoidBase : Undoable
 
     bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
-    /// <summary>A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.</summary>
+    /// <summary>Heights differ less on the pitch than in the line-up.</summary>
+    static readonly SFix heightDeltaDivisor = SFix.kOneAndHalf;
+
+    /// <summary>A player of 178 cm has scale 1.</summary>
     void ApplyBodyScale()
     {
         const int referenceHeight = 178;
         if (ModelVariant != 0) return;
         var data = player.GetPlayerData();
-        SFix height = ((data.Height - referenceHeight) / SFix.kOneAndHalf + referenceHeight) / referenceHeight;
+        SFix height = ((data.Height - referenceHeight) / heightDeltaDivisor + referenceHeight) / referenceHeight;
         modelScale = new SVector3(height + data.BodyType, height, height + data.BodyType);
     }
 }

@@ -9,10 +9,10 @@ public sealed partial class MatchHumanoid
         const long reachableHeight = 15999;
         var ball = match.GetBall();
         if (match.GetPossessionPlayer() == footballer && ball.CurrentPos().z <= reachableHeight && NeedsKeepBallTouch(ball))
-            footballer.BodyTouchedBall = true;
-        if (!footballer.BodyTouchedBall) return;
-        footballer.BodyTouchedBall = false;
-        if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
+            footballer.MarkBodyTouchedBall();
+        if (!footballer.IsBodyTouchingBall()) return;
+        footballer.ClearBodyTouchedBall();
+        if (!ControlledCollisionOn || HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
         MatchDebugLog.LogTrace("HIT: controlledcollision\n");
         var velocity = SoftenTouch(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)));
@@ -171,7 +171,7 @@ public sealed partial class MatchHumanoid
         if (running.HasContactFrame())
         {
             start = SFix.Min(1, running.time / (Math.Min(16, running.contactFrame + 1) * 10));
-            end = running.contactFrame < running.frame
+            if (!EndRotationFromStartOn) end = running.contactFrame < running.frame
                 ? (running.time - running.contactFrame * 10) / ((running.anim.EffectiveFrameCount - running.contactFrame) * 10)
                 : SFix.kZero;
         }

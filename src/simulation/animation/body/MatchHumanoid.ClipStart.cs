@@ -21,8 +21,8 @@ public sealed partial class MatchHumanoid
         if (clip.Is(ClipWords.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
         SFix limit = command.actionType == PlayerActionType.Movement
-            ? headingCorrectionLimit
-            : headingCorrectionLimit * SFix.kHalf;
+            ? StartRotationLimit
+            : StartRotationLimit * SFix.kHalf;
         currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }
@@ -35,7 +35,7 @@ public sealed partial class MatchHumanoid
     FixVector3 ComputeApproachCorrection()
     {
         var clip = currentAnim.anim;
-        if (IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
+        if (!ApproachCorrectionOn || IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
             || currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 || !match.IsBallInPlay()
             || match.IsPlayStopped() || match.GetHolder() != null)
             return default;

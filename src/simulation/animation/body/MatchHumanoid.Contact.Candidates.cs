@@ -10,7 +10,7 @@ public sealed partial class MatchHumanoid
         bool holdsBall = match.GetHolder() == footballer;
         touchCandidates.Clear();
 
-        FixVector3 startRoot = clip.GetRootPoints()[entry];
+        FixVector3 startRoot = clip.GetClipPoints()[entry];
         foreach (int order in scratchClipIndices)
         {
             table.TryGetEntryAt(order, out FixVector3 point, out int frame);
@@ -18,7 +18,7 @@ public sealed partial class MatchHumanoid
             if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
             long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;
 
-            FixVector3 root = clip.GetRootPoints()[frame];
+            FixVector3 root = clip.GetClipPoints()[frame];
             FixVector3 limb = point - root;
             FixVector3 contactPoint = root * pace + limb;
             contactPoint = contactPoint.WithZ((long)((SFix)contactPoint.z / 10000 * tallness * 10000));
@@ -86,6 +86,6 @@ public sealed partial class MatchHumanoid
             int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * footballer.GetInverseAgilityFactor());
             travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
         }
-        return first.contactPoint - first.rootAtContact + travel;
+        return first.contactFromStart + (travel - first.rootTravelToContact);
     }
 }

@@ -35,6 +35,6 @@ public sealed partial class MatchHumanoid
         if (nearest == farthest) return;
         EvaluateClipForCommand(library.GetClip(search.clip), request.command, request.desiredVelocity, request.lookDirection,
             fittedPoints, out _, 0, true, -1);
-        fittedPoints.CopyInto(bestTouchPath);
+        GameplayTuning.CopyList(bestTouchPath, fittedPoints);
     }
 }

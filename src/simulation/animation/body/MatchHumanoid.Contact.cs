@@ -153,11 +153,11 @@ public sealed partial class MatchHumanoid
     void JudgeContacts(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, int entry,
         ref SFix turnValue)
     {
-        List<FixVector3> clipPoints = clip.GetRootPoints();
+        List<FixVector3> candidateClipPoints = clip.GetClipPoints();
         FixVector3 reference = default, endVelocity = default;
         if (request.matchesPose)
         {
-            reference = ContactReferencePoint(clip, entry, clipPoints);
+            reference = ContactReferencePoint(clip, entry, candidateClipPoints);
         }
         else
         {
@@ -179,7 +179,7 @@ public sealed partial class MatchHumanoid
             moment.touch = request.matchesPose
                 ? reference
                 : ToBodyFrame(fittedPoints[contact.contactFrame - entry]) + moment.limb;
-            moment.contactVelocity = GetPathVelocity(clipPoints, contact.contactFrame, 0);
+            moment.contactVelocity = GetPathVelocity(candidateClipPoints, contact.contactFrame, 0);
             moment.followVelocity = request.matchesPose ? moment.contactVelocity : endVelocity;
             FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, moment.touch);
             SFix outcome = JudgeContact(request, moment, contact, ball, out bool playFaster);
@@ -266,7 +266,7 @@ public sealed partial class MatchHumanoid
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
-        fittedPoints.CopyInto(bestTouchPath);
+        GameplayTuning.CopyList(bestTouchPath, fittedPoints);
         search.clip = index;
         search.contact = contact;
         search.entryFrame = entry;
@@ -286,7 +286,7 @@ public sealed partial class MatchHumanoid
         plan.timeScaled = search.playFaster;
         if (missed)
         {
-            bestTouchPath.CopyInto(fittedPoints);
+            GameplayTuning.CopyList(fittedPoints, bestTouchPath);
             plan.contactTime = now + (ulong)contact.contactFrame * 10;
         }
         else
@@ -305,12 +305,12 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            List<FixVector3> clipPoints = clip.GetRootPoints();
-            long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
+            List<FixVector3> candidateClipPoints = clip.GetClipPoints();
+            long clipSpeed = GetPathVelocity(candidateClipPoints, entry, 1).Magnitude();
             long bodySpeed = (long)(motion.speed * 10000);
             fittedPoints.Clear();
-            BuildBoostedPath(clip, fittedPoints, clipPoints, bodySpeed, bodySpeed - clipSpeed, entry, clip.Info.contactFrame,
-                clip.GetFrameCount());
+            BuildBoostedPath(clip, fittedPoints, candidateClipPoints, bodySpeed, bodySpeed - clipSpeed, entry,
+                clip.Info.contactFrame, clip.GetFrameCount());
         }
 
         FixVector3 limbOnPitch = motion.position + fittedPoints[contact.contactFrame - entry] + ToPitchFrame(limb);
@@ -335,7 +335,8 @@ public sealed partial class MatchHumanoid
     /// not.</summary>
     FixVector3 GetContactCorrection(PlayerActionType action, FixVector3 offset, long ballHeight)
     {
-        if (action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
+        if (ContactCorrectionZeroOn) return default;
+        if (!ContactCorrectionOn || action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
         if (match.GetHolder() == footballer) return default;
 
         SFix miss = (SFix)offset.Magnitude() / 10000;

@@ -23,15 +23,15 @@ public sealed partial class MatchHumanoid
         FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
         return (currentAnim.actionType, command.actionType) switch
         {
-            (PlayerActionType.Movement, PlayerActionType.Movement) => footballer.Reach.CanPlayBall
+            (PlayerActionType.Movement, PlayerActionType.Movement) => MovementRequeueOn && (footballer.Reach.CanPlayBall
                 ? TurnsWithBallInHands(command)
-                : MayRunAnew() && RunsElsewhere(velocity),
+                : MayRunAnew() && RunsElsewhere(velocity)),
             (_, PlayerActionType.Movement) or (PlayerActionType.BallControl, PlayerActionType.Trap) => false,
             (PlayerActionType.Movement, PlayerActionType.BallControl) => MayTakeBallAlong(command, velocity),
             (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
-                currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
+                BallControlRequeueOn && currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
             (PlayerActionType.Trap, PlayerActionType.Trap) =>
-                currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
+                TrapRequeueOn && currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
             _ => true,
         };
     }

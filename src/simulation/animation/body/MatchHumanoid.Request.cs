@@ -25,7 +25,12 @@ public sealed partial class MatchHumanoid
         if (chosen == -1) return false;
         AnimClip clip = library.GetClip(chosen);
         int pathLength = goesForBall ? fittedPoints.Count : clip.GetFrameCount();
-        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command)) return false;
+        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command))
+        {
+            if (!TacticParamSet.GetInstance().IsEnabledA())
+                MatchDebugLog.LogTrace("clip refused: same end direction (type: {0})", command.actionType);
+            return false;
+        }
         if (!goesForBall && command.desiredDirection.z != 0) MatchDebugLog.Log("functiontype {0}", command.actionType);
         if (!goesForBall)
             EvaluateClipForCommand(clip, command, command.desiredDirection * command.desiredVelocity, lookDirection,
@@ -61,7 +66,7 @@ public sealed partial class MatchHumanoid
         if (candidateClips.Count == 0)
         {
             if (reason == InterruptionReason.Interruption && motion.gait != Gait.Idle) return false;
-            MatchDebugLog.Log("no movement animations to begin with (humanoid)");
+            if (ExplainsChoices) MatchDebugLog.Log("no movement animations to begin with (humanoid)");
             candidateClips.Add(FindIdleClip());
         }
 
@@ -69,7 +74,7 @@ public sealed partial class MatchHumanoid
         OrderCandidates(command);
         if (candidateClips.Count > 0) return true;
         if (!moves) return false;
-        MatchDebugLog.Log("no movement animations left (humanoid)");
+        if (ExplainsChoices) MatchDebugLog.Log("no movement animations left (humanoid)");
         candidateClips.Add(FindIdleClip());
         return true;
     }
@@ -152,7 +157,7 @@ public sealed partial class MatchHumanoid
                     bool exact = !(footballer.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
-                    if (clipQuery.allowLastDitch) MatchDebugLog.Log("trap: last ditch allowed");
+                    if (clipQuery.allowLastDitch && ExplainsChoices) MatchDebugLog.Log("trap: last ditch allowed");
                     break;
                 }
             case PlayerActionType.Interfere:
@@ -192,18 +197,18 @@ public sealed partial class MatchHumanoid
             if (other != 0) (candidateClips[0], candidateClips[other]) = (candidateClips[other], candidateClips[0]);
         }
 
-        sortFootSide = motion.footSide;
+        SetMode(motion.footSide);
         SortClipsByKey(candidateClips, leadFootCriterion);
         if (command.actionType != PlayerActionType.BallControl)
         {
-            wantedLocalFacing = motion.snappedLocalFacing;
+            SetStoredVectorB(motion.snappedLocalFacing);
             SortClipsByKey(candidateClips, startFacingCriterion);
         }
-        sortGait = motion.gait;
+        SetGait(motion.gait);
         SortClipsByKey(candidateClips, speedBandCriterion);
         if (command.hasBumpDirection)
         {
-            localBumpDirection = ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection));
+            SetStoredVectorA(ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection)));
             SortClipsByKey(candidateClips, bumpDirectionCriterion);
         }
         if (command.actionType != PlayerActionType.Movement)

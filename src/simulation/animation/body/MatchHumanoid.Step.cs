@@ -82,7 +82,8 @@ public sealed partial class MatchHumanoid
     /// <summary>May the running clip be cut short now, if a better one is found?</summary>
     bool ShouldInterrupt(ulong now)
     {
-        if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
+        if (!InterruptionOn || interruption != InterruptionReason.None || currentAnim.HasSpecialState()
+            || !IsInterruptionTested(now)) return false;
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()

@@ -33,7 +33,7 @@ public sealed partial class MatchHumanoid
 
         if (match.GetHolder() != footballer)
             match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
-                A: Loudness(velocity, SFix.kDotSeven)));
+                A: Loudness(velocity, 0.7f)));
         // Rated while it is known what was asked for.
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
         footballer.GetActiveController().CancelUserCommand();
@@ -106,7 +106,7 @@ public sealed partial class MatchHumanoid
 
         NotifySkill();
         match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity, SFix.kDotNine)));
+            A: Loudness(velocity, 0.9f)));
         if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
         team.TakeBall(footballer, currentAnim, IntentOfClip());
         match.GetStatistics().AddShot(team.GetIndex());

@@ -156,7 +156,7 @@ public sealed partial class MatchHumanoid
     {
         Ball ball = match.GetBall();
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
+            A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType));
         ball.Touch(velocity, currentAnim.actionType, footballer);
         // A keeper's kick off the back of his own defender would be a goal.
         if (currentAnim.anim.Is(ClipWords.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
@@ -191,6 +191,6 @@ public sealed partial class MatchHumanoid
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
     /// <summary>0 to 100; only a speaker hears it. The lower the exponent, the louder a soft kick.</summary>
-    static long Loudness(FixVector3 velocity, SFix exponent) =>
-        (long)(SFix.Pow(SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100);
+    static long Loudness(FixVector3 velocity, float exponent) => (long)(MatchHumanoidHelper.FastPow(
+        (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100 + 0.5f);
 }

@@ -11,6 +11,7 @@ public sealed partial class MatchHumanoid
     void PublishPlayback()
     {
         WriteClipPlayback();
+        animPlayback.isNewClip &= SmoothClipTransitions;
         var running = currentAnim;
         var path = running.positions;
         int index = running.frame - running.startFrame;

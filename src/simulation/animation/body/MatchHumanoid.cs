@@ -6,10 +6,12 @@ public sealed partial class MatchHumanoid : HumanoidBase
     [Scratch] readonly MatchPlayer footballer;
     [Scratch] readonly MatchTeam team;
 
-    // What the choice of clips that touch the ball leaves behind.
+    // What the choice of clips that touch the ball leaves behind, for whoever looks for a fault.
     [Scratch] int rejectedTouchCount;
+    public int RejectedTouchCount => rejectedTouchCount;
     /// <summary>It fell back on a dive past the ball.</summary>
     bool touchOnFixedPath;
+    public bool DivesInVain => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
     // The last touch in a single step: the same foot cannot follow at once.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;

@@ -79,7 +79,7 @@ public sealed partial class AnimClip
         nearestEndDirection = directions[best];
     }
 
-    public void BuildRootPoints(Rig rig)
+    public void BuildClipPoints(Rig rig)
     {
         this.rig = rig;
         var points = new List<FixVector3>(frameCount);
@@ -91,7 +91,7 @@ public sealed partial class AnimClip
             rootYaws[frame] = SampleYaw("player", frame);
             bodyYaws[frame] = SampleYaw("body", frame);
         }
-        rootPoints = points;
+        clipPoints = points;
     }
 
     SFix SampleYaw(string track, int frame)

@@ -4,7 +4,7 @@ public sealed partial class AnimClip
 {
     Rig? rig;
     AnklePose[]? ankles;
-    List<FixVector3> rootPoints = [];
+    List<FixVector3> clipPoints = [];
     SFix[] rootYaws = [];
     SFix[] bodyYaws = [];
 
@@ -15,7 +15,7 @@ public sealed partial class AnimClip
     public int EffectiveFrameCount => frameCount - 1;
 
     /// <summary>Where the root stands at each frame. Shared by everyone: read only.</summary>
-    public List<FixVector3> GetRootPoints() => rootPoints;
+    public List<FixVector3> GetClipPoints() => clipPoints;
 
     /// <summary>How far the body is turned at a frame.</summary>
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
@@ -25,14 +25,31 @@ public sealed partial class AnimClip
     /// <summary>Worked out when somebody first asks: matches that do so at the same time get the same.</summary>
     public ref readonly AnklePose GetAnkles(int frame)
     {
-        var poses = ankles ??= AnklePose.Of(this, rig!);
+        var poses = ankles ??= BuildAnkleData(rig!);
         return ref poses[Math.Min(frame, poses.Length - 1)];
+    }
+
+    AnklePose[] BuildAnkleData(Rig rig)
+    {
+        // A body may run past the end of its clip before it starts the next.
+        var poses = new AnklePose[frameCount + 3];
+        var left = new FixVector3[poses.Length + 1];
+        var right = new FixVector3[left.Length];
+        for (int frame = 0; frame < left.Length; frame++)
+        {
+            left[frame] = BallBodyContact.GetAnklePosition(rig, true, this, frame);
+            right[frame] = BallBodyContact.GetAnklePosition(rig, false, this, frame);
+        }
+        for (int frame = 0; frame < poses.Length; frame++)
+            poses[frame] = new(left[frame], right[frame], BallBodyContact.GetAnkleVelocity(left, frame, EffectiveFrameCount),
+                BallBodyContact.GetAnkleVelocity(right, frame, EffectiveFrameCount));
+        return poses;
     }
 
     public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
 
     /// <summary>Where the ball is at the frames that may touch it.</summary>
-    public AnimationExtensionTable BallPoints => (AnimationExtensionTable)extensions["football"];
+    public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension("football");
 
     public SFix GetVariable(string variable)
     {

@@ -153,7 +153,7 @@ sealed class FacingNode(long endSpeed, long startSpeed) : AnimLookupNode(endSpee
 {
     // Ten-thousandths of a radian.
     const long sameFacing = 9;
-    const long tolerance = AnimationLibrary.TurnTolerance;
+    const long facingTolerance = AnimationLibrary.TurnTolerance;
 
     public override void Insert(int clipIndex, AnimClip clip)
     {
@@ -171,14 +171,14 @@ sealed class FacingNode(long endSpeed, long startSpeed) : AnimLookupNode(endSpee
         if (AnimationLibrary.GetSpeedBand(startSpeed) == Gait.Idle)
         {
             long turn = Math.Abs(FixVector3.NegUnitY.AngleToRaw(query.direction));
-            if (turn <= tolerance + (query.strictDirection ? 0 : SFixMath.RawPi / 4)) QueryAll(results, query);
+            if (turn <= facingTolerance + (query.strictDirection ? 0 : SFixMath.RawPi / 4)) QueryAll(results, query);
             return;
         }
         long wanted = Math.Abs(AnimationLibrary.HeadingToYawRaw(query.direction.HeadingRaw()));
-        long limit = tolerance + (query.strictDirection ? 0 : SFixMath.RawPiOver2);
+        long limit = facingTolerance + (query.strictDirection ? 0 : SFixMath.RawPiOver2);
         foreach (AnimLookupNode child in children)
         {
-            if (Math.Abs(child.key) > tolerance + wanted) continue;
+            if (Math.Abs(child.key) > facingTolerance + wanted) continue;
             var leaf = (ClipLeafNode)child;
             if (Math.Abs(leaf.facing.AngleToRaw(query.direction)) <= limit) leaf.Query(results, query);
         }

@@ -9,7 +9,7 @@ public sealed partial class AnimationLibrary
     /// <summary>Takes in clip files, name and text, in an order that must be the same on every device: it numbers the clips.
     /// First come the clips made from the templates, each behind its mirror image, then the files, each before its own.
     /// A faulty file is left out and noted in `Problems`; a set in which nobody could stand still is refused.</summary>
-    public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig rig)
+    public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig referenceRig)
     {
         if (clips.Count > 0) throw new InvalidOperationException("The animation library is loaded already.");
         (string Name, string Text)[] sources = files.ToArray();
@@ -28,12 +28,12 @@ public sealed partial class AnimationLibrary
         }
 
         List<AnimClip> templates = SelectTemplates(read);
-        AddGeneratedClips(GenerateTemplateClips(templates), rig);
+        AddGeneratedClips(GenerateTemplateClips(templates), referenceRig);
         Parallel.For(0, read.Length, i =>
         {
             if (read[i] is not { } clip || IsTemplate(clip)) return;
-            if (!clip.GetName().Contains(unmirroredMark)) Prepare(mirrored[i] = MirrorOf(clip), rig);
-            Prepare(clip, rig);
+            if (!clip.GetName().Contains(unmirroredMark)) Prepare(mirrored[i] = MirrorOf(clip), referenceRig);
+            Prepare(clip, referenceRig);
         });
 
         for (int i = 0; i < read.Length; i++)
@@ -46,7 +46,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// <summary>Each with its mirror before it.</summary>
-    void AddGeneratedClips(List<AnimClip> generated, Rig rig)
+    void AddGeneratedClips(List<AnimClip> generated, Rig referenceRig)
     {
         var mirrors = new AnimClip[generated.Count];
         Parallel.For(0, generated.Count, i =>
@@ -54,8 +54,8 @@ public sealed partial class AnimationLibrary
             mirrors[i] = MirrorOf(generated[i]);
             AddBallExtension(mirrors[i]);
             AddBallExtension(generated[i]);
-            Prepare(mirrors[i], rig);
-            Prepare(generated[i], rig);
+            Prepare(mirrors[i], referenceRig);
+            Prepare(generated[i], referenceRig);
         });
         for (int i = 0; i < generated.Count; i++)
         {

@@ -6,13 +6,13 @@ public sealed partial class AnimationLibrary
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
 
     /// <summary>Works out everything about a clip that its file does not say, so that matches only read.</summary>
-    void Prepare(AnimClip clip, Rig rig)
+    void Prepare(AnimClip clip, Rig referenceRig)
     {
         clip.Info.difficulty = ComputeClipDifficulty(clip);
-        clip.Info.contactFrame = ComputeContact(clip, rig);
+        clip.Info.contactFrame = ComputeContact(clip, referenceRig);
         clip.SelectNearestEndDirection(directions);
         clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
-        clip.BuildRootPoints(rig);
+        clip.BuildClipPoints(referenceRig);
     }
 
     void AddClip(AnimClip clip)
@@ -43,20 +43,21 @@ public sealed partial class AnimationLibrary
 
     /// <summary>Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
     /// taken to come along with the hands.</summary>
-    static int ComputeContact(AnimClip clip, Rig rig)
+    static int ComputeContact(AnimClip clip, Rig referenceRig)
     {
         AnimationExtensionTable ballPoints = clip.BallPoints;
         if (!ballPoints.TryGetFirstEntry(out FixVector3 ball, out int contactFrame)) return -1;
 
-        var nodeMatrix = new SFixMatrix[rig.Nodes.Count];
-        BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, clip, contactFrame, default, default, FixVector3.One, false);
+        var nodeMatrix = new SFixMatrix[referenceRig.Nodes.Count];
+        BallBodyContact.FillNodeMatrixCache(
+            nodeMatrix, referenceRig, clip, contactFrame, default, default, FixVector3.One, false);
         long nearest = long.MaxValue;
         for (int i = 0; i < nodeMatrix.Length; i++)
         {
             long distance = FixVector3.Distance(ball, BallBodyContact.PositionOf(nodeMatrix[i]));
             if (distance >= nearest) continue;
             nearest = distance;
-            clip.Info.contactNode = rig.Nodes[i].name;
+            clip.Info.contactNode = referenceRig.Nodes[i].name;
         }
 
         if (clip.GetActionType() != AnimActionType.deflect) return contactFrame;
@@ -72,7 +73,7 @@ public sealed partial class AnimationLibrary
         {
             FixVector3 root = clip.SampleRoot(frame);
             return FixVector3.FromSVector3(TouchPoint * BallBodyContact.GetNodeMatrix(
-                rig, clip.Info.contactNode, clip, frame, default, ref root, FixVector3.One, true, false));
+                referenceRig, clip.Info.contactNode, clip, frame, default, ref root, FixVector3.One, true, false));
         }
     }
 

@@ -28,7 +28,7 @@ public sealed class Rig
 
     /// <summary>In the order of the file: parents first.</summary>
     public IReadOnlyList<HumanoidNodeRef> Nodes => nodes;
-    public IReadOnlyList<HumanoidHitBox> Colliders => colliders;
+    public IReadOnlyList<HumanoidHitBox> GetColliders() => colliders;
 
     public HumanoidNodeRef GetNodeInfo(string name) =>
         nodeInfos.TryGetValue(name, out var node) ? node : throw new KeyNotFoundException($"The rig has no bone \"{name}\".");

@@ -53,7 +53,7 @@ public sealed class FormationEntry
     static void Copy(List<int>? source, ref List<int>? target)
     {
         if (source == null) target = null;
-        else source.CopyInto(target ??= []);
+        else GameplayTuning.CopyList(target ??= [], source);
     }
 }
 

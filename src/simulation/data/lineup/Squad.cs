@@ -158,8 +158,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     static readonly FloatColor[] skinTones =
     [
-        FloatColor.FromBytes([244, 208, 177]), FloatColor.FromBytes([231, 184, 146]), FloatColor.FromBytes([208, 154, 114]),
-        FloatColor.FromBytes([170, 117, 80]), FloatColor.FromBytes([128, 84, 57]), FloatColor.FromBytes([100, 66, 47]),
+        FloatColor.ColorFromList([244, 208, 177]), FloatColor.ColorFromList([231, 184, 146]),
+        FloatColor.ColorFromList([208, 154, 114]), FloatColor.ColorFromList([170, 117, 80]),
+        FloatColor.ColorFromList([128, 84, 57]), FloatColor.ColorFromList([100, 66, 47]),
     ];
 
     public int No => this["No"];

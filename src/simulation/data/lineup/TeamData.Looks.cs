@@ -38,10 +38,10 @@ public partial class TeamData
         }
         ShirtID = shirtID;
         Shirt = row.ShirtType;
-        ShirtColor = FloatColor.FromBytes(row.BaseColor);
-        ShirtNoColor = FloatColor.FromBytes(row.ShirtNoColor);
+        ShirtColor = FloatColor.ColorFromList(row.BaseColor);
+        ShirtNoColor = FloatColor.ColorFromList(row.ShirtNoColor);
         KeeperShirt = row.KeeperType;
-        KeeperShirtNoColor = FloatColor.FromBytes(row.KeeperNoColor);
+        KeeperShirtNoColor = FloatColor.ColorFromList(row.KeeperNoColor);
     }
 
     /// <summary>The address of the crest.</summary>

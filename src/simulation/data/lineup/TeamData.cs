@@ -273,13 +273,14 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
         int matchSeconds = match?.MatchSeconds ?? 300;
+        RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);
         for (int i = 0; i < playerData.Count; i++)
         {
             PlayerData player = playerData[i];
             // Where three or five play, the others only watch.
             if (!player.HasPlayed) continue;
             player.CalculatePlayerMinutes(matchEndTime);
-            float score = GameplayTuning.ComputePlayerRating(tables, player, winType, formation[i].roleDefine, matchSeconds);
+            float score = GameplayTuning.ComputePlayerRating(weights, player, winType, formation[i].roleDefine, matchSeconds);
             if (score < MvpScore || score == MvpScore && player.Power <= MvpPower) continue;
             MvpScore = score;
             MvpType = 1;

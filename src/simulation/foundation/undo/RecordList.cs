@@ -44,7 +44,7 @@ public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : Rese
     public void TakeSnapshot()
     {
         Copies s = snapshots.Push();
-        records.CopyInto(s.records);
+        GameplayTuning.CopyList(s.records, records);
         while (s.contents.Count < records.Count) s.contents.Add(new T());
         for (int i = 0; i < records.Count; i++) copy(s.contents[i], records[i]);
     }

@@ -5,8 +5,8 @@ public sealed partial class Ball
 {
     /// <summary>What a net leaves of the speed across it in a step, and how hard it pushes back for each metre that it is drawn
     /// out.</summary>
-    static readonly SFix kNetDamping = new(85, 100);
-    static readonly SFix kNetStiffness = SFix.kDotThree;
+    static readonly SFix netDamping = new(85, 100);
+    static readonly SFix netStiffness = SFix.kDotThree;
     /// <summary>Each metre makes it stiffer by so much, and so many metres are the most that it gives.</summary>
     static readonly SFix kNetTautness = SFix.FromInt(3);
     static readonly SFix kNetGive = SFix.FromInt(3);
@@ -15,19 +15,19 @@ public sealed partial class Ball
 
     void ApplyGoalNet()
     {
-        touchesNet = false;
+        netTouched = false;
         long behindLine = Math.Abs(workPosition.x) - defines.pitchHalfWL;
         if (behindLine <= (long)(kReach * 10000)) return;
         FixVector3 drawn = match.IsBallInGoal() || ComesThroughMouth() ? DrawnFromInside() : DrawnFromOutside();
         if (drawn == default) return;
 
-        touchesNet = true;
+        netTouched = true;
         // Near the posts sides and roof are tied.
         SFix tied = SFix.kOne - SFix.FromInt(SFixMath.ClampLong(2 * behindLine, 0, 10000)) / 10000;
-        SFix stiffness = kNetStiffness + tied * 3;
+        SFix stiffness = netStiffness + tied * 3;
         bool dropsDown = drawn.z == 0 && workVelocity.z < 0;
         workVelocity = new FixVector3(
-            InNet(workVelocity.x, drawn.x, kNetStiffness),
+            InNet(workVelocity.x, drawn.x, netStiffness),
             InNet(workVelocity.y, drawn.y, stiffness),
             dropsDown ? workVelocity.z : InNet(workVelocity.z, drawn.z, stiffness));
     }
@@ -65,7 +65,7 @@ public sealed partial class Ball
     static long InNet(long speed, long drawn, SFix stiffness)
     {
         if (drawn == 0) return (long)(SFix.FromInt(speed) * kNetRub);
-        SFix far = SFix.Min(SFix.FromInt(Math.Abs(drawn)) / 10000, SFix.kOne), left = SFix.FromInt(speed) * kNetDamping;
+        SFix far = SFix.Min(SFix.FromInt(Math.Abs(drawn)) / 10000, SFix.kOne), left = SFix.FromInt(speed) * netDamping;
         if (Math.Sign(speed) == Math.Sign(drawn)) left *= SFix.kOne - far / kNetGive;
         return (long)(left - far * (stiffness + far * kNetTautness) * 10000 * Math.Sign(drawn));
     }

@@ -3,7 +3,7 @@ namespace Simulation;
 // Goal frame and boards. Only the real step meets them; the path ahead does not know them.
 public sealed partial class Ball
 {
-    static readonly SFix kReach = kPostRadius + GameDefines.kBallRadius;
+    static readonly SFix kReach = postRadius + GameDefines.kBallRadius;
     static readonly SFix kAwayFromFrame = new(11, 10);
 
     /// <summary>Where the boards around the pitch stand and how high they are, in m.</summary>
@@ -17,7 +17,7 @@ public sealed partial class Ball
         SFix reach = kReach * 10000;
         int sideX = SFixMath.SignLong(workPosition.x);
 
-        if (SFix.FromInt(workPosition.z) < (defines.goalHeight + GameDefines.kBallRadius + kPostRadius) * 10000)
+        if (SFix.FromInt(workPosition.z) < (defines.goalHeight + GameDefines.kBallRadius + postRadius) * 10000)
         {
             FixVector3 onGround = workPosition.FlattenZ();
             FixVector3 corner = new(defines.pitchHalfWL, defines.goalHalfWidthL, 0);

@@ -5,9 +5,9 @@ public sealed partial class Ball
 {
     /// <summary>Height of the ball's middle when it lies on the grass, and where the ground lets go of it.</summary>
     static readonly long kRestHeight = (long)(GameDefines.kBallRadius * 10000);
-    static readonly long kBandTop = (long)((GameDefines.kBallRadius + kGroundBand) * 10000);
-    static readonly long kBounceLossRaw = (long)(kBounceLoss * 10000);
-    static readonly SFix kGravityStep = SFix.FromRaw(kGravity.rawValue * kStepMs / 1000 * 10000);
+    static readonly long kBandTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
+    static readonly long kBounceLossRaw = (long)(bounceLoss * 10000);
+    static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
     /// <summary>Not quite half a turn in a step: more could not be told from a turn the other way.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
     static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
@@ -36,7 +36,7 @@ public sealed partial class Ball
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
         SFix speed = SFix.FromInt(Math.Abs(down)) / 10000;
-        speed -= kAirDrag * speed * speed * kStepMs / 1000;
+        speed -= airDragFactor * speed * speed * kStepMs / 1000;
         workVelocity = new FixVector3(0, 0, 10000 * Math.Sign(down)) * speed;
         GroundContact();
         workPosition += workVelocity * kStepMs / 1000;
@@ -56,7 +56,7 @@ public sealed partial class Ball
         if (real && bounce > SFix.kDot01) Sound(BallObstacle.Grass, bounce);
 
         SFix height = SFix.Clamp(
-            (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
+            (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / groundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
 
@@ -80,12 +80,12 @@ public sealed partial class Ball
     bool MeetObstacles()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
-        bool wasInNet = touchesNet, hitsFrame = CollideGoalFrame();
+        bool wasInNet = netTouched, hitsFrame = CollideGoalFrame();
         if (hitsFrame) Sound(BallObstacle.GoalFrame, speed);
         bool hitsBoards = CollideBoards();
         if (hitsBoards) Sound(BallObstacle.Boards, speed);
         ApplyGoalNet();
-        if (touchesNet && !wasInNet) Sound(BallObstacle.Net, speed);
+        if (netTouched && !wasInNet) Sound(BallObstacle.Net, speed);
         return hitsFrame || hitsBoards;
     }
 
@@ -95,7 +95,7 @@ public sealed partial class Ball
     void ApplyAirDrag()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 10000;
-        speed -= kAirDrag * speed * speed * kStepMs / 1000;
+        speed -= airDragFactor * speed * speed * kStepMs / 1000;
         workVelocity = workVelocity.NormalizedOr(default) * speed;
     }
 
@@ -107,7 +107,7 @@ public sealed partial class Ball
         if (workVelocity.z < 0)
         {
             bounce = SFixMath.InverseLerpLong(-workVelocity.z - 5000, 0, 120000);
-            long up = (long)(SFix.FromInt(-workVelocity.z) * kBounceRestitution);
+            long up = (long)(SFix.FromInt(-workVelocity.z) * bounceRestitution);
             workVelocity = workVelocity.WithZ(Math.Max(up - kBounceLossRaw, 0));
         }
         workPosition = workPosition.WithZ(kRestHeight);
@@ -118,8 +118,8 @@ public sealed partial class Ball
     {
         FixVector3 along = workVelocity.FlattenZ();
         SFix speed = SFix.FromInt(along.Magnitude()) / 10000;
-        speed -= kRollingDrag * ground * speed * speed * kStepMs / 1000;
-        speed -= kRollingDeceleration * ground * kStepMs / 1000;
+        speed -= rollingDrag * ground * speed * speed * kStepMs / 1000;
+        speed -= rollingDeceleration * ground * kStepMs / 1000;
         speed = SFix.Clamp(speed, SFix.kZero, SFix.FromInt(100000));
         workVelocity = (along.NormalizedOr(default) * speed).WithZ(workVelocity.z);
     }
@@ -127,8 +127,8 @@ public sealed partial class Ball
     /// <summary>The grass makes the ball roll the way it goes.</summary>
     void SteerSpinToRolling(SFix ground, SFix bounce)
     {
-        SFix x = SFix.FromInt(-workVelocity.y) / 10000 / kRotationRadius;
-        SFix y = SFix.FromInt(workVelocity.x) / 10000 / kRotationRadius;
+        SFix x = SFix.FromInt(-workVelocity.y) / 10000 / rotationRadius;
+        SFix y = SFix.FromInt(workVelocity.x) / 10000 / rotationRadius;
         FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x * SFix.kDot01), SVector3.SV100)
             * FixQuaternion.SetAngleAxis(ClampSpin(y * SFix.kDot01), SVector3.SV010);
         FixQuaternion change = workSpin.RotationTo(target).Normalized();

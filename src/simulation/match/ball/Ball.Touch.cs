@@ -45,6 +45,15 @@ public sealed partial class Ball
         CalculatePrediction(true);
     }
 
+    /// <summary>Whoever tries something out kicks it from where it is, two steps ahead of the match, and both sides see at once
+    /// who gets to it.</summary>
+    public void DebugTouch(FixVector3 velocity)
+    {
+        SetMomentum(velocity);
+        CalculatePrediction(true);
+        match.UpdateReachTime();
+    }
+
     /// <summary>Whether he may touch the ball now. Carried skills are used up by asking.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
@@ -83,13 +92,13 @@ public sealed partial class Ball
                 weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
                 player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
-                player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kStruckEffect, 1500);
+                player.Skills.SkillHub?.Effects.AddEffect(PlayerEffectManager.kStruckEffect, 1500);
             }
         }
         ClearAddSkill();
         if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * weak) return true;
 
-        player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
+        player.Skills.SkillHub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
         SetSpecialTouchLevel(source, 500);
         return false;
     }

@@ -9,19 +9,19 @@ public sealed partial class Ball : Undoable
     const int kHistory = 400;
 
     /// <summary>Speed that a bounce keeps, and what it takes off after that, in m/s.</summary>
-    static readonly SFix kBounceRestitution = new(62, 100);
-    static readonly SFix kBounceLoss = new(6, 100);
+    static readonly SFix bounceRestitution = new(62, 100);
+    static readonly SFix bounceLoss = new(6, 100);
     /// <summary>Drag by the square of the speed, per metre.</summary>
-    static readonly SFix kAirDrag = new(15, 1000);
-    static readonly SFix kRollingDrag = new(9, 100);
+    static readonly SFix airDragFactor = new(15, 1000);
+    static readonly SFix rollingDrag = new(9, 100);
     /// <summary>m/s²</summary>
-    static readonly SFix kRollingDeceleration = SFix.kDotSix;
-    static readonly SFix kGravity = new(-981, 100);
+    static readonly SFix rollingDeceleration = SFix.kDotSix;
+    static readonly SFix gravity = new(-981, 100);
     /// <summary>Up to this height above the grass the ground still holds the ball back, in m.</summary>
-    static readonly SFix kGroundBand = new(25, 1000);
-    static readonly SFix kPostRadius = new(7, 100);
+    static readonly SFix groundBand = new(25, 1000);
+    static readonly SFix postRadius = new(7, 100);
     /// <summary>Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.</summary>
-    static readonly SFix kRotationRadius = SFix.kHalf;
+    static readonly SFix rotationRadius = SFix.kHalf;
 
     /// <summary>How far a dribbler plays the ball ahead of him, by his gait.</summary>
     public static readonly SFix fdpFactor = new(125, 100);
@@ -41,7 +41,7 @@ public sealed partial class Ball : Undoable
     FixVector3 tailVelocity;
     FixQuaternion tailSpin = FixQuaternion.identity;
     bool fullPredictionPending = true;
-    bool touchesNet;
+    bool netTouched;
 
     /// <summary>The computed path rose above three metres and has not come down yet.</summary>
     bool highBall;
@@ -91,7 +91,7 @@ public sealed partial class Ball : Undoable
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 
     /// <summary>A net pushed the ball in the last step.</summary>
-    public bool BallTouchesNet => touchesNet;
+    public bool BallTouchesNet => netTouched;
 
     /// <summary>Headers and lobs: whoever stands near has time to leap.</summary>
     public bool IsSlow

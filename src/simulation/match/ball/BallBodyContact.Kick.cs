@@ -8,7 +8,7 @@ public static partial class BallBodyContact
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
-        SVector3 run = HumanoidBase.GetPathVelocity(playback.anim.GetRootPoints(), playback.frame, 0)
+        SVector3 run = HumanoidBase.GetPathVelocity(playback.anim.GetClipPoints(), playback.frame, 0)
             .RotateXY(state.heading).ToSVector3();
         SFix runSpeed = run.GetLength();
         SVector3 heading = state.direction.ToSVector3();
@@ -159,7 +159,7 @@ public static partial class BallBodyContact
         }
         if (GetChosenShare(player, playback) is { } chosen)
         {
-            bool findsGap = player.Skills.ShotAim == ShotAimMode.BestShotAngle;
+            bool findsGap = player.Skills.TimedEffectTarget == ShotAimMode.BestShotAngle;
             if (findsGap && IsBehindKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
             return Between(chosen + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
         }
@@ -173,10 +173,10 @@ public static partial class BallBodyContact
 
     /// <summary>Where a skill sends the shot, from the middle of the goal (0) to a post (1).</summary>
     static SFix? GetChosenShare(MatchPlayer player, ClipPlayback playback) =>
-        !playback.command.specialMoves.IsShot() ? null : player.Skills.ShotAim switch
+        !playback.command.specialMoves.IsShot() ? null : player.Skills.TimedEffectTarget switch
         {
             ShotAimMode.None => null,
-            _ => new SFix(player.Skills.ShotAimParameter, 100),
+            _ => new SFix(player.Skills.TimedEffectParam, 100),
         };
 
     /// <summary>The keeper stands on that side of the ball's way to the middle: the other one is open.</summary>

@@ -57,6 +57,13 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
+    /// <summary>Per 15 ms, from where it is at each frame; at the ends of the clip over the last two frames that it has.</summary>
+    public static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
+    {
+        int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
+        return (positions[middle + 1] - positions[middle - 1]) / 3;
+    }
+
     public static FixVector3 PositionOf(in SFixMatrix matrix) =>
         FixVector3.FromSVector3(new SVector3(matrix.m03, matrix.m13, matrix.m23));
 

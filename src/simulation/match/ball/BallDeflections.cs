@@ -14,8 +14,8 @@ sealed class BallDeflections
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly Ball ball;
-    [Scratch] readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
-    ulong lastTime;
+    [Scratch] readonly List<MatchPlayer> activePlayers = new(2 * GameDefines.kPlayerNum);
+    ulong lastDeflectionTime;
 
     public BallDeflections(MatchSimulation match)
     {
@@ -23,7 +23,7 @@ sealed class BallDeflections
         ball = match.GetBall();
     }
 
-    public void Reset() => lastTime = 0;
+    public void Reset() => lastDeflectionTime = 0;
 
     struct BodyHits
     {
@@ -36,16 +36,16 @@ sealed class BallDeflections
     public void ResolveAccidentalBallContact()
     {
         ulong now = match.GetMatchTimeMs();
-        if (lastTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
+        if (lastDeflectionTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
         var hits = FindAccidentalBallContacts();
         if (hits.strength > SFix.kZero) ApplyBallDeflection(hits);
     }
 
     BodyHits FindAccidentalBallContacts()
     {
-        match.CollectPlayers(players);
+        match.CollectPlayers(activePlayers);
         var hits = new BodyHits();
-        foreach (var player in players)
+        foreach (var player in activePlayers)
             if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
         return hits;
     }
@@ -90,7 +90,7 @@ sealed class BallDeflections
         bool touched = false;
         var body = player.GetMatchHumanoid();
         body.UpdateHitBoxes();
-        foreach (var collider in match.Rig.Colliders)
+        foreach (var collider in match.Rig.GetColliders())
         {
             var box = body.GetHitBoxBounds(collider.name);
             if (box == null) continue;
@@ -104,9 +104,9 @@ sealed class BallDeflections
             hits.sliding |= action == PlayerActionType.Sliding;
             if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
-                && match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
+                && match.GetPossessionHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
-                player.BodyTouchedBall = true;
+                player.MarkBodyTouchedBall();
                 continue;
             }
             AddHit(player, box, position, distance, hands ? default : reach, ref hits);
@@ -162,6 +162,6 @@ sealed class BallDeflections
             spinZ = random.RandomFixRange(-30, 30);
         ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * share, false);
         ball.Touch(after, PlayerActionType.None, null);
-        lastTime = match.GetMatchTimeMs();
+        lastDeflectionTime = match.GetMatchTimeMs();
     }
 }

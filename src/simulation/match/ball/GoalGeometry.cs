@@ -8,29 +8,28 @@ public sealed class GoalGeometry
     public const long BehindLine = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 
-    readonly FixSegment[] endLines = new FixSegment[2];
-    readonly FixSegment[] goalLineProfiles = new FixSegment[2];
-    readonly FixTriangle[][] goalMouths = new FixTriangle[2][];
+    readonly FixSegment negativeEndLine, positiveEndLine, negativeGoalLineProfile, positiveGoalLineProfile;
+    readonly FixTriangle[] negativeGoalMouth, positiveGoalMouth;
 
     public GoalGeometry(long pitchWidth, long pitchHeight, long goalWidth, long goalHeight)
     {
-        for (int i = 0; i < 2; i++)
-        {
-            int side = i == 0 ? -1 : 1;
-            long x = side * (pitchWidth / 2);
-            endLines[i] = new FixSegment(new(x, -pitchHeight / 2, 0), new(x, pitchHeight / 2, 0));
-            goalLineProfiles[i] = new FixSegment(new(x, 0, 0), new(x, ProfileHeight, 0));
-            goalMouths[i] = GoalMouth(side, x + side * BehindLine, goalWidth / 2, goalHeight);
-        }
+        (negativeEndLine, positiveEndLine) = (EndLine(-1), EndLine(1));
+        (negativeGoalLineProfile, positiveGoalLineProfile) = (Profile(-1), Profile(1));
+        (negativeGoalMouth, positiveGoalMouth) = (Mouth(-1), Mouth(1));
+
+        long LineX(int side) => side * (pitchWidth / 2);
+        FixSegment EndLine(int side) => new(new(LineX(side), -pitchHeight / 2, 0), new(LineX(side), pitchHeight / 2, 0));
+        FixSegment Profile(int side) => new(new(LineX(side), 0, 0), new(LineX(side), ProfileHeight, 0));
+        FixTriangle[] Mouth(int side) => GoalMouth(side, LineX(side) + side * BehindLine, goalWidth / 2, goalHeight);
     }
 
-    public FixSegment GetEndLine(int side) => endLines[side == -1 ? 0 : 1];
+    public FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;
 
     /// <summary>Seen from the touch line: y is the height.</summary>
-    public FixSegment GetGoalLineProfile(int side) => goalLineProfiles[side == -1 ? 0 : 1];
+    public FixSegment GetGoalLineProfile(int side) => side == -1 ? negativeGoalLineProfile : positiveGoalLineProfile;
 
     /// <summary>Two triangles that fill the goal; their normals point into the pitch.</summary>
-    public FixTriangle[] GetGoalMouthTriangles(int side) => goalMouths[side == -1 ? 0 : 1];
+    public FixTriangle[] GetGoalMouthTriangles(int side) => side == -1 ? negativeGoalMouth : positiveGoalMouth;
 
     static FixTriangle[] GoalMouth(int side, long x, long halfWidth, long height) =>
     [

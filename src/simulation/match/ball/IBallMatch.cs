@@ -17,6 +17,8 @@ public interface IBallMatch
     void OnBallHits(BallObstacle what, SFix force);
     void OnGoalBound();
     void OnBallTouched(MatchPlayer? player);
+    /// <summary>Both sides look anew at who gets to the ball, and when.</summary>
+    void UpdateReachTime();
     /// <summary>A ball with power behind it has come to an opponent; true when it was too much for his legs.</summary>
     bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player);
 }

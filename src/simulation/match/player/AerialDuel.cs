@@ -8,9 +8,9 @@ public sealed class AerialDuel
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    [Scratch] readonly List<MatchPlayer> helpers = new(2);
+    [Scratch] readonly List<MatchPlayer> nearbyScratch = new(2);
     /// <summary>0 to 1, lower is better for him; below 0: nothing decided.</summary>
-    SFix outcome = undecided;
+    SFix aerialDuelFactor = undecided;
 
     public AerialDuel(MatchPlayer player)
     {
@@ -18,7 +18,7 @@ public sealed class AerialDuel
         match = player.GetMatch();
     }
 
-    public void Reset() => outcome = undecided;
+    public void Reset() => aerialDuelFactor = undecided;
 
     /// <summary>Above 0: he is the better one in the air.</summary>
     public SFix GetAerialRating(bool againstHeader)
@@ -54,10 +54,10 @@ public sealed class AerialDuel
     {
         const int most = 2;
         const long range = 50000;
-        helpers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(side, point, false, helpers, most, range, PlayerRole.GK);
+        nearbyScratch.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(side, point, false, nearbyScratch, most, range, PlayerRole.GK);
         SFix sum = default;
-        foreach (var helper in helpers)
+        foreach (var helper in nearbyScratch)
             sum += (helper.GetStat(PlayerProperty.TechHeader) + helper.GetStat(PlayerProperty.PhyJump)) / 12;
         return SFix.Min(sum, SFix.kDotFour);
     }
@@ -68,8 +68,10 @@ public sealed class AerialDuel
     {
         const long clearlyHigher = 2000;
         var other = player.FindNearestOpponent();
-        if (other == null || !IsNear(other) || !other.IsPlayingHeaderClip() || outcome > undecided) return outcome;
-        if (other.AerialDuel.outcome > undecided) return outcome = SFix.kOne - other.AerialDuel.outcome;
+        if (other == null || !IsNear(other) || !other.IsPlayingHeaderClip() || aerialDuelFactor > undecided)
+            return aerialDuelFactor;
+        SFix left = other.AerialDuel.aerialDuelFactor;
+        if (left > undecided) return aerialDuelFactor = SFix.kOne - left;
 
         SFix rating = GetAerialRating(true);
         SFix chance = match.Random.Random(default, SFix.kOne) + GetPenaltyAreaBias();
@@ -79,8 +81,8 @@ public sealed class AerialDuel
         if (height < otherHeight - clearlyHigher && factor < SFix.kHalf) factor = SFix.kDotSix;
         else if (otherHeight + clearlyHigher < height && factor > SFix.kHalf) factor = SFix.kDotFour;
 
-        other.AerialDuel.outcome = SFix.kOne - factor;
-        return outcome = factor;
+        other.AerialDuel.aerialDuelFactor = SFix.kOne - factor;
+        return aerialDuelFactor = factor;
     }
 
     /// <summary>Both went up, and the other one, who would meet the ball a moment later, wins it.</summary>

@@ -11,42 +11,42 @@ sealed class BodyCollisions
     const long kLongestPush = 800;
 
     readonly MatchSimulation match;
-    readonly SFix[] factors = new SFix[7];
-    readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
+    readonly SFix[] collisionResultFactors = new SFix[7];
+    readonly List<MatchPlayer> activePlayers = new(2 * GameDefines.kPlayerNum);
     readonly FixVector3[] positions = new FixVector3[2 * GameDefines.kPlayerNum];
-    /// <summary>For each of `players`, whom he touches.</summary>
+    /// <summary>For each of `activePlayers`, whom he touches.</summary>
     readonly List<BodyContact>[] contactLists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
 
     public BodyCollisions(MatchSimulation match)
     {
         this.match = match;
         for (int i = 0; i < contactLists.Length; i++) contactLists[i] = new List<BodyContact>(8);
-        for (int i = 0; i < factors.Length; i++)
-            factors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
+        for (int i = 0; i < collisionResultFactors.Length; i++)
+            collisionResultFactors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
     }
 
     public void ResolveBodyCollisions()
     {
-        match.CollectPlayers(players);
+        match.CollectPlayers(activePlayers);
         foreach (var list in contactLists) list.Clear();
         NotePositions();
-        for (int i = 0; i < players.Count; i++)
+        for (int i = 0; i < activePlayers.Count; i++)
         {
-            for (int j = i + 1; j < players.Count; j++)
+            for (int j = i + 1; j < activePlayers.Count; j++)
             {
                 // Nearly all are further apart.
                 if ((positions[i] - positions[j]).SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) continue;
-                CollidePlayerPair(players[i], players[j], contactLists[i], contactLists[j]);
+                CollidePlayerPair(activePlayers[i], activePlayers[j], contactLists[i], contactLists[j]);
                 NotePositions();
             }
         }
 
-        for (int i = 0; i < players.Count; i++)
+        for (int i = 0; i < activePlayers.Count; i++)
         {
             SFix total = default;
             foreach (var contact in contactLists[i]) total += contact.push;
             if (total <= SFix.kZero) continue;
-            var player = players[i];
+            var player = activePlayers[i];
             FixVector3 dragged = default;
             foreach (var contact in contactLists[i])
                 dragged += (contact.other.GetVelocity() - player.GetVelocity()) * contact.push * (contact.push / total);
@@ -57,7 +57,7 @@ sealed class BodyCollisions
     /// <summary>Whoever is pushed aside meets the next one where he is then.</summary>
     void NotePositions()
     {
-        for (int i = 0; i < players.Count; i++) positions[i] = players[i].GetPosition();
+        for (int i = 0; i < activePlayers.Count; i++) positions[i] = activePlayers[i].GetPosition();
     }
 
     void CollidePlayerPair(MatchPlayer a, MatchPlayer b, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
@@ -78,7 +78,8 @@ sealed class BodyCollisions
         }
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        if (other.Touch.ResolveTouchLevel(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
+        int level = controlling.Touch.GetTouchLevel();
+        if (other.Touch.ResolveTouchLevel(level, controlling) < level) return false;
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
@@ -154,7 +155,7 @@ sealed class BodyCollisions
     SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
-        SFix base6 = factors[5];
+        SFix base6 = collisionResultFactors[5];
         SFix restA = SFix.Max(default, a.Stamina.GetFatigueFactorInv() - strengthB) / a.Stamina.GetFatigueFactorInvMax();
         SFix restB = SFix.Max(default, b.Stamina.GetFatigueFactorInv() - strengthA) / b.Stamina.GetFatigueFactorInvMax();
         SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
@@ -175,7 +176,7 @@ sealed class BodyCollisions
             ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
             : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
         var skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
-        return AddAbilities(player, strength * factors[0], skill);
+        return AddAbilities(player, strength * collisionResultFactors[0], skill);
     }
 
     SFix GetDefenceStrength(MatchPlayer player, MatchPlayer other)
@@ -185,16 +186,16 @@ sealed class BodyCollisions
             ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
             : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
         var skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
-        return AddAbilities(player, strength * factors[1], skill);
+        return AddAbilities(player, strength * collisionResultFactors[1], skill);
     }
 
     SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
-        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * factors[2]
-            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * factors[3])
-        + factors[4] * player.GetTeamData().TeamPower / 100000;
+        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * collisionResultFactors[2]
+            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * collisionResultFactors[3])
+        + collisionResultFactors[4] * player.GetTeamData().TeamPower / 100000;
 
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
-        player.GetStat(stat, default, true) - factors[6] / 100;
+        player.GetStat(stat, default, true) - collisionResultFactors[6] / 100;
 
     // Stumbles and fouls
 
@@ -280,7 +281,7 @@ sealed class BodyCollisions
         var target = tackles ? b : a;
         a.GetMatchHumanoid().UpdateHitBoxes();
         b.GetMatchHumanoid().UpdateHitBoxes();
-        var colliders = match.Rig.Colliders;
+        var colliders = match.Rig.GetColliders();
         for (int i = 0; i < colliders.Count; i++)
         {
             var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);

@@ -26,7 +26,7 @@ public sealed partial class MatchPlayer
         match.View.Show(new MatchSignal(MatchSignalKind.RedCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
-    void NotifyScripts(MatchEventCode code) => match.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
+    void NotifyScripts(MatchEventCode code) => match.Notifier.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
 
     /// <summary>A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the
     /// tunnel.</summary>

@@ -16,7 +16,7 @@ public sealed partial class MatchPlayer
     {
         SFix value = playerData.GetStat(stat);
         if (hasSpecialStats && !raw && stat is >= PlayerProperty.SpecialShotAngle and <= PlayerProperty.SpecialPassHeight)
-            return specialStats[stat - PlayerProperty.SpecialShotAngle + 1];
+            return GetSpecialStat(stat - PlayerProperty.SpecialShotAngle + 1);
         if (raw || stat > PlayerProperty.KeeperCatch) return value;
 
         SFix level = match.Difficulty.Level;

@@ -21,7 +21,7 @@ public sealed partial class MatchPlayer
         if (match.IsBallInPlay()) StepBallTimers();
         var before = body.GetPosition();
         if (match.IsClockRunning()) Skills.Step();
-        else if (!match.IsBallInPlay()) Skills.Hub?.ClearEffects();
+        else if (!match.IsBallInPlay()) Skills.SkillHub?.ClearEffects();
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();

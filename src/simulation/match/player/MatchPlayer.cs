@@ -43,7 +43,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public bool BrainMark { get; set; }
 
     /// <summary>The ball is at his body, wherever he meant to play it.</summary>
-    public bool BodyTouchedBall { get; set; }
+    public bool IsBodyTouchingBall() => bodyTouchedBall;
+    public void MarkBodyTouchedBall() => bodyTouchedBall = true;
+    public void ClearBodyTouchedBall() => bodyTouchedBall = false;
+    bool bodyTouchedBall;
 
     /// <summary>Until then his side's buttons count as held down.</summary>
     public ulong AttackSprintEnd { get; set; }
@@ -180,7 +183,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     {
         base.ResetSituation(lookAt);
         Reach.Reset();
-        BodyTouchedBall = false;
+        bodyTouchedBall = false;
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();

@@ -16,11 +16,12 @@ public sealed class TouchStrength
         match = player.GetMatch();
     }
 
-    public short Level { get; private set; }
+    short touchLevel;
+    public short GetTouchLevel() => touchLevel;
 
     public void SetTouchLevel(int level, int ms)
     {
-        Level = (short)level;
+        touchLevel = (short)level;
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
@@ -46,8 +47,8 @@ public sealed class TouchStrength
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
         if (other != null && isOpponent && !player.IsGoalkeeper() && other.Touch.GoesThrough(player)) return -1;
-        if (Level < level && isOpponent) match.Events.Raise(MatchEventKind.PiercedEvent, player);
-        return Level;
+        if (touchLevel < level && isOpponent) match.Events.Raise(MatchEventKind.PiercedEvent, player);
+        return touchLevel;
     }
 
     bool GoesThrough(MatchPlayer opponent)
@@ -70,7 +71,7 @@ public sealed class TouchStrength
     public void Step()
     {
         ulong now = match.GetMatchTimeMs();
-        if (Level >= 1 && now > touchLevelEnd) Level = 0;
+        if (touchLevel >= 1 && now > touchLevelEnd) touchLevel = 0;
         if (now > pierceGuardEnd) pierceGuardEnd = 0;
         if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
     }
@@ -78,7 +79,7 @@ public sealed class TouchStrength
     /// <summary>The clocks start again: what lasted until some time would not end.</summary>
     public void Reset()
     {
-        Level = 0;
+        touchLevel = 0;
         touchLevelEnd = pierceGuardEnd = 0;
         ClearPiercePower();
     }

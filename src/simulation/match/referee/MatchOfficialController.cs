@@ -24,7 +24,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override void Step(PlayerCommandList commands)
     {
         if (GetOfficial() is not { } official) return;
-        if (official.officialType == OfficialType.Linesman) StepLinesman(official, commands);
+        if (official.officialType == OfficialType.e_OfficialType_Linesman) StepLinesman(official, commands);
         else StepReferee(official, commands);
     }
 

@@ -16,15 +16,15 @@ public sealed class MatchOfficialsCrew : Undoable
         this.match = match;
         officialsEnabled = match.Options.IsShowReferee;
         // Fit enough to keep up with play.
-        var data = new PlayerData(match.Tables, 1);
+        var officialData = new PlayerData(match.Tables, 1);
         foreach (var ability in (ReadOnlySpan<PlayerProperty>)
             [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration, PlayerProperty.PhyAgility])
-            data.SetStat((int)ability, SFix.kDotEight, true);
+            officialData.SetStat((int)ability, SFix.kDotEight, true);
         officials =
         [
-            new MatchOfficial(1, OfficialType.Referee, match, data),
-            new MatchOfficial(2, OfficialType.Linesman, match, data),
-            new MatchOfficial(3, OfficialType.Linesman, match, data),
+            new MatchOfficial(1, OfficialType.e_OfficialType_Referee, match, officialData),
+            new MatchOfficial(2, OfficialType.e_OfficialType_Linesman, match, officialData),
+            new MatchOfficial(3, OfficialType.e_OfficialType_Linesman, match, officialData),
         ];
         if (!officialsEnabled) return;
         for (int i = 0; i < officials.Length; i++) officials[i].ActivateFigure(match.GetAnimationLibrary(), i + 1);

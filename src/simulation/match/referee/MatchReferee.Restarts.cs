@@ -35,7 +35,7 @@ public sealed partial class MatchReferee
         if (goal)
         {
             SetTimes(SetPieceType.KickOff, now, kGoalToStart, kKickOffToBegin);
-            restart.position = default;
+            restart.position = match.Options.CentrePoint;
             restart.takerSide = Other(match.GetEventSide());
             restart.afterGoal = true;
             Show(MatchSignalKind.CrowdPhase, (long)(match.GetEventSide() == 1 ? AudioPhase.AwayGoal : AudioPhase.HomeGoal));
@@ -56,7 +56,7 @@ public sealed partial class MatchReferee
                 SighForMissedShot(team);
             }
         }
-        match.PendingShot.OnPlayStopped(restart.kind);
+        match.PairEvent.UpdatePairEvent(null, restart.kind);
         restart.active = true;
     }
 

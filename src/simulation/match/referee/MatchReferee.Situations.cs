@@ -160,7 +160,7 @@ public sealed partial class MatchReferee
         ulong now = match.GetMatchTimeMs();
         SetTimes(kind, now, 0, 0);
         restart.pauseCheckTime = 0;
-        restart.takeDeadline = now + kTakeTimeout;
+        restart.takeDeadline = now + takeTimeout;
         restart.position = ball;
         restart.takerSide = side;
         restart.active = true;

@@ -21,7 +21,7 @@ public sealed partial class MatchReferee
         {
             ulong cards = (ulong)pendingCards.Count * kPerCard;
             SetTimes(kind, now, cards + (shortDelay ? kReplayToStart : kPeriodToStart), kKickOffToBegin);
-            restart.position = default;
+            restart.position = match.Options.CentrePoint;
             restart.active = true;
             restart.periodStart = true;
             restart.takerSide = match.GetPeriod() is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime ? 1 : 0;
@@ -46,7 +46,7 @@ public sealed partial class MatchReferee
         restart.kind = kind;
         restart.awardTime = now;
         restart.startTime = now + toStart;
-        restart.pauseCheckTime = restart.startTime - kPauseCheckLead;
+        restart.pauseCheckTime = restart.startTime - pauseCheckLead;
         restart.beginTime = restart.startTime + toBegin;
     }
 
@@ -112,7 +112,7 @@ public sealed partial class MatchReferee
                     break;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
-                    match.NotifyMatchEvent(MatchEventCode.MatchEnds);
+                    match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds);
                     match.AnnounceEnd(MatchEndType.MatchEnd);
                     return false;
                 case MatchPeriod.FirstExtraTime when !IsScoreEven():
@@ -153,7 +153,7 @@ public sealed partial class MatchReferee
             Show(MatchSignalKind.Whistle, 1);
         }
         match.SetBallInPlay();
-        restart.takeDeadline = restart.beginTime + kTakeTimeout;
+        restart.takeDeadline = restart.beginTime + takeTimeout;
         match.EnableInput();
         match.BeginSetPiece(restart.kind);
     }

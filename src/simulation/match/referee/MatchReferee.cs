@@ -5,8 +5,8 @@ namespace Simulation;
 public sealed partial class MatchReferee : Undoable
 {
     /// <summary>A side that asked for a pause gets it so long before the players are placed.</summary>
-    const ulong kPauseCheckLead = 400;
-    const ulong kTakeTimeout = 10000;
+    const ulong pauseCheckLead = 400;
+    const ulong takeTimeout = 10000;
     /// <summary>Right after a restart nobody looks at the touch line.</summary>
     const int kResumeGrace = 400;
 

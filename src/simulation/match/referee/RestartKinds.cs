@@ -50,8 +50,8 @@ public enum BallTouchKind
 
 public enum OfficialType
 {
-    Referee = 0,
-    Linesman = 1,
+    e_OfficialType_Referee = 0,
+    e_OfficialType_Linesman = 1,
 }
 
 /// <summary>What a lesson asks of the player.</summary>

@@ -11,7 +11,7 @@ public sealed class KeeperPressure
     SFix capacityEffectAmount;
     /// <summary>Until the keeper touches the ball.</summary>
     bool capacityEffectArmed;
-    MatchPlayer? keeper;
+    MatchPlayer? capacityEffectKeeper;
 
     /// <summary>Strength of that move; 0: none.</summary>
     public SFix CapacityEffectValue { get; private set; }
@@ -31,9 +31,9 @@ public sealed class KeeperPressure
         }
         if (finisher == null) return;
         var opponents = finisher.GetTeam().GetOpponent();
-        keeper = opponents.FindGoalkeeper() ?? opponents.GetPlayerAt(0);
+        capacityEffectKeeper = opponents.FindGoalkeeper() ?? opponents.GetPlayerAt(0);
         CapacityEffectValue = strength;
-        capacityEffectAmount = SkillUtil.ApplyGreenStats(strength, finisher, keeper);
+        capacityEffectAmount = SkillUtil.ApplyGreenStats(strength, finisher, capacityEffectKeeper);
         capacityEffectArmed = true;
     }
 
@@ -51,7 +51,7 @@ public sealed class KeeperPressure
     {
         if (capacityEffectArmed)
         {
-            if (player == keeper) capacityEffectArmed = false;
+            if (player == capacityEffectKeeper) capacityEffectArmed = false;
             else ClearCapacityEffect();
         }
         else if (CapacityEffectValue > default(SFix) && player?.IsGoalkeeper() != true)
@@ -64,7 +64,7 @@ public sealed class KeeperPressure
     {
         CapacityEffectValue = capacityEffectAmount = default;
         capacityEffectArmed = false;
-        keeper = null;
+        capacityEffectKeeper = null;
     }
 
     public void Clear()

@@ -162,6 +162,9 @@ public sealed partial class MatchTeam
         }
     }
 
+    static bool IsSwitchPressed(TeamControlSlot slot) =>
+        slot.GetInputController().IsNewlyPressed(ButtonFunction.e_ButtonFunction_Switch);
+
     MatchPlayer? FindSwitchCandidate()
     {
         bool inControlOfPlay = match.GetControlSide() == teamIndex;
@@ -195,7 +198,7 @@ public sealed partial class MatchTeam
         }
         var input = slot.GetInputController();
         switchCooldown = Math.Max(0, switchCooldown - GameDefines.kLogicFrameTime);
-        bool pressed = input.IsNewlyPressed(ButtonFunction.e_ButtonFunction_Switch);
+        bool pressed = IsSwitchPressed(slot);
         if (pressed) switchCooldown = kCooldown;
         if (input.IsManualControl())
         {

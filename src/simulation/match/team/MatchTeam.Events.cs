@@ -15,7 +15,7 @@ public sealed partial class MatchTeam
         lastTouchAction = clip?.actionType ?? PlayerActionType.None;
 
         match.RecordTouch(teamIndex, intent);
-        match.PendingShot.OnBallTaken(player);
+        match.PairEvent.UpdatePairEvent(player, SetPieceType.None);
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
         {

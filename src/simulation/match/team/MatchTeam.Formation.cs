@@ -28,7 +28,7 @@ public sealed partial class MatchTeam
     {
         var entry = GetLineUpEntry(player);
         if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, GetSlot(player.GetPlayerIndex()));
-        var offset = player.Skills.GetFormationOffset();
+        var offset = player.Skills.GetSkillHubPoint();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);
         scratchFormationEntry.Clone(entry);

@@ -97,7 +97,7 @@ public sealed partial class MatchTeam
 
     // What everybody brings along, on the pitch or not: its effects are made ready before the match.
 
-    public void GetTechIds(HashSet<int> ids)
+    public void CollectTechIds(HashSet<int> ids)
     {
         foreach (var player in players) player.Skills.GetTechIds(ids);
     }

@@ -169,7 +169,7 @@ public sealed partial class MatchTeam : Undoable
         keeperStandIn = best;
         best.TakeOverRole();
         if (match.HasExtraLocalController())
-            match.QueueLuaCall("Network", "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID,
+            match.Notifier.QueueLuaCall("Network", "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID,
                 best.GetPlayerData().DatabaseID);
         match.View.Show(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
     }

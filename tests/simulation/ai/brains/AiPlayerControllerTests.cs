@@ -132,7 +132,7 @@ public class AiPlayerControllerTests
         controller.ProcessInput();
         controller.TakeSnapshot();
         // The player lights up when he has understood.
-        situation.Player(0, 9).Skills.Hub!.TakeSnapshot();
+        situation.Player(0, 9).Skills.SkillHub!.TakeSnapshot();
         var before = StateImage.Of(controller);
 
         Press(e_ButtonFunction_Shot);
@@ -144,7 +144,7 @@ public class AiPlayerControllerTests
         Assert.NotEmpty(before.DifferencesTo(StateImage.Of(controller), "controller"));
 
         controller.RestoreSnapshot(false);
-        situation.Player(0, 9).Skills.Hub!.RestoreSnapshot(false);
+        situation.Player(0, 9).Skills.SkillHub!.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
     }
 
@@ -166,7 +166,7 @@ public class AiPlayerControllerTests
     {
         var situation = new Situation();
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
-        var hub = situation.Player(0, 9).Skills.Hub!;
+        var hub = situation.Player(0, 9).Skills.SkillHub!;
         controller.TakeSnapshot();
         hub.TakeSnapshot();
         Press(e_ButtonFunction_Shot);

@@ -70,7 +70,8 @@ public class GameplayTuningTests
             var tables = Tables(missing);
             var player = new PlayerData(tables, 1);
             play?.Invoke(player);
-            float rating = GameplayTuning.ComputePlayerRating(tables, player, result, role, seconds);
+            float rating = GameplayTuning.ComputePlayerRating(
+                GameplayTuning.LoadRatingWeights(tables), player, result, role, seconds);
             Assert.Equal(rating, player.Socre);
             return rating;
         }

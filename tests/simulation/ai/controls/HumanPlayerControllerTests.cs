@@ -191,10 +191,10 @@ public class HumanPlayerControllerTests
         var powerShot = new SkillEffectDefine { ActionValues = [4] };
         (powerShot.Values[0], powerShot.Values[1]) = ([1, 800], [2, 1, 60]);
         player.Skills.SetTimedSkillEffect(powerShot, 300);
-        Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.KickCharge, player.Skills.ShotAim));
+        Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
         match.SetBallInPlay();
         Step(31);
-        Assert.Equal((0, ShotAimMode.None), (player.Skills.KickCharge, player.Skills.ShotAim));
+        Assert.Equal((0, ShotAimMode.None), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
     }
 
     /// <summary>It would end by the clock of live play, which waits for his kick.</summary>

@@ -32,7 +32,7 @@ public class SkillSystemTests
         moment.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
-        Assert.False(owner.Skills.Personal!.IsActive());
+        Assert.False(owner.Skills.ComboTrigger!.IsActive());
 
         match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
@@ -41,7 +41,7 @@ public class SkillSystemTests
         var before = StateImage.Of(match);
         SFix fresh = opponent.Stamina.GetFatigueFactorInv();
         match.Step();
-        Assert.False(owner.Skills.Personal!.IsActive());
+        Assert.False(owner.Skills.ComboTrigger!.IsActive());
 
         // This one takes a swipe up as well.
         input.SetSwipeDirection(SwipeDirection.Up);
@@ -50,7 +50,7 @@ public class SkillSystemTests
         match.Pace.AdvanceUnwatched();
         match.Step();
         SFix tired = opponent.Stamina.GetFatigueFactorInv();
-        Assert.True(owner.Skills.Personal!.IsActive());
+        Assert.True(owner.Skills.ComboTrigger!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
         match.RestoreSnapshot(true);
@@ -417,7 +417,7 @@ public class SkillSystemTests
         var undo = new UndoCheck { Depth = 4, Every = 3 };
         var undone = Runner(undo);
         Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
-        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.Techniques[0].GetCooldownProgress() > 0);
+        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.KeyTriggers[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
@@ -446,9 +446,9 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(Event(GoalEvent, Do(ActivateTechnique, "9|24|1|500", "", "25")));
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(new SFix(25, 100), s.Owner.Skills.GetFormationOffset().x);
+        Assert.Equal(new SFix(25, 100), s.Owner.Skills.GetSkillHubPoint().x);
         s.Step(51);
-        Assert.Equal(default, s.Owner.Skills.GetFormationOffset());
+        Assert.Equal(default, s.Owner.Skills.GetSkillHubPoint());
     }
 
     /// <summary>He has fired it for that: the ball leaves his foot with it.</summary>

@@ -220,4 +220,14 @@ public class MatchHumanoidTests
         Assert.InRange((head.GetCenter() - body.GetPosition()).FlattenZ().Magnitude(), 0, 4000);
         Assert.Null(body.GetHitBoxBounds("tail"));
     }
+
+    /// <summary>A wrong bit makes a soft pass as loud as a shot.</summary>
+    [Theory]
+    [InlineData(0f, 0.7f, 0f)]
+    [InlineData(0.05f, 0.5f, 0.2236f)]
+    [InlineData(0.3f, 0.7f, 0.4305f)]
+    [InlineData(1f, 0.9f, 1f)]
+    [InlineData(40f, 0.9f, 27.66f)]
+    public void HowLoudAKickIsGrowsWithItsSpeed(float speed, float exponent, float loudness) =>
+        Assert.InRange(MatchHumanoidHelper.FastPow(speed, exponent), loudness * 0.995f, loudness * 1.005f);
 }

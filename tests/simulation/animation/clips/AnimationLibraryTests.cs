@@ -37,7 +37,7 @@ public class AnimationLibraryTests
     {
         AnimationLibrary again = TestClips.Load([.. TestClips.Templates()]);
         static IEnumerable<object> State(AnimClip clip) =>
-            [clip.GetName(), clip.Info.difficulty, clip.Info.endVelocityClass, .. clip.GetRootPoints(),
+            [clip.GetName(), clip.Info.difficulty, clip.Info.endVelocityClass, .. clip.GetClipPoints(),
             clip.GetTracks()[1].RotationAt(1)];
         Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
     }

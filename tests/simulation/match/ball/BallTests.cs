@@ -17,6 +17,7 @@ public class BallTests
         public void OnBallHits(BallObstacle what, SFix force) { }
         public void OnGoalBound() { }
         public void OnBallTouched(MatchPlayer? player) { }
+        public void UpdateReachTime() { }
         public bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) => false;
     }
 

@@ -1,0 +1,27 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game;
+
+/// <summary>A key and what it does, for who still learns them. The key has the colour of its kind.</summary>
+public readonly record struct GuideTip(string Key, string Word, FloatColor? Colour = null)
+{
+    internal static FloatColor? ColourOf(ButtonFunction button) => button switch
+    {
+        e_ButtonFunction_ShortPass or e_ButtonFunction_HighPass => GameplayTuning.kGuidePassColor,
+        e_ButtonFunction_LongPass => GameplayTuning.kGuideThroughPassColor,
+        e_ButtonFunction_Shot => GameplayTuning.kGuideShootColor,
+        e_ButtonFunction_Sprint => GameplayTuning.kGuideSprintColor,
+        e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure or e_ButtonFunction_Sliding => GameplayTuning.kGuideDefenseColor,
+        _ => null,
+    };
+
+    /// <summary>A skill looks like what he does with it.</summary>
+    internal static FloatColor? ColourOf(SkillButtonTrigger skill) => skill.actionType switch
+    {
+        PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass => GameplayTuning.kGuidePassColor,
+        PlayerActionType.ThroughPass => GameplayTuning.kGuideThroughPassColor,
+        PlayerActionType.Shot => GameplayTuning.kGuideShootColor,
+        _ => ColourOf(skill.GetButtonFunction()),
+    };
+}
