@@ -142,8 +142,9 @@ public static partial class ClubLineUp
         for (int slot = 0; slot < gains.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
-            entry.addPropID = [.. gains[slot].Pairs.Select(gain => gain.id)];
-            entry.addPropValue = [.. gains[slot].Pairs.Select(gain => gain.value)];
+            entry.InitProp();
+            entry.addPropID!.AddRange(gains[slot].Pairs.Select(gain => gain.id));
+            entry.addPropValue!.AddRange(gains[slot].Pairs.Select(gain => gain.value));
         }
 
         void Join(int gain)

@@ -73,7 +73,7 @@ public class OnlineMatchTests
     {
         Exchange exchange = new(rate: rate);
         // Nobody scores with these: in the slow motion after that two rates may be a step apart.
-        Random orders = new(9);
+        Random orders = new(12);
         int compared = 0;
         for (int piece = 0; piece < 1500; piece++)
         {

@@ -128,7 +128,7 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.SkillHub?.Effects.AddEffect(wings, values[0], EffectLook.Wings);
+                    owner.Skills.SkillHub?.EffectManager.AddEffect(wings, values[0], EffectLook.Wings);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
@@ -147,7 +147,7 @@ public abstract partial class SkillSystem
         switch ((SkillBehaviourKind)action.ID)
         {
             case SkillBehaviourKind.ChoosedAnimation:
-                if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
+                if (action.OnEventDoCount != 0 && action.OnEventDoCount != StateOf(e).DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
                 owner.Skills.SetTimedSkillEffect(action, (ulong)activeTimeMs);
                 return true;
@@ -331,9 +331,10 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.Skills.SkillHub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2], action.Color);
+                other.Skills.SkillHub?.EffectManager.AddSkillEffect(action.ActionValueText, settings, action.Values[2], team.GetIndex(),
+                    action.Color);
             else
-                other.Skills.SkillHub?.Effects.StopEffect(action.ActionValueText);
+                other.Skills.SkillHub?.EffectManager.StopEffect(action.ActionValueText);
         }
         if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
         return true;
