@@ -46,7 +46,7 @@ public sealed class HeadBars : MatchPart
         canvas.Node.Index = 0;
         otherHeads = canvas.Node.Need<Node>("SkillTextRoot/others");
         ownHead = canvas.Node.Need<Node>("SkillTextRoot/own");
-        tips.InitPools();
+        tips.InitPools(match.Pools);
         foreach (MatchPlayerView view in launch.Scene!.Players)
             headBars.Add(new(view, match, tips, chalk.Colour));
     }
