@@ -64,8 +64,8 @@ public sealed class FriendlyTests : FreshPlayer
         return friend;
     }
 
-    [Fact, Trait("Speed", "slow")]
-    public async Task AFriendIsInvitedPlayedAndMetAgainAfterALostLine()
+    [Theory, Trait("Speed", "slow"), InlineData(true), InlineData(false)]
+    public async Task AFriendIsInvitedPlayedAndMetAgainAfterALostLine(bool friendGivesUp)
     {
         await Serve();
         using OnlinePlayer friend = Invite();
@@ -85,11 +85,23 @@ public sealed class FriendlyTests : FreshPlayer
         HeComesBackIntoHisMatch();
 
         // Who gives up loses, and both hear it.
-        Launch.Instance!.ForceMatchEnd();
-        Until(() => friend.Result != null, "The friend does not hear that he has won.");
-        Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
+        int winner = friendGivesUp ? 1 - friend.Side : friend.Side;
+        if (friendGivesUp) WatchHimGiveUp();
+        else Launch.Instance!.ForceMatchEnd();
+        Until(() => friend.Result != null, "The friend does not hear how it ended.");
+        Assert.Equal((true, winner), (friend.Result!.Counts, friend.Result.Winner));
         Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
         Assert.Empty(errors);
+    }
+
+    /// <summary>It was over in the middle of an attack, and the reason came with the result.</summary>
+    void WatchHimGiveUp()
+    {
+        friend!.Match!.GiveUp();
+        Until(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "Nobody says it.");
+        ulong heard = Launch.Instance!.Match!.GetMatchTimeMs();
+        Until(() => Launch.Instance.HasEnded, "The match goes on without him.");
+        Assert.InRange(Launch.Instance.Match.GetMatchTimeMs() - heard, 1300ul, 1700ul);
     }
 
     /// <summary>"You are back where you were", he was promised, and found himself in the menus without a word.</summary>

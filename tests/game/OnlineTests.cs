@@ -157,6 +157,21 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal(ECameraMove.TV, match.Context.CameraMoveType);
     }
 
+    /// <summary>The picture broke off in the middle of an attack.</summary>
+    [Fact]
+    public void WhoseRivalGivesUpPlaysOnForAMoment()
+    {
+        using ServerLine line = new();
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = OnlineMatch.Make(3, 1, 0, [true, true], [content.LineUp("redmoor"), content.LineUp("bluehaven")],
+            false);
+        OnlineMatch online = new(line, match, false) { Own = new Hands() };
+        online.EndSoon(MatchEndType.MatchOppoForceEnd, 1500);
+        while (match.AnnouncedEnd == MatchEndType.None && match.GetMatchTimeMs() < 3000) online.Runner.Tick();
+        Assert.Equal(MatchEndType.MatchOppoForceEnd, match.AnnouncedEnd);
+        Assert.InRange(match.GetMatchTimeMs(), 1500ul, 1600ul);
+    }
+
     sealed class Hands : IMatchInput
     {
         public int Ready => 1;

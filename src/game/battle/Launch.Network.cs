@@ -97,10 +97,24 @@ public sealed partial class Launch : IView
         // Somebody gave up, or it was booked while this machine was still catching up. One that was
         // called off has no end to show.
         if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None)
-            Tell(NotiConst.Match_End, result.Kind);
+            EndOnline(online, (MatchEndType)result.Kind);
         wasBooked = online.Result != null;
-        if (online.IsAlone && !wasAlone) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
+        if (online.IsAlone && !wasAlone && !wasBooked) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;
+    }
+
+    void EndOnline(OnlineMatch online, MatchEndType reason)
+    {
+        const ulong moment = 1500;
+        if (reason == MatchEndType.MatchEnd)
+        {
+            Tell(NotiConst.Match_End, (int)reason);
+            return;
+        }
+        // Who gave up himself, or looks into a menu, has nothing to wait for.
+        bool isSurprised = reason == MatchEndType.MatchOppoForceEnd && !HasMenu;
+        if (isSurprised) Tell(NotiConst.Light_Tips, LTLocalization.GetText("RGiveUp"));
+        online.EndSoon(reason, isSurprised ? moment : 0);
     }
 
     /// <summary>Whether the computer helps that side when its person does nothing. Two machines that play one match are both told

@@ -180,6 +180,11 @@ public sealed partial class Launch : Component
         };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
+        Config.Table tables = content.Tables;
+        if (tables.PlayerSkillList.Find(row => row.Name == setup.Tries) is { } skill)
+            options = options with { TestSkillId = skill.ID };
+        if (tables.PlayerTechList.Find(row => row.Name == setup.Tries) is { } technique)
+            options = options with { TestTechIds = [technique.ID] };
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         if (setup.KnowsMoves)
             foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);

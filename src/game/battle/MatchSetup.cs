@@ -24,6 +24,8 @@ sealed record MatchSetup
     public bool IsTutorial { get; init; }
     /// <summary>Both sides have practised every move.</summary>
     public bool KnowsMoves { get; init; }
+    /// <summary>Everybody has this skill or technique in place of his own, by the key of its name.</summary>
+    public string Tries { get; init; } = "";
     /// <summary>Drills to choose from, as in the academy.</summary>
     public bool IsTraining { get; init; }
     /// <summary>Runs ahead without a picture up to this match time, in ms.</summary>

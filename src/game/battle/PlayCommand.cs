@@ -267,6 +267,10 @@ static class PlayCommand
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
                 case "--skill" when value != "": wishes = wishes with { Skill = value }; break;
+                case "--try" when GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == value)
+                    || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == value):
+                    wishes = wishes with { Setup = wishes.Setup with { Tries = value } };
+                    break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when GameContent.FindSquad(value) != null:
                     wishes = wishes with { Setup = wishes.Setup with { Home = value } };

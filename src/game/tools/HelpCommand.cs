@@ -35,6 +35,7 @@ static class HelpCommand
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head;"),
         ("", "--after SECONDS --size WIDTHxHEIGHT --men 3|5|11 --level PERCENT --hold KEY,KEY --lesson NAME --watch --report"),
         ("./play match --skill SkillBurst --picture FILE.png", "the first time that somebody uses this skill, with --series N"),
+        ("./play match --try SkillBurst", "everybody has this skill or technique: Space shows what it does"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
         ("./play simulate --skills random", "the same with skills thrown together by chance: none may stop a match"),

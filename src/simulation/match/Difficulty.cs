@@ -40,19 +40,20 @@ public sealed class Difficulty
         SetAIDifficulty(options.AILevel);
     }
 
-    public SFix Level { get; private set; }
+    public SFix GetAiLevel() => aiLevel;
+    SFix aiLevel;
 
     /// <summary>At the highest level nobody waits for a person's eyes and hands.</summary>
     public bool IsForExperts => HumanReaction == 0;
 
     /// <summary>So many ms after something has happened a person's opponents answer it, and no sooner.</summary>
-    public int HumanReaction => Level <= usualForPersons
-        ? Math.Max(quickestReaction, reaction - (int)((Level - SFix.kOne) * 100) * quickerPerHundredth)
-        : (int)(quickestReaction * SFix.Max(SFix.kOne - (Level - usualForPersons) * 2, SFix.kZero));
+    public int HumanReaction => aiLevel <= usualForPersons
+        ? Math.Max(quickestReaction, reaction - (int)((aiLevel - SFix.kOne) * 100) * quickerPerHundredth)
+        : (int)(quickestReaction * SFix.Max(SFix.kOne - (aiLevel - usualForPersons) * 2, SFix.kZero));
 
     /// <summary>How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level
     /// on.</summary>
-    public SFix Coolness => SFixMath.InverseLerp(Level, SFix.kOne, usualForPersons);
+    public SFix Coolness => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualForPersons);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
@@ -61,7 +62,7 @@ public sealed class Difficulty
     {
         if (match.Options.IsPractice)
         {
-            Level = percent < 1 ? SFix.kDotEight : new SFix(percent, 100);
+            aiLevel = percent < 1 ? SFix.kDotEight : new SFix(percent, 100);
             return;
         }
         if (match.Options.IsChallenge && match.Options.MatchBG is { } story) percent = story.Difficult;
@@ -69,7 +70,7 @@ public sealed class Difficulty
     }
 
     /// <summary>From 5 on it is taken as percent.</summary>
-    public void ApplyAiLevel(SFix level) => Level = baseAiLevel = FromPercent(level);
+    public void ApplyAiLevel(SFix level) => aiLevel = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
@@ -78,7 +79,7 @@ public sealed class Difficulty
     {
         SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),
             limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
-        Level = SFix.Max(Level - down, limit);
+        aiLevel = SFix.Max(aiLevel - down, limit);
         // Or the next step would bring the old level back.
         baseAiLevel = SFix.Max(baseAiLevel - down, limit);
     }
@@ -89,7 +90,7 @@ public sealed class Difficulty
         int user = match.GetUserSide();
         if (!easeEnabled && !hardenEnabled || user < 0) return;
         if (match.Options.RecorderEnable && match.GetPeriod() <= MatchPeriod.FirstHalf) return;
-        if (baseAiLevel == default) baseAiLevel = Level;
+        if (baseAiLevel == default) baseAiLevel = aiLevel;
         SFix lead = SFix.FromInt(match.GetTeamStat(user) - match.GetTeamStat(1 - user));
         SFix level = baseAiLevel;
         if (easeEnabled && lead < easeFactors[0] && lead < easeFactors[4] && level > easeFactors[3])
@@ -99,6 +100,6 @@ public sealed class Difficulty
         }
         if (hardenEnabled && lead >= hardenFactors[3] && level < hardenFactors[2])
             level = SFix.Min(baseAiLevel + hardenFactors[0] * (lead - hardenFactors[1]), hardenFactors[2]);
-        Level = FromPercent(level);
+        aiLevel = FromPercent(level);
     }
 }

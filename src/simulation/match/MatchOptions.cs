@@ -97,6 +97,10 @@ public sealed record MatchOptions
     /// <summary>Takes over a match that has ended by itself or was left to it: from which minute on, and how.</summary>
     public Action<int, int>? SimGameDataEx { get; init; }
 
+    /// <summary>To try them: everybody has this skill and these techniques in place of his own. 0: no such skill.</summary>
+    public int TestSkillId { get; init; }
+    public IReadOnlyList<int> TestTechIds { get; init; } = [];
+
     /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }

@@ -161,7 +161,7 @@ public sealed partial class MatchSimulation
 
         SFix threshold = new SFix(85, 100);
         if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
-            threshold = SFix.Clamp(threshold * Difficulty.Level, SFix.kDotThree, threshold);
+            threshold = SFix.Clamp(threshold * Difficulty.GetAiLevel(), SFix.kDotThree, threshold);
         return SFix.FromInt(candidate.Reach.GetReachTime() + 10) / SFix.FromInt(owner.Reach.GetReachTime() + 10) < threshold;
     }
 

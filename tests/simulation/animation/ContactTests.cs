@@ -44,6 +44,7 @@ public class ContactTests
 
     [Theory]
     [InlineData(2.94, 0.22, 0.5)]
+    [InlineData(2.9, -0.15, 0.5)]
     [InlineData(2.9, -0.9, 0.2)]
     [InlineData(-2.9, -0.9, 0)]
     public void AKeeperDivesInVainOnlyWhenTheShotPassesHim(double x, double y, double outcome)

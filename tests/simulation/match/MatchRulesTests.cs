@@ -126,7 +126,7 @@ public sealed class MatchRulesTests
             MatchBG = new() { Difficult = 130 },
             MatchRule = options.MatchRule | MatchRuleFlags.Overtime,
         });
-        Assert.Equal(new SFix(130, 100), match.Difficulty.Level);
+        Assert.Equal(new SFix(130, 100), match.Difficulty.GetAiLevel());
         MatchRunner runner = new(match);
         List<MatchPeriod> periods = [];
         while (!match.IsGameOver() && match.GetMatchTimeMs() < 400000)

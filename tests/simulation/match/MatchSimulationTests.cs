@@ -263,7 +263,7 @@ public class MatchSimulationTests
         });
         match.RestartMatch();
         match.Step(1);
-        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.Difficulty.Level);
+        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.Difficulty.GetAiLevel());
     }
 
     [Fact]
@@ -286,5 +286,5 @@ public class MatchSimulationTests
     [InlineData(120, true, "1.2000")]
     public void ALevelIsAFactorOrAPercentage(int level, bool practice, string expected) =>
         Assert.Equal(SFix.Parse(expected),
-            TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.Level);
+            TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.GetAiLevel());
 }

@@ -37,6 +37,18 @@ public class SidesTests
         Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
     }
 
+    [Fact]
+    public void ASkillThatIsTriedIsEverybodys()
+    {
+        var match = Match(change: options => options with { TestSkillId = 1003, TestTechIds = [2001] });
+        Assert.All(match.GetTeam(1)!.GetPlayers(), player =>
+        {
+            Assert.Equal(1003, player.Skills.ComboTrigger!.skillId);
+            var techniques = player.Skills.KeyTriggers.Select(technique => technique.skillId);
+            Assert.Equal([2001], techniques.Where(id => id is > 999 and < 3000));
+        });
+    }
+
     /// <summary>It came to rest at somebody else's feet.</summary>
     [Theory]
     [InlineData(40, 1)]

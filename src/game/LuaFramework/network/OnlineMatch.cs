@@ -55,7 +55,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public bool RivalIsAway { get; private set; }
     /// <summary>Seconds that play waits for him; usually it does not.</summary>
     public int RivalWait { get; private set; }
-    /// <summary>The two no longer played the same match: this one goes on alone and does not count.</summary>
+    /// <summary>This machine goes on alone: the two no longer played the same match, or the other one has left it.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
     /// <summary>Seconds without a piece, while there should be some.</summary>
@@ -177,6 +177,15 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             Log.Info(Match.SyncReports.GetDebugText());
         }
         Runner.GoOnAlone();
+    }
+
+    /// <summary>Somebody has given up. Play that runs goes on for a moment here, and then the match says so.</summary>
+    public void EndSoon(MatchEndType reason, ulong ms)
+    {
+        if (Match.IsPlayback() || Match.IsSetting() || Runner.IsCatchingUp) ms = 0;
+        IsAlone = true;
+        Runner.GoOnAlone();
+        Match.GetStatistics().SetMatchEndTime(Match.GetMatchTimeMs() + ms, (int)reason);
     }
 
     // The match asks

@@ -97,7 +97,7 @@ partial class MatchRecorder
         FixVector3 ball = match.GetBall().CurrentPos();
         recordingFrom = new()
         {
-            RandomState = match.Random.GetState(), AiLevel = match.Difficulty.Level, Ball = ball.FlattenZ(), Side = Side,
+            RandomState = match.Random.GetState(), AiLevel = match.Difficulty.GetAiLevel(), Ball = ball.FlattenZ(), Side = Side,
             Holder = (match.GetPossessionPlayer()?.GetPlayerIndex() ?? -1) + 1, Clock = match.GetMatchClock(),
             SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None,
             Places = [.. Players.Select(player => player.GetPosition())],

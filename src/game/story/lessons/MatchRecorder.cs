@@ -79,7 +79,7 @@ sealed partial class MatchRecorder : IMatchInput
     public bool Init(MatchSimulation match)
     {
         this.match = match;
-        defaultDifficulty = match.Difficulty.Level;
+        defaultDifficulty = match.Difficulty.GetAiLevel();
         string name = LessonScript.NameFor(match.Options.RecorderProcess, match.Options.IsQualify, match.Tables,
             match.GetTeam(Side)!.GetTeamData().playerData);
         try

@@ -60,12 +60,12 @@ public sealed class PlayerSkills : Undoable
     {
         DisposeSkills();
         skillCooldownEnd = 0;
-        var data = player.GetPlayerData();
-        ComboTrigger = new SkillComboTrigger(data.SkillID, player);
+        ComboTrigger = new SkillComboTrigger(GetSkillId(), player);
         SkillHub = new PlayerSkillHub(player, match);
         foreach (int id in CommonTechniques) keyTriggers.Add(new SkillKeyTrigger(id, player));
-        foreach (var slot in data.TechSlotInfos)
-            if (slot?.TechInfo != null && !slot.Lock) keyTriggers.Add(new SkillKeyTrigger(slot.TechInfo.ID, player));
+        foreach (int id in match.Options.TestTechIds) keyTriggers.Add(new SkillKeyTrigger(id, player));
+        foreach (var slot in player.GetPlayerData().TechSlotInfos)
+            if (slot is { TechInfo: { } info, Lock: false } && !IsTested) keyTriggers.Add(new SkillKeyTrigger(info.ID, player));
         if (player.GetFormationEntry().addTechIDs is { } more)
             foreach (int id in more) keyTriggers.Add(new SkillKeyTrigger(id, player));
 
@@ -111,15 +111,21 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
+    bool IsTested => match.Options.TestTechIds.Count > 0;
+
+    /// <summary>Of his personal skill; 0: he has none.</summary>
+    public int GetSkillId() => match.Options.TestSkillId is var tested and not 0 ? tested : player.GetPlayerData().SkillID;
+
     /// <summary>The technique ids of his slots, locked ones too.</summary>
     public void GetTechIds(HashSet<int> ids)
     {
+        ids.UnionWith(match.Options.TestTechIds);
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
     /// <summary>The button of his personal skill while it is ready for one.</summary>
-    public ButtonFunction GetSkillComboId() => player.GetPlayerData().SkillID != 0 && ComboTrigger?.IsActive() == true
+    public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && ComboTrigger?.IsActive() == true
         ? ComboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>

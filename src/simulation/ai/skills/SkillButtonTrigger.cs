@@ -21,7 +21,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     {
         int user = match.GetUserSide();
         if (match.Options.IsOnlineSync || user < 0 || user == team.GetIndex()) return;
-        SFix factor = SFix.Clamp(SFix.kTwo - match.Difficulty.Level, SFix.kHalf, SFix.kTwo);
+        SFix factor = SFix.Clamp(SFix.kTwo - match.Difficulty.GetAiLevel(), SFix.kHalf, SFix.kTwo);
         cooldownMs = (int)(SFix.FromInt(cooldownMs) * factor);
     }
 

@@ -64,9 +64,10 @@ public sealed partial class TeamTacticRoutineManager
             routineType = (short)row.Type,
             activationTime = match.GetMatchClock(),
         };
+        SFix strength = row.Type > 0 && row.Type <= strategyFactors.Length ? strategyFactors[row.Type - 1] : SFix.kOne;
         for (int i = 0; i < chain.Count; i++)
         {
-            SFix energy = modifier.Apply(chain[i].energy) * (SFix.kOne + activation.Modifiers[i]);
+            SFix energy = modifier.Apply(chain[i].energy) * (SFix.kOne + activation.Modifiers[i]) * strength;
             info.power += energy;
             AddParticipant(chain[i], energy * new SFix(row.EnergyFactor, 100));
         }

@@ -21,6 +21,8 @@ public sealed partial class TeamTacticRoutineManager
     int maxChainLength;
     int minChainForLevel;
     int dribbleTriggerRange;
+    /// <summary>How much moves of each kind bring.</summary>
+    [Scratch] readonly SFix[] strategyFactors = new SFix[10];
     bool hasDribbleRoutine;
     /// <summary>By area of the pitch, seen from the own goal.</summary>
     int[] zoneLevels = [];
@@ -36,6 +38,8 @@ public sealed partial class TeamTacticRoutineManager
         minChainForLevel = GameDefines.GetConstant(match.Tables, "UseTeamTacticRoutineStepMin");
         maxChainLength = GameDefines.GetConstant(match.Tables, "TeamTacticRoutineStepMax");
         dribbleTriggerRange = GameDefines.GetConstant(match.Tables, "DribbleRoutineTriggerRange");
+        for (int i = 0; i < strategyFactors.Length; i++)
+            strategyFactors[i] = new SFix(GameDefines.GetConstant(match.Tables, $"StrategyFactor{i + 1}"), 100);
         zoneLevels = new int[match.Areas.areaCount + 1];
 
         Dictionary<int, int> replacements = [];

@@ -99,7 +99,7 @@ public sealed partial class MatchHumanoid
             return 1;
         if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight))
             return SFix.kZero;
-        return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
+        return ClassifyMissedControl(clip, entryVelocity, ball, contact, endHeading);
     }
 
     /// <summary>`reach`, larger the better ball, limb and pace suit each other.</summary>
@@ -116,17 +116,47 @@ public sealed partial class MatchHumanoid
         return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
     }
 
-    static SFix ClassifyMissedControl(FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact, SFix endHeading)
+    /// <summary>A keeper's hands do not get to the ball: whether he is to dive past it, and when.</summary>
+    static SFix ClassifyMissedControl(AnimClip clip, FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact,
+        SFix endHeading)
     {
+        const long farAway = 20000;
         bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == Gait.Idle;
         FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(endHeading) : entryVelocity.NormalizedOr(FixVector3.NegUnitY);
         if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, contact))) return SFix.kZero;
 
-        bool late = FixVector3.Dot(course, ball) < 0 && FixVector3.Dot(course, contact) > 0;
-        bool far = ball.Magnitude() > 20000;
-        if (!late) return far ? SFix.kDotTwo : SFix.kDotOne;
-        if (FixVector3.Distance(ball, contact) <= (far ? 20000 : 3000)) return SFix.kDotFive;
-        return far ? SFix.kDotFour : SFix.kDotThree;
+        bool far = ball.SqrMagnitude() > farAway * farAway;
+        if (IsBallOnOtherSide(clip, ball, contact, new(-course.y, course.x, 0)))
+            return CheckNearTouch(ball, contact, far) ? SFix.kDotFive : far ? SFix.kDotFour : SFix.kDotThree;
+        if (!far) return SFix.kDotOne;
+        return ApplyLoftedTouch(ball - contact, contact, entryVelocity) ? SFix.kDotFive : SFix.kDotTwo;
+    }
+
+    /// <summary>The ball has gone by, and the hands are still before it. `across`: along the line that it has to pass.</summary>
+    static bool IsBallOnOtherSide(AnimClip clip, FixVector3 ball, FixVector3 hands, FixVector3 across)
+    {
+        if (AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Idle) return ball.y >= 1 && hands.y < 0;
+        return SFixMath.SignLong(GroundCross(ball, across)) != SFixMath.SignLong(GroundCross(hands, across));
+    }
+
+    /// <summary>A ball that has gone by so near is worth a dive.</summary>
+    static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
+        FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
+
+    /// <summary>The ball goes by out of reach, just beyond his hands when he is at full stretch: he won't come nearer to it by
+    /// waiting. What his arms are too short counts a tenth, what they are off to the side ten times.</summary>
+    static bool ApplyLoftedTouch(FixVector3 missing, FixVector3 hands, FixVector3 velocity)
+    {
+        const long most = 20000, fullStretch = 18000;
+        // From nearer a longer dive may still save it.
+        if (hands.SqrMagnitude() < fullStretch * fullStretch) return false;
+        FixVector3 seen = missing.RotateXY(-hands.AngleTo(FixVector3.NegUnitY));
+        // Who runs throws himself a little further.
+        SFix pace = SFixMath.InverseLerpLong(velocity.Magnitude(), 0, GameDefines.kSprintVelocityL);
+        SFix stretch = 10 + SFix.kHalf * SFixMath.SineEaseBlend(pace, 1);
+        long length = Math.Abs(seen.y);
+        SFix along = Math.Min(length, most) / stretch + Math.Max(length - most, 0) / (5 * stretch);
+        return new FixVector3(seen.x * 10, (long)along, 0).SqrMagnitude() <= most * most;
     }
 
     static long GroundCross(FixVector3 a, FixVector3 b) => a.x * b.y - a.y * b.x;

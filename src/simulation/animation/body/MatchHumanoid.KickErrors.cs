@@ -18,7 +18,7 @@ public sealed partial class MatchHumanoid
             out SFix height, out _);
         if (!match.HasExtraLocalController())
         {
-            SFix level = GameplayTuning.BiasedUnitFactor(match.Difficulty.Level);
+            SFix level = GameplayTuning.BiasedUnitFactor(match.Difficulty.GetAiLevel());
             difficulty *= level;
             distance *= level;
             height *= level;

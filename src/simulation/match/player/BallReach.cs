@@ -152,7 +152,7 @@ public sealed class BallReach
             return 300;
         var carrier = match.GetPossessionTeamLeadPlayer();
         if (carrier != null && carrier.GetTeam() != player.GetTeam() && !player.GetTeam().IsUserTeam())
-            return (int)(SFix.Clamp(SFix.kOne - match.Difficulty.Level, default, SFix.kOne) * 500 + 200);
+            return (int)(SFix.Clamp(SFix.kOne - match.Difficulty.GetAiLevel(), default, SFix.kOne) * 500 + 200);
         return 0;
     }
 

@@ -19,7 +19,7 @@ public sealed partial class MatchPlayer
             return GetSpecialStat(stat - PlayerProperty.SpecialShotAngle + 1);
         if (raw || stat > PlayerProperty.KeeperCatch) return value;
 
-        SFix level = match.Difficulty.Level;
+        SFix level = match.Difficulty.GetAiLevel();
         bool isUser = team.IsUserTeam();
         SFix factor = isUser ? SFix.kOne : GetLevelFactor(stat, level);
 
@@ -82,7 +82,7 @@ public sealed partial class MatchPlayer
     /// <summary>Strength of the computer's sides, less what he is tired.</summary>
     public SFix GetFatigueScaledAiLevel()
     {
-        SFix level = match.Difficulty.Level;
+        SFix level = match.Difficulty.GetAiLevel();
         if (team.IsUserTeam() && !team.HasHumanControl && team.GetControlledPlayer() == this) return level;
         if (!match.Options.HasRule(MatchRuleFlags.Tired)) return level;
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);

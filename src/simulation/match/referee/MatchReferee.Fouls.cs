@@ -73,8 +73,16 @@ public sealed partial class MatchReferee
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
-    /// <summary>Bodies touch for several steps: all of them are one foul.</summary>
-    bool IsJudged(MatchPlayer offender) => offender == foul.offender && foul.severity > 0;
+    /// <summary>Bodies touch for several steps: all of them are one foul. So they are when two go in together, whose fouls take
+    /// turns.</summary>
+    bool IsJudged(MatchPlayer offender)
+    {
+        const ulong together = 2000;
+        if (offender == foul.offender && foul.severity > 0) return true;
+        foreach (FoulRecord card in pendingCards)
+            if (card.offender == offender && match.GetMatchTimeMs() - card.time <= together) return true;
+        return false;
+    }
 
     bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
 
@@ -190,7 +198,8 @@ public sealed partial class MatchReferee
     /// <summary>The foul is forgotten, its card is not.</summary>
     void FileFoul()
     {
-        if (foul.severity > 1) pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity });
+        if (foul.severity > 1)
+            pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity, time = foul.time });
         foul.offender = null;
         foul.severity = 0;
     }

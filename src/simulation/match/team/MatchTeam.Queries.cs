@@ -106,7 +106,7 @@ public sealed partial class MatchTeam
     public void CollectPlayerKeys(HashSet<int> ids)
     {
         foreach (var player in players)
-            if (player.GetPlayerData().SkillID is var id and not 0) ids.Add(id);
+            if (player.Skills.GetSkillId() is var id and not 0) ids.Add(id);
     }
 
     public void SetFocusPlayer(MatchPlayer? player)

@@ -206,6 +206,26 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
+    /// <summary>Once they took turns in each step, and both were sent off.</summary>
+    [Fact]
+    public void TwoWhoGoInTogetherSeeOneCardEach()
+    {
+        var game = new Game(options => options with
+        {
+            MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
+            MatchPlayer1 = [1, 7, 9],
+            MatchPlayer2 = [1, 4, 7],
+        });
+        game.Play();
+        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayers().Last(player => player != game.match.GetPossessionPlayer());
+        MatchPlayer[] offenders = [game.match.GetTeam(1)!.GetPlayers()[^1], game.match.GetTeam(1)!.GetPlayers()[^2]];
+        for (int i = 0; i < 8; i++) game.Foul(offenders[i % 2], victim);
+        game.PutBall(0, 340000);
+        game.StepUntil(() => game.Restart.active, 5);
+        game.StepUntil(game.match.IsClockRunning, 3000);
+        Assert.All(offenders, each => Assert.Equal((1, 0), (each.GetPlayerData().YellowCards, each.GetPlayerData().RedCards)));
+    }
+
     [Theory]
     [InlineData(0, AudioPhase.HomeGoal)]
     [InlineData(1, AudioPhase.AwayGoal)]
