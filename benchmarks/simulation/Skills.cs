@@ -7,7 +7,8 @@ namespace Benchmarks;
 
 /// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
 /// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `key`
-/// and `keyless` are one of these. A number at the end: only this skill or technique. Both sides know all moves.</summary>
+/// and `keyless` are one of these; `worth`: see `SkillWorth`. A number at the end: only this skill or technique. Both sides know
+/// all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -25,6 +26,7 @@ static class Skills
         if (words is ["person" or "key", ..]) Play("with the key", matches, seed, only, true, true);
         if (words is ["person" or "keyless", ..]) Play("without it", matches, seed, only, true, false);
         if (words is ["sides", ..]) Play("one side has them", matches, seed, only, false, false);
+        if (words is ["worth", ..]) SkillWorth.Measure(matches, seed, only);
     }
 
     static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);
@@ -32,25 +34,13 @@ static class Skills
     static void Play(string name, int matches, int first, int only, bool person, bool presses)
     {
         GameContent content = GameContent.Instance;
-        string[] clubs = [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
-            .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+        string[] clubs = Clubs(content);
         var uses = new ConcurrentBag<Use>();
         int[] ends = new int[3], goals = new int[2], shots = new int[2];
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
-            // Each pair plays twice and changes over in between.
-            int own = seed % 2, pair = seed / 2, home = pair % clubs.Length;
-            int away = (home + 1 + pair / clubs.Length % (clubs.Length - 1)) % clubs.Length;
-            TeamData[] sides = [content.LineUp(clubs[home]), content.LineUp(clubs[away])];
-            for (int side = 0; side < 2; side++)
-            {
-                (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
-                if (!person && side != own) Leave(sides[side], -1);
-                else if (only > 0) Leave(sides[side], only);
-            }
-            MatchOptions options = content.Options((uint)seed);
-            if (person) options = options with { UserSide = own, AILevel = 80 };
-            var match = new MatchSimulation(options, sides[0], sides[1]);
+            int own = seed % 2;
+            MatchSimulation match = Begin(content, clubs, seed, only, person);
             var runner = new MatchRunner(match, person ? new Presser(match, seed, presses) : null);
             var watch = new Watch(match, uses);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
@@ -75,6 +65,41 @@ static class Skills
                 + $"{Share(group, use => use.Keeps),3:f0} %, a goal within 8 s {Share(group, use => use.Goal),3:f0} %");
 
         static double Share(IEnumerable<Use> uses, Func<Use, bool> which) => 100.0 * uses.Count(which) / uses.Count();
+    }
+
+    public static string[] Clubs(GameContent content) => [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
+        .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+
+    /// <summary>Each pair plays twice and changes over in between. Without a person the side that would be his has skills, the
+    /// other one none. `everybody`: if it is only one, all his men have it.</summary>
+    public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool person,
+        bool everybody = false)
+    {
+        int own = seed % 2, pair = seed / 2, home = pair % clubs.Length;
+        int away = (home + 1 + pair / clubs.Length % (clubs.Length - 1)) % clubs.Length;
+        TeamData[] sides = [content.LineUp(clubs[home]), content.LineUp(clubs[away])];
+        for (int side = 0; side < 2; side++)
+        {
+            (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
+            if (!person && side != own) Leave(sides[side], -1);
+            else if (only > 0) Leave(sides[side], only);
+            if (everybody && only > 0 && side == own) Give(sides[side], only);
+        }
+        MatchOptions options = content.Options((uint)seed);
+        if (person) options = options with { UserSide = own, AILevel = 80 };
+        return new MatchSimulation(options, sides[0], sides[1]);
+    }
+
+    /// <summary>What the ring at his feet lights up for.</summary>
+    public static IEnumerable<SkillButtonTrigger> Lit(MatchSimulation match, MatchPlayer me) =>
+        me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.ComboTrigger!)
+            .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+
+    static void Give(TeamData team, int id)
+    {
+        foreach (PlayerData player in team.playerData)
+            if (id < 2000) player.SetSkillID(id);
+            else player.TechSlotInfos[0] = new TechSlotInfo { TechInfo = new TechInfo { ID = id } };
     }
 
     /// <summary>Takes everything from them but this one.</summary>
@@ -148,7 +173,7 @@ static class Skills
             // Who has a shot of his own takes it in place of the plain one.
             else if (hands.Tapped == ButtonFunction.e_ButtonFunction_Shot
                 && match.GetLocalTeam().GetActiveSlotPlayer() is { } shooter
-                && Lit(shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
+                && Lit(match, shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
                 (until, next) = (now + 120, now + 1500);
             if (now < until)
             {
@@ -159,10 +184,6 @@ static class Skills
         }
 
         /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
-        bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(me).Any();
-
-        IEnumerable<SkillButtonTrigger> Lit(MatchPlayer me) => me.Skills.KeyTriggers.Cast<SkillButtonTrigger>()
-            .Prepend(me.Skills.ComboTrigger!)
-            .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+        bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(match, me).Any();
     }
 }

@@ -82,7 +82,10 @@ function SquadMen:ShowMan(man)
     elseif #man.tech > 0 then skill = Words.Of("Tech" .. man.tech[1]) end
     -- What else he brings.
     local more = { does ~= "" and does or nil }
-    for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end
+    for _, tech in ipairs(man.tech) do
+        local what = Words.Of("TechDoes" .. tech)
+        table.insert(more, Ranks[tech] > 1 and Words.Of("FewCan", what) or what)
+    end
     if Man.Strength(man) < man.top and man.out == 0 then table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)) end
     local home = Season.Home(man.from)
     if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end

@@ -24,6 +24,7 @@ static class ScriptData
         Save("Captains", table.FirstMatchPlayer.GroupBy(row => row.ID / 10).Select(Captains));
         Save("Certificates", table.Certificate.OrderBy(row => row.Type).Select(row =>
             $"[{row.Type}] = {{ sessions = {row.Number}, does = \"{row.NormalDesc}\", keeper = \"{row.GoalKeeperDesc}\" }}"));
+        Save("Ranks", table.PlayerTechList.OrderBy(row => row.ID).Select(row => $"[{row.ID}] = {row.Quality}"));
         Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
             .Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));

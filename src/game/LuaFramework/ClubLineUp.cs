@@ -138,8 +138,9 @@ public static partial class ClubLineUp
         for (int slot = 0; slot < gains.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
-            entry.addPropID = [.. gains[slot].Select(gain => gain.What)];
-            entry.addPropValue = [.. gains[slot].Select(gain => gain.Much)];
+            entry.InitProp();
+            entry.addPropID!.AddRange(gains[slot].Select(gain => gain.What));
+            entry.addPropValue!.AddRange(gains[slot].Select(gain => gain.Much));
         }
 
         void Join(int gain)

@@ -44,8 +44,7 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string brain = player.GetActiveController() is AiPlayerController computer ? $"{computer.BrainName}: " : "";
-        string note = $"{labelTag} {labelText}\n{brain}{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note

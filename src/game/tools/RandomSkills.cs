@@ -55,7 +55,7 @@ static class RandomSkills
                 $"<Condition ID='{(int)SkillConditionType.IsReady}' Name='' Comment='' Color='0,0,0'/>");
         for (int i = random.Next(0, 3); i > 0; i--)
         {
-            var condition = (SkillConditionType)random.Next(1, 48);
+            var condition = (SkillConditionType)random.Next(1, 49);
             string numbers = Numbers(random, conditionNumbers.GetValueOrDefault(condition, random.Next(1, 5)), 60);
             text.Append(CultureInfo.InvariantCulture,
                 $"<Condition ID='{(int)condition}' Name='' Comment='' Color='0,0,0' StrValue='{numbers}'/>");

@@ -88,6 +88,7 @@ static class PlayerKit
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 
     internal static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
+    internal static FloatColor Colour(Color colour) => new(colour.X, colour.Y, colour.Z, colour.W);
 
     static string CrestOf(MatchSimulation match, TeamData team)
     {

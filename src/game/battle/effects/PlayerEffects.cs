@@ -81,6 +81,7 @@ public sealed class PlayerEffects : Component
         if (scene.Find(player)?.GetHumanoidInfo() is not { } rig) return null;
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
+        if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.ColourOf(look.side)) };
         Node? made = Spawn(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {

@@ -16,35 +16,59 @@ public sealed partial class AiPlayerController
             if (FixVector3.Distance(Me.GetPosition(), goal) < farthest && ScoreKickToPoint(goal, PlayerActionType.Shot, 3) > free)
                 IssueShot(commands, goal, 0, speed, shot);
         }
-        else if (move.ForKick(false) is var pass and not SpecialMoveCommand.None) IssueGrantedPass(commands, goal, pass);
+        else if (move.ForKick(false) is var pass and not SpecialMoveCommand.None) IssueGrantedPass(commands, pass);
     }
 
-    void IssueGrantedPass(PlayerCommandList commands, FixVector3 goal, SpecialMoveCommand move)
+    void IssueGrantedPass(PlayerCommandList commands, SpecialMoveCommand move)
     {
-        if (match.NoPass) return;
-        var position = Me.GetPosition();
-        var receiver = move == SpecialMoveCommand.ThroughPass ? FindRunner(position) : null;
-        if (receiver == null && move == SpecialMoveCommand.ThroughPass) return;
+        if (match.NoPass || FindReceiverNow(move) is not { } receiver) return;
         var command = commands.AcquireCommand();
-        command.actionType = move.IsCross() ? PlayerActionType.CrossPass
-            : move == SpecialMoveCommand.ThroughPass ? PlayerActionType.ThroughPass : PlayerActionType.HighPass;
+        command.actionType = GetAction(move);
         command.specialMoves = move;
         var kick = command.kickMotion;
-        kick.Reset();
-        kick.requestedReceiver = receiver;
+        AimGrantedPass(kick, move);
+        kick.requestedReceiver = move == SpecialMoveCommand.ThroughPass ? receiver : null;
+        DribbleEvaluator.EvaluatePassTarget(Me, move, command.actionType, kick, kick.requestedReceiver, false);
+        if (kick.receiver != null) command.isFree = false;
+    }
+
+    static PlayerActionType GetAction(SpecialMoveCommand move) => move.IsCross() ? PlayerActionType.CrossPass
+        : move == SpecialMoveCommand.ThroughPass ? PlayerActionType.ThroughPass : PlayerActionType.HighPass;
+
+    void AimGrantedPass(PlayerPairMotion kick, SpecialMoveCommand move)
+    {
         // A cross goes to the penalty spot.
         const long spotDepth = 110000, reach = 600000;
-        var way = goal - position;
+        kick.Reset();
+        var way = ownTeam.AttackedGoal - Me.GetPosition();
         if (move.IsCross()) way = way.WithX(way.x - ownTeam.GetAttackDirection() * spotDepth);
         kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
         kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : GetGrantedPower();
         kick.autoDirection = kick.autoPower = SFix.kOne;
-        DribbleEvaluator.EvaluatePassTarget(Me, move, command.actionType, kick, receiver, false);
-        // Nor does he give the ball away because he can hit it far.
-        SFix safe = SFix.kHalf;
-        if (kick.receiver == null) return;
-        var along = move.IsCross() ? PlayerActionType.ShortPass : command.actionType;
-        if (receiver != null || ScorePassToPlayer(kick.receiver, along) > safe) command.isFree = false;
+    }
+
+    [Scratch] readonly PlayerPairMotion triedPass = new();
+
+    /// <summary>Who would get the pass that a skill grants him, if it is a good one. Also for a person: then the skill sees
+    /// it for him.</summary>
+    public MatchPlayer? FindReceiver(SpecialMoveCommand move)
+    {
+        evaluator = match.Memory.GetEvaluatorAtTime(0);
+        opponentImages.Clear();
+        evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
+        teammates.Clear();
+        ownTeam.AddActivePlayers(teammates);
+        return FindReceiverNow(move);
+    }
+
+    /// <summary>Nor does he give the ball away because he can hit it far.</summary>
+    MatchPlayer? FindReceiverNow(SpecialMoveCommand move)
+    {
+        if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
+        AimGrantedPass(triedPass, move);
+        DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
+        var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
+        return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
     }
 
     /// <summary>What a person has who holds the key for as long.</summary>

@@ -180,7 +180,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>The player lights up: he has understood.</summary>
     void ShowWish(string effect) =>
-        Me.Skills.SkillHub?.Effects.AddEffect(effect, 1000);
+        Me.Skills.SkillHub?.EffectManager.AddEffect(effect, 1000);
 
     public override void CancelUserCommand()
     {

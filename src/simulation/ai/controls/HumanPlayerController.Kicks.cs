@@ -116,6 +116,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ThroughPass;
         command.specialMoves |= special;
+        if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix), ThroughPassHelp, true);
         return command;
     }

@@ -99,6 +99,12 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
+    /// <summary>The press has fired a skill: it orders no pass beside that, unless the skill makes another kick of it.</summary>
+    public void UseUpPress()
+    {
+        if (userCommandMode == UserCommandMode.Ball && TimedMove == SpecialMoveCommand.None) CancelUserCommand();
+    }
+
     public override bool IsKickDue => IsAboutToKick && !IsDown(userCommandButton);
 
     public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;

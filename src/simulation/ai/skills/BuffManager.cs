@@ -9,7 +9,7 @@ public sealed class BuffManager : Undoable
     [Scratch] readonly MatchPlayer owner;
     [Scratch] readonly MatchSimulation match;
     /// <summary>In the order in which they came: shares of a statistic build on one another.</summary>
-    readonly RecordList<BuffRecord> buffs = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<BuffRecord> buffs = new();
 
     public BuffManager(MatchPlayer owner, MatchSimulation match)
     {
@@ -182,7 +182,7 @@ public sealed class BuffManager : Undoable
         }
     }
 
-    public void Reset() => buffs.Clear();
+    public void RemoveAllBuffs() => buffs.Clear();
 
     /// <summary>Takes away what is over and adds up the rest anew.</summary>
     public void Step()

@@ -15,14 +15,6 @@ public sealed class PlayerChain : TimedRecord
         ended = false;
         base.Reset();
     }
-
-    public void CopyFrom(PlayerChain source)
-    {
-        base.CopyFrom(source);
-        effectName = source.effectName;
-        toPlayer = source.toPlayer;
-        ended = source.ended;
-    }
 }
 
 /// <summary>Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view
@@ -32,7 +24,7 @@ public abstract class PlayerEffectBase : Undoable
     [Scratch] protected readonly MatchPlayer player;
     [Scratch] protected readonly MatchSimulation match;
     [Scratch] readonly ulong lineTriggerDelay;
-    readonly RecordList<PlayerChain> chains = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<PlayerChain> chains = new();
 
     /// <summary>A chain fires when it is older than `lineTriggerDelay` ms of live play.</summary>
     protected PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)

@@ -11,9 +11,10 @@ public enum EffectAction
     ReActive,
 }
 
-/// <summary>Where on a player an effect hangs, whether it turns with him, and its colour, if it has another one than his side
-/// (alpha 0: it has not).</summary>
-public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default)
+/// <summary>Where on a player an effect hangs, whether it turns with him, and its colour, if it has one of its own (alpha 0: it
+/// has not). Otherwise it is in the colours of `side`, of who has put it on him; -1: of his own.</summary>
+public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default,
+    int side = -1)
 {
     public static readonly EffectLook Usual = new(), Wings = new(HumanoidNode.wings_root, false);
 }
@@ -32,14 +33,6 @@ public sealed class EffectRequest : TimedRecord
         look = EffectLook.Usual;
         requestFlag = true;
         base.Reset();
-    }
-
-    public void CopyFrom(EffectRequest source)
-    {
-        base.CopyFrom(source);
-        look = source.look;
-        effectName = source.effectName;
-        requestFlag = source.requestFlag;
     }
 }
 
@@ -68,22 +61,12 @@ public sealed class PlayerEffectManager : Undoable
             startDue = finishDue = deleteDue = restartDue = kNever;
             base.Reset();
         }
-
-        public void CopyFrom(WornEffect source)
-        {
-            effectName = source.effectName;
-            shown = source.shown;
-            startDue = source.startDue;
-            finishDue = source.finishDue;
-            deleteDue = source.deleteDue;
-            restartDue = source.restartDue;
-        }
     }
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    readonly RecordList<EffectRequest> requests = new(static (to, from) => to.CopyFrom(from));
-    readonly RecordList<WornEffect> effects = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<EffectRequest> requests = new();
+    readonly RecordList<WornEffect> effects = new();
 
     public PlayerEffectManager(MatchPlayer player, MatchSimulation match)
     {
@@ -98,10 +81,10 @@ public sealed class PlayerEffectManager : Undoable
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => Request(name, durationMs, look);
 
     /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on which
-    /// it hangs, and a 1 when it does not turn with him. Black: in his side's colour.</summary>
-    public void AddSkillEffect(string name, int[] settings, int[]? options, FloatColor tint = default)
+    /// it hangs, and a 1 when it does not turn with him. Black: in the colours of `side`, whose skill it is.</summary>
+    public void AddSkillEffect(string name, int[] settings, int[]? options, int side, FloatColor tint = default)
     {
-        EffectLook look = EffectLook.Usual;
+        EffectLook look = side == player.GetTeamIndex() ? EffectLook.Usual : EffectLook.Usual with { side = side };
         if (tint.r + tint.g + tint.b > 0) look = look with { tint = new FloatColor(tint.r, tint.g, tint.b, 1) };
         if (options is [_, var part, ..]) look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
         Request(name, settings[0], look, settings[1], settings[2], options is not [1, ..]);

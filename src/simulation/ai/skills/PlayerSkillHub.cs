@@ -17,14 +17,14 @@ public sealed class PlayerSkillHub : Undoable
     public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
     {
         (this.owner, this.match) = (owner, match);
-        Effects = new PlayerEffectManager(owner, match);
+        EffectManager = new PlayerEffectManager(owner, match);
         Buffs = new BuffManager(owner, match);
         showEffect = new PlayerShowEffect(owner, match);
         pitchEffect = new OpponentChainEffect(owner, match);
     }
 
     public BuffManager Buffs { get; }
-    public PlayerEffectManager Effects { get; }
+    public PlayerEffectManager EffectManager { get; }
 
     /// <summary>Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.</summary>
     public SVector3 GetTargetPoint()
@@ -50,13 +50,13 @@ public sealed class PlayerSkillHub : Undoable
         }
         if (row.BuffTpye == BuffManager.kHarmful && match.GetMatchClock() < protectedUntil) return;
         Buffs.AddBuff(buffId, source, skillId, tag, value);
-        Effects.AddBuffEffect(buffId);
+        EffectManager.AddBuffEffect(buffId);
     }
 
     public void RemoveBuff(int buffId)
     {
         Buffs.RemoveBuff(buffId);
-        Effects.StopBuffEffect(buffId);
+        EffectManager.StopBuffEffect(buffId);
     }
 
     public void CleanseAndProtect(int durationMs)
@@ -80,7 +80,7 @@ public sealed class PlayerSkillHub : Undoable
     {
         Buffs.Step();
         Dress();
-        Effects.StepEffects();
+        EffectManager.StepEffects();
         showEffect.Step();
         pitchEffect.Step();
     }
@@ -89,21 +89,21 @@ public sealed class PlayerSkillHub : Undoable
     {
         if (formationFxApplied) return;
         formationFxApplied = true;
-        foreach (string effect in owner.FormationFxNames) Effects.AddEffect(effect, 0);
+        foreach (string effect in owner.FormationFxNames) EffectManager.AddEffect(effect, 0);
     }
 
     /// <summary>The ball is out of play: nothing that shows survives that. Buffs do.</summary>
     public void ClearEffects()
     {
         formationFxApplied = false;
-        Effects.ClearEffects();
+        EffectManager.ClearEffects();
         showEffect.ClearEffects();
         pitchEffect.ClearEffects();
     }
 
     public void Reset()
     {
-        Buffs.Reset();
+        Buffs.RemoveAllBuffs();
         protectedUntil = 0;
     }
 

@@ -18,7 +18,7 @@ public sealed class PlayerSkills : Undoable
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    readonly RecordList<TechniqueActivationRecord> buffStates = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<TechniqueActivationRecord> buffStates = new();
     readonly List<SkillKeyTrigger> keyTriggers = new();
     int hubTickCountdown = kHubSteps;
     SpecialMoveCommand timedMoveCommand;

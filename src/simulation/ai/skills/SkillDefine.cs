@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>One event of a skill, technique or team strategy: when it may happen and what it does.</summary>
+/// <summary>One event of a skill, technique or team strategy, as its file has it: when it may happen and what it does.</summary>
 public sealed partial class SkillDefine : IComparable<SkillDefine>
 {
     /// <summary>The kind of match event that fires it.</summary>
@@ -22,20 +22,16 @@ public sealed partial class SkillDefine : IComparable<SkillDefine>
     public List<SkillEffectDefine>? Actions;
     public List<XmlDefinitionEntry>? Conditions;
 
-    // How it has gone in this match; times in ms of live play.
+    public int CompareTo(SkillDefine? other) => other == null ? 1 : Order.CompareTo(other.Order);
+}
+
+/// <summary>How an event has gone in this match. Times in ms of live play.</summary>
+public struct SkillEventState()
+{
     public bool Enabled = true;
     public int DoCount;
     public ulong FirstDoTime;
     public ulong LastDoTime;
-
-    public int CompareTo(SkillDefine? other) => other == null ? 1 : Order.CompareTo(other.Order);
-
-    public void Reset()
-    {
-        DoCount = 0;
-        Enabled = true;
-        FirstDoTime = LastDoTime = 0;
-    }
 }
 
 /// <summary>One thing that a skill event does.</summary>

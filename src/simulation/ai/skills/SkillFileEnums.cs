@@ -13,8 +13,11 @@ public enum SkillConditionType
     PlayerInRectangle = 26, PlayerInBuff = 27, SpeciaScene = 28, EventFrameCount = 29, Controler = 30, StartStrategy = 31,
     StrategyLevel = 32, GoalTeam = 33, PlayerPosition = 34, BallDistance = 35, BallSpeed = 36, MatchTime = 37, HalfTime = 38,
     IsBuff = 39, GetPlayerInFrontOrBehind = 40, CheckRoutineType = 41, IsRoutineComboPlayer = 42, IsRoutineFinishPlayer = 43,
-    CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47,
+    CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47, SeesPass = 48,
 }
+
+/// <summary>Among whom a skill looks for those it means. Skill files and buffs carry the numbers.</summary>
+public enum SkillTargetSide { None, own, teamMate, Opponent }
 
 /// <summary>A set of pitch areas: area n is bit n - 1.</summary>
 [Flags]

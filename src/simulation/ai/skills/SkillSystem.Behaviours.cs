@@ -38,10 +38,9 @@ public abstract partial class SkillSystem
                     if (button is >= 0 and < kInputButtons) inputLocks[button] = 0;
                 return;
             case SkillBehaviourKind.ShowStrategyName:
-                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: new StrategyEventMessage
-                {
-                    kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName,
-                }));
+                var shown = match.Pools.hudTags.Acquire();
+                (shown.kind, shown.teamIndex, shown.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
+                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: shown));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);
@@ -126,7 +125,7 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.SkillHub?.Effects.AddEffect(wings, values[0], EffectLook.Wings);
+                    owner.Skills.SkillHub?.EffectManager.AddEffect(wings, values[0], EffectLook.Wings);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
@@ -145,7 +144,7 @@ public abstract partial class SkillSystem
         switch ((SkillBehaviourKind)action.ID)
         {
             case SkillBehaviourKind.ChoosedAnimation:
-                if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
+                if (action.OnEventDoCount != 0 && action.OnEventDoCount != StateOf(e).DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
                 owner.Skills.SetTimedSkillEffect(action, (ulong)activeTimeMs);
                 return true;
@@ -329,9 +328,10 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.Skills.SkillHub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2], action.Color);
+                other.Skills.SkillHub?.EffectManager.AddSkillEffect(action.ActionValueText, settings, action.Values[2], team.GetIndex(),
+                    action.Color);
             else
-                other.Skills.SkillHub?.Effects.StopEffect(action.ActionValueText);
+                other.Skills.SkillHub?.EffectManager.StopEffect(action.ActionValueText);
         }
         if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
         return true;

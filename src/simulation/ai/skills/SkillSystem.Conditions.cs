@@ -43,14 +43,15 @@ public abstract partial class SkillSystem
             case SkillConditionType.AfterActiveTime:
                 return values is [var after, ..] && now - activeStart >= (ulong)after;
             case SkillConditionType.EventDoCount:
-                return e.DoCount < e.EventDoCount;
+                return StateOf(e).DoCount < e.EventDoCount;
             case SkillConditionType.TouchBallRole:
                 return CheckTouchBallRole(other, values);
             case SkillConditionType.AnimModifyID:
                 return values is [var flag, ..] && (int)move == SkillUtil.GetAnimModifyFlag(flag);
             case SkillConditionType.ActiveStartTiming:
-                return values is [var pause, ..] && e.LastDoTime - e.FirstDoTime < (ulong)e.ActiveStartTiming
-                    && (e.LastDoTime == 0 || now >= e.LastDoTime && now - e.LastDoTime >= (ulong)pause);
+                var (first, last) = (StateOf(e).FirstDoTime, StateOf(e).LastDoTime);
+                return values is [var pause, ..] && last - first < (ulong)e.ActiveStartTiming
+                    && (last == 0 || now >= last && now - last >= (ulong)pause);
             case SkillConditionType.EventFrameCount:
                 return Expect(values, 1, "{0} EventFrameCount param error!") && values[0] == eventFrameCount;
             case SkillConditionType.Controler:
@@ -161,6 +162,9 @@ public abstract partial class SkillSystem
                     && place < routine.DatabaseIDs.Count - (last == 0 ? 1 : 0);
             case SkillConditionType.IsRoutineFinishPlayer:
                 return arguments.Routine is { DatabaseIDs: [.., var finisher] } && finisher == owner.GetPlayerData().DatabaseID;
+            case SkillConditionType.SeesPass:
+                return values is [var move, ..]
+                    && owner.GetAiController()?.FindReceiver((SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(move)) != null;
             case SkillConditionType.CheckFatigue:
                 return CheckFatigue(owner, values);
             case SkillConditionType.CheckRageChange:

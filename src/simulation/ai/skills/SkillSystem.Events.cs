@@ -1,9 +1,13 @@
+using System.Runtime.InteropServices;
+
 namespace Simulation;
 
 // How match events reach the skill's own, and how those lead to one another.
 public abstract partial class SkillSystem
 {
-    SkillDefine[] events = [];
+    [Scratch] SkillDefine[] events = [];
+    /// <summary>By their place in the file.</summary>
+    readonly List<SkillEventState> eventStates = new();
     [Scratch] bool changesSpecialStats;
 
     /// <summary>Events that belong to the active phase hear nothing outside of it.</summary>
@@ -17,8 +21,10 @@ public abstract partial class SkillSystem
         activePhase = value;
         if (!value && changesSpecialStats) player?.CacheSpecialStats();
         foreach (var e in events)
-            if (e.PreEvent != 0) e.Reset();
+            if (e.PreEvent != 0) StateOf(e) = new();
     }
+
+    ref SkillEventState StateOf(SkillDefine e) => ref CollectionsMarshal.AsSpan(eventStates)[e.Order];
 
     /// <summary>Whether the match reaches it now. Some kinds listen all the time.</summary>
     bool Hears(SkillDefine e) =>
@@ -158,8 +164,10 @@ public abstract partial class SkillSystem
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd()) return;
-        if (IsButtonTriggered() && player.Stamina.GetStaminaPercent() > player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
-            DoEvent(MatchEventKind.ClickButton, player);
+        if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
+            return;
+        DoEvent(MatchEventKind.ClickButton, player);
+        if (IsActive() && activeStart == match.GetMatchClock()) player.GetHumanController()?.UseUpPress();
     }
 
     protected virtual bool IsButtonTriggered() => false;
@@ -179,20 +187,21 @@ public abstract partial class SkillSystem
         if (released) return;
         foreach (var e in events)
         {
-            if (e.ID != (int)kind || !e.Enabled || !called && !Hears(e) || !CheckConditions(e, other, move, action, arguments))
-                continue;
-            e.DoCount++;
-            Stamp(e);
-            if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;
+            if (e.ID != (int)kind || !StateOf(e).Enabled || !called && !Hears(e)
+                || !CheckConditions(e, other, move, action, arguments)) continue;
+            ref var state = ref StateOf(e);
+            state.DoCount++;
+            Stamp(ref state);
+            if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == state.DoCount)) state.Enabled = false;
             var target = kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null;
             RunBehaviours(e, target, other, move, arguments);
         }
     }
 
-    void Stamp(SkillDefine e)
+    void Stamp(ref SkillEventState state)
     {
-        e.LastDoTime = match.GetMatchClock();
-        if (e.FirstDoTime == 0) e.FirstDoTime = e.LastDoTime;
+        state.LastDoTime = match.GetMatchClock();
+        if (state.FirstDoTime == 0) state.FirstDoTime = state.LastDoTime;
     }
 
     /// <summary>Events that hold for as long as their conditions do; they are not counted.</summary>
@@ -200,9 +209,9 @@ public abstract partial class SkillSystem
     {
         foreach (var e in events)
         {
-            if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)
+            if (e.ID != (int)MatchEventKind.ConstantBuff || !StateOf(e).Enabled || !Hears(e)
                 || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
-            Stamp(e);
+            Stamp(ref StateOf(e));
             RunBehaviours(e, null, player, SpecialMoveCommand.None, default);
         }
     }

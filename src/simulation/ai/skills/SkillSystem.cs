@@ -3,9 +3,11 @@ using System.Xml;
 
 namespace Simulation;
 
+public delegate void SkillHandler();
+
 /// <summary>A skill: its timers and the events that make it act. Players' techniques, their personal skill and the strategy
 /// skills of a side are kinds of it. Times are ms of live play; 0: not set.</summary>
-public abstract partial class SkillSystem : ISnapshots
+public abstract partial class SkillSystem : Undoable
 {
     const int kInputButtons = (int)InputButton.Direction + 1;
 
@@ -45,12 +47,11 @@ public abstract partial class SkillSystem : ISnapshots
     int eventFrameCount;
     /// <summary>Of the tactic routine that set it off.</summary>
     protected SFix routinePower;
-    bool released;
+    [ByHand] bool released;
 
     /// <summary>Called once when the active phase ends, and in every step.</summary>
-    readonly TriggerList<TriggerHandlerC> activeEndHandlers = new(), stepHandlers = new();
+    readonly TriggerList<SkillHandler> activeEndHandlers = new(), stepHandlers = new();
 
-    [Scratch] readonly SnapshotRing<SkillTimerState> snapshots = new();
     [Scratch] readonly List<MatchPlayer> targets = new(22);
     [Scratch] readonly List<SFix> targetValues = new(22);
 
@@ -105,7 +106,11 @@ public abstract partial class SkillSystem : ISnapshots
         {
             MatchDebugLog.LogError($"{file}: {fault.Message}");
         }
-        foreach (var e in events) BuildAreaFlags(e);
+        foreach (var e in events)
+        {
+            BuildAreaFlags(e);
+            eventStates.Add(new());
+        }
         changesSpecialStats =
             events.Any(e => e.Actions?.Exists(action => action.ID == (int)SkillBehaviourKind.SpecialPropertyFake) == true);
         SubscribeEvents(true);
@@ -181,15 +186,15 @@ public abstract partial class SkillSystem : ISnapshots
         {
             activeEnd = 0;
             Clear();
-            foreach (TriggerHandlerC handler in activeEndHandlers.Handlers) handler();
+            foreach (SkillHandler handler in activeEndHandlers.Handlers) handler();
         }
-        foreach (TriggerHandlerC handler in stepHandlers.Handlers) handler();
+        foreach (SkillHandler handler in stepHandlers.Handlers) handler();
     }
 
-    public void AddActiveEndHandler(TriggerHandlerC handler) => activeEndHandlers.Add(handler);
-    public void RemoveActiveEndHandler(TriggerHandlerC handler) => activeEndHandlers.Remove(handler);
-    public void AddStepHandler(TriggerHandlerC handler) => stepHandlers.Add(handler);
-    public void RemoveStepHandler(TriggerHandlerC handler) => stepHandlers.Remove(handler);
+    public void AddActiveEndHandler(SkillHandler handler) => activeEndHandlers.Add(handler);
+    public void RemoveActiveEndHandler(SkillHandler handler) => activeEndHandlers.Remove(handler);
+    public void AddStepHandler(SkillHandler handler) => stepHandlers.Add(handler);
+    public void RemoveStepHandler(SkillHandler handler) => stepHandlers.Remove(handler);
 
     public void ClearHandlers()
     {
@@ -230,60 +235,4 @@ public abstract partial class SkillSystem : ISnapshots
         ClearHandlers();
         released = true;
     }
-
-    sealed class SkillTimerState
-    {
-        public MatchPlayer? player;
-        public ulong cooldownEnd, activeStart, activeEnd, buttonEnabledUntil, useTipsUntil;
-        public readonly ulong[] inputLocks = new ulong[kInputButtons];
-        public int foundTeammateIndex, eventFrameCount;
-        public SFix routinePower;
-        public bool activePhase;
-        public Delegate[] activeEndHandlers = [], stepHandlers = [];
-        public EventState[] events = [];
-    }
-
-    readonly record struct EventState(bool Enabled, int DoCount, ulong FirstDoTime, ulong LastDoTime);
-
-    public void TakeSnapshot()
-    {
-        var s = snapshots.Push();
-        s.player = player;
-        s.cooldownEnd = cooldownEnd;
-        s.activeStart = activeStart;
-        s.activeEnd = activeEnd;
-        s.buttonEnabledUntil = buttonEnabledUntil;
-        s.useTipsUntil = useTipsUntil;
-        inputLocks.CopyTo(s.inputLocks, 0);
-        s.foundTeammateIndex = foundTeammateIndex;
-        s.eventFrameCount = eventFrameCount;
-        s.routinePower = routinePower;
-        s.activePhase = activePhase;
-        (s.activeEndHandlers, s.stepHandlers) = (activeEndHandlers.Sequence, stepHandlers.Sequence);
-        if (s.events.Length != events.Length) s.events = new EventState[events.Length];
-        for (int i = 0; i < events.Length; i++)
-            s.events[i] = new(events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime);
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        var s = snapshots.Peek(oldest);
-        player = s.player;
-        cooldownEnd = s.cooldownEnd;
-        activeStart = s.activeStart;
-        activeEnd = s.activeEnd;
-        buttonEnabledUntil = s.buttonEnabledUntil;
-        useTipsUntil = s.useTipsUntil;
-        s.inputLocks.CopyTo(inputLocks, 0);
-        foundTeammateIndex = s.foundTeammateIndex;
-        eventFrameCount = s.eventFrameCount;
-        routinePower = s.routinePower;
-        activePhase = s.activePhase;
-        (activeEndHandlers.Sequence, stepHandlers.Sequence) = (s.activeEndHandlers, s.stepHandlers);
-        for (int i = 0; i < events.Length; i++)
-            (events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime) = s.events[i];
-    }
-
-    public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
-    public void ClearSnapshots() => snapshots.Clear();
 }

@@ -9,9 +9,25 @@ public static partial class SkillUtil
         FixVector3 start = default, end = default;
         GetRectPointsByAreaParam(player, parameters, ref start, ref end);
         SFix halfWidth = SFix.FromInt(At(parameters, 2) * 10000L / 200);
-        foreach (var other in team.GetPlayers())
-            if (other.IsOnPitch() && other != player && IsInRectArea(other.GetPosition(), start, end, halfWidth))
-                targets.Add(other);
+        var candidates = player.GetMatch().Scratch.candidatePlayers;
+        candidates.Clear();
+        team.AddActivePlayers(candidates);
+        candidates.Remove(player);
+        RemoveOutsideBox(candidates, start, end, halfWidth);
+        foreach (var other in candidates)
+            if (IsInRectArea(other.GetPosition(), start, end, halfWidth)) targets.Add(other);
+    }
+
+    /// <summary>Most stand nowhere near: that is seen without an angle.</summary>
+    static void RemoveOutsideBox(List<MatchPlayer> players, FixVector3 a, FixVector3 b, SFix halfWidth)
+    {
+        long margin = (long)halfWidth;
+        for (int i = players.Count - 1; i >= 0; i--)
+        {
+            var at = players[i].GetPosition();
+            if (at.x < Math.Min(a.x, b.x) - margin || at.x > Math.Max(a.x, b.x) + margin
+                || at.y < Math.Min(a.y, b.y) - margin || at.y > Math.Max(a.y, b.y) + margin) players.RemoveAt(i);
+        }
     }
 
     /// <summary>The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the
@@ -84,10 +100,13 @@ public static partial class SkillUtil
     public static void GetPlayerInArea(MatchPlayer player, List<MatchPlayer> targets, int half, int target)
     {
         var team = player.GetTeam();
-        if (target == kOpponents) team.GetOpponent().AddActivePlayers(targets);
-        else if (target == kTeammates) team.AddActivePlayers(targets);
-        else if (target == kSelf) targets.Add(player);
-        else MatchDebugLog.Log("SkillUtil GetPlayerInArea No targetType {0}", target);
+        switch ((SkillTargetSide)target)
+        {
+            case SkillTargetSide.Opponent: team.GetOpponent().AddActivePlayers(targets); break;
+            case SkillTargetSide.teamMate: team.AddActivePlayers(targets); break;
+            case SkillTargetSide.own: targets.Add(player); break;
+            default: MatchDebugLog.Log("SkillUtil GetPlayerInArea No targetType {0}", target); break;
+        }
 
         int side = half == 1 ? -team.GetDefendedSide() : team.GetDefendedSide();
         for (int i = targets.Count - 1; i >= 0; i--)
@@ -108,8 +127,8 @@ public static partial class SkillUtil
     {
         var team = player.GetTeam();
         var position = player.GetPosition();
-        if (kind == kOpponents) DribbleEvaluator.CollectTeamPlayersInRange(targets, team.GetOpponent(), position, radius);
-        else if (kind == kTeammates) DribbleEvaluator.CollectTeamPlayersInRange(targets, team, position, radius);
+        if (kind == (int)SkillTargetSide.Opponent) DribbleEvaluator.CollectTeamPlayersInRange(targets, team.GetOpponent(), position, radius);
+        else if (kind == (int)SkillTargetSide.teamMate) DribbleEvaluator.CollectTeamPlayersInRange(targets, team, position, radius);
         else if (kind == 4 && player.GetMatch().GetPossessionPlayer() is { } holder && holder.GetTeam() != team)
             targets.Add(holder);
         if (cone == 360) return;

@@ -132,7 +132,8 @@ public static partial class SkillUtil
         const int showMs = 2000, slowMs = 150;
         target.Stamina.AddFromSkill(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
         if (!IsExhausted(target)) return false;
-        target.Skills.SkillHub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs);
+        target.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs,
+            EffectLook.Usual with { side = source.GetTeamIndex() });
         match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
         return true;
     }

@@ -4,17 +4,18 @@ namespace Simulation;
 /// it stay. Lengths: 10000 = 1 m.</summary>
 public static partial class SkillUtil
 {
-    const int kSelf = 1, kTeammates = 2, kOpponents = 3;
-
     static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
-    /// <summary>`side`: 1 the player himself, 2 his team, 3 the opponents.</summary>
+    /// <summary>`side`: a SkillTargetSide.</summary>
     public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind,
         ReadOnlySpan<int> parameters)
     {
-        if (side == kSelf) targets.Add(player);
-        else if (side == kTeammates) SelectTeammates(player, targets, kind, parameters);
-        else if (side == kOpponents) SelectOpponents(player, targets, kind, parameters);
+        switch ((SkillTargetSide)side)
+        {
+            case SkillTargetSide.own: targets.Add(player); break;
+            case SkillTargetSide.teamMate: SelectTeammates(player, targets, kind, parameters); break;
+            case SkillTargetSide.Opponent: SelectOpponents(player, targets, kind, parameters); break;
+        }
     }
 
     static void SelectTeammates(MatchPlayer player, List<MatchPlayer> targets, int kind, ReadOnlySpan<int> parameters)
@@ -61,7 +62,8 @@ public static partial class SkillUtil
                 DribbleEvaluator.CollectNearestTeamPlayers(team, player.GetPosition(), false, targets, 1);
                 break;
             case 11:
-                GetPlayersInFrontOrBehind(player, targets, kOpponents, At(parameters, 0), At(parameters, 1), At(parameters, 2));
+                GetPlayersInFrontOrBehind(player, targets, (int)SkillTargetSide.Opponent, At(parameters, 0), At(parameters, 1),
+                    At(parameters, 2));
                 break;
             default:
                 SelectOfTeam(player, team, targets, kind, parameters);
@@ -145,7 +147,7 @@ public static partial class SkillUtil
     /// <summary>[radius in m, how many, 1: the freshest first].</summary>
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
-        var candidates = player.GetMatch().Scratch.skillCandidates;
+        var candidates = player.GetMatch().Scratch.candidatePlayers;
         candidates.Clear();
         CollectWithin(candidates, team, player, At(parameters, 0));
         StableSort.Sort(candidates, new ByStamina(At(parameters, 2) == 1 ? 1 : -1));
@@ -183,7 +185,7 @@ public static partial class SkillUtil
     /// <summary>Neither he himself nor the keeper, nor whom a person steers.</summary>
     static MatchPlayer? FindNearestMate(MatchPlayer player, FixVector3 point)
     {
-        var nearest = player.GetMatch().Scratch.skillCandidates;
+        var nearest = player.GetMatch().Scratch.candidatePlayers;
         nearest.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(player.GetTeam(), point, true, nearest, 2, skipRole: PlayerRole.GK);
         nearest.Remove(player);
@@ -194,7 +196,7 @@ public static partial class SkillUtil
     {
         const long near = 200000;
         var match = player.GetMatch();
-        var candidates = match.Scratch.skillCandidates;
+        var candidates = match.Scratch.candidatePlayers;
         var behind = match.Scratch.behindPlayers;
         var across = match.Scratch.acrossPlayers;
         candidates.Clear();

@@ -28,16 +28,5 @@ public sealed partial class TechniqueActivationRecord : ResettableItem
         base.Reset();
     }
 
-    public void CopyFrom(TechniqueActivationRecord other)
-    {
-        actionKind = other.actionKind;
-        priority = other.priority;
-        source = other.source;
-        technique = other.technique;
-        enabled = other.enabled;
-        strength = other.strength;
-        available = other.available;
-        startTime = other.startTime;
-        endTime = other.endTime;
-    }
+    public void CopyFrom(TechniqueActivationRecord other) => CopyPlan.CopyAll(other, this);
 }

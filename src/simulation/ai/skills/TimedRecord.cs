@@ -36,18 +36,7 @@ public class TimedRecord : ResettableItem
         base.Reset();
     }
 
-    public void CopyFrom(TimedRecord source)
-    {
-        startTime = source.startTime;
-        stopTime = source.stopTime;
-        endTime = source.endTime;
-        duration = source.duration;
-        periodLimit = source.periodLimit;
-        source.turnLimit.CopyTo(turnLimit, 0);
-        source.turnStart.CopyTo(turnStart, 0);
-        scaleMode = source.scaleMode;
-        scaleValue = source.scaleValue;
-    }
+    public void CopyFrom(TimedRecord source) => CopyPlan.CopyAll(source, this);
 }
 
 /// <summary>A buff and what it changes: entry i of each list belongs to the i-th statistic.</summary>
@@ -91,24 +80,5 @@ public sealed class BuffRecord : TimedRecord
         base.Reset();
     }
 
-    public void CopyFrom(BuffRecord source)
-    {
-        base.CopyFrom(source);
-        buffId = source.buffId;
-        buffType = source.buffType;
-        maxStack = source.maxStack;
-        groupId = source.groupId;
-        groupStack = source.groupStack;
-        groupPriority = source.groupPriority;
-        stackCount = source.stackCount;
-        sourcePlayerId = source.sourcePlayerId;
-        sourcePlayerName = source.sourcePlayerName;
-        sourceSkillId = source.sourceSkillId;
-        sourceTag = source.sourceTag;
-        sourceTeamIndex = source.sourceTeamIndex;
-        GameplayTuning.CopyList(propertyIds, source.propertyIds);
-        GameplayTuning.CopyList(propertyNums, source.propertyNums);
-        GameplayTuning.CopyList(propertyValues, source.propertyValues);
-        GameplayTuning.CopyList(propertyTypes, source.propertyTypes);
-    }
+    public void CopyFrom(BuffRecord source) => CopyPlan.CopyAll(source, this);
 }

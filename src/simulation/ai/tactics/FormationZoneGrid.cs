@@ -17,19 +17,25 @@ public sealed class FormationZoneGrid
     public int LoadProblem(ReadOnlySpan<int> costs, int rows, int columns, bool maximise = false)
     {
         size = Math.Max(rows, columns);
-        int largest = 0;
+        int largest = FlatToMatrix(costs, rows, columns);
         for (int i = 0; i < size; i++)
         {
             for (int j = 0; j < size; j++)
             {
-                costMatrix[i, j] = i < rows && j < columns ? costs[i * columns + j] : 0;
                 assignmentMatrix[i, j] = 0;
-                largest = Math.Max(largest, costMatrix[i, j]);
+                if (maximise) costMatrix[i, j] = largest - costMatrix[i, j];
             }
         }
-        if (!maximise) return size;
-        for (int i = 0; i < size; i++)
-            for (int j = 0; j < size; j++) costMatrix[i, j] = largest - costMatrix[i, j];
         return size;
+    }
+
+    /// <summary>Gives the largest of them.</summary>
+    int FlatToMatrix(ReadOnlySpan<int> flat, int rows, int columns)
+    {
+        int largest = 0;
+        for (int i = 0; i < size; i++)
+            for (int j = 0; j < size; j++)
+                largest = Math.Max(largest, costMatrix[i, j] = i < rows && j < columns ? flat[i * columns + j] : 0);
+        return largest;
     }
 }

@@ -6,25 +6,26 @@ public sealed class FormationZoneTable
 {
     const int kNone = -1;
 
-    readonly int[] rowColumn = new int[FormationZoneGrid.kMaxSize];
-    readonly int[] columnRow = new int[FormationZoneGrid.kMaxSize];
+    int[] rowColumn = [];
+    int[] columnRow = [];
     /// <summary>The row from which the search came to a column.</summary>
-    readonly int[] columnParent = new int[FormationZoneGrid.kMaxSize];
+    int[] columnParent = [];
     /// <summary>In the order in which the search found them.</summary>
-    readonly int[] searchRows = new int[FormationZoneGrid.kMaxSize];
+    int[] searchRows = [];
     int searched;
     /// <summary>Taken off each row and added to each column so far: what is left of a cost is never below 0.</summary>
-    readonly int[] rowReduction = new int[FormationZoneGrid.kMaxSize];
-    readonly int[] columnIncrease = new int[FormationZoneGrid.kMaxSize];
+    int[] rowReduction = [];
+    int[] columnIncrease = [];
     /// <summary>The least that is left between a column and the searched rows, and the row it is left from; 0 once the column is
     /// reached.</summary>
-    readonly int[] columnSlack = new int[FormationZoneGrid.kMaxSize];
-    readonly int[] columnSlackRow = new int[FormationZoneGrid.kMaxSize];
+    int[] columnSlack = [];
+    int[] columnSlackRow = [];
 
     /// <summary>Gives the sum of the costs.</summary>
     public int Solve(FormationZoneGrid grid)
     {
         int size = grid.size;
+        EnsureTables(size);
         int[,] costs = grid.costMatrix;
         int total = ReduceColumns(costs, size);
         MatchGreedily(costs, size);
@@ -45,6 +46,20 @@ public sealed class FormationZoneTable
             }
         }
         return total;
+    }
+
+    /// <summary>Room for so many; where three play on a side they need little.</summary>
+    void EnsureTables(int size)
+    {
+        if (rowColumn.Length >= size) return;
+        rowColumn = new int[size];
+        columnRow = new int[size];
+        columnParent = new int[size];
+        searchRows = new int[size];
+        rowReduction = new int[size];
+        columnIncrease = new int[size];
+        columnSlack = new int[size];
+        columnSlackRow = new int[size];
     }
 
     int ReduceColumns(int[,] costs, int size)

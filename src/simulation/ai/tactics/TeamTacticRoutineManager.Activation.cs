@@ -91,7 +91,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            player?.Skills.SkillHub?.Effects.AddEffect(row.EffectPrefab, effectTime);
+            player?.Skills.SkillHub?.EffectManager.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }

@@ -12,8 +12,9 @@ public partial class HumanoidBase
     [Scratch] readonly PlayerDecisionFlags idleQuery = new();
     [Scratch] readonly List<int> idleClips = new(200);
 
-    /// <summary>Largest turn that a new clip makes up for at its start.</summary>
+    /// <summary>Largest turn that a new clip makes up for at its start, and how much of a smaller one.</summary>
     protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
+    static readonly SFix headingCorrectionGain = SFix.kOne;
 
     protected static bool ExplainsChoices => TacticParamSet.GetInstance().IsDebugLogEnabled();
 
@@ -139,7 +140,7 @@ public partial class HumanoidBase
     void LoadClip(PlayerCommand command, int clipIndex, InterruptionReason reason, SFix fitAngle)
     {
         BeginClip(command, clipIndex, reason);
-        currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionLimit), fitAngle);
+        currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionGain, headingCorrectionLimit), fitAngle);
     }
 
     /// <summary>Its path stands in `fittedPoints`.</summary>
@@ -156,10 +157,10 @@ public partial class HumanoidBase
     }
 
     /// <summary>What the body faces more to one side than the clip's first frame.</summary>
-    protected SFix GetStartTurn(AnimClip clip, SFix limit)
+    protected SFix GetStartTurn(AnimClip clip, SFix gain, SFix limit)
     {
         SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - clip.GetStartFacing());
-        return SFix.Clamp(turn, -limit, limit);
+        return SFix.Clamp(turn * gain, -limit, limit);
     }
 
     /// <summary>How he stands where he has been put.</summary>

@@ -23,7 +23,7 @@ public sealed partial class MatchHumanoid
         SFix limit = command.actionType == PlayerActionType.Movement
             ? StartRotationLimit
             : StartRotationLimit * SFix.kHalf;
-        currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
+        currentAnim.headingOffsets = (GetStartTurn(clip, startRotationGain, limit), plan.turnValue);
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }
 

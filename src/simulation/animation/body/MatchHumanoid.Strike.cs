@@ -94,11 +94,17 @@ public sealed partial class MatchHumanoid
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
         FixVector3 velocity = Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), BallsOwnWay(ballNow), miss);
-        if (!MayTouch()) return;
+        bool handled = false;
+        TouchHookNoOp(currentAnim.command.buffState, ref velocity, ref handled);
+        if (handled || !MayTouch()) return;
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kHalf * (1 - miss));
         if (currentAnim.actionType == PlayerActionType.BallControl) NotifyTimedMove();
         FinishTouch(IntentOfClip());
     }
+
+    /// <summary>For a technique that is to change a trap, or to do all of it: called as soon as a file of this class gives it a
+    /// body, and until then not even compiled.</summary>
+    partial void TouchHookNoOp(TechniqueActivationRecord? buffState, ref FixVector3 velocity, ref bool handled);
 
     void DribbleBall(SFix miss)
     {

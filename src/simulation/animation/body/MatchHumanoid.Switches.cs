@@ -23,6 +23,7 @@ public sealed partial class MatchHumanoid
 
     /// <summary>A clip takes over the pose and the turn that the last one left.</summary>
     static bool SmoothClipTransitions => true;
+    static readonly SFix startRotationGain = SFix.kOne;
     static SFix StartRotationLimit => SmoothClipTransitions ? headingCorrectionLimit : SFix.kZero;
     /// <summary>The turn at the end of a clip with a touch begins with the clip, not after the touch.</summary>
     static bool EndRotationFromStartOn => false;

@@ -3,7 +3,8 @@ namespace Simulation;
 /// <summary>One wish for what a body should do next. Whoever fills it clears `isFree` last.</summary>
 public sealed class PlayerCommand
 {
-    public bool isFree;
+    /// <summary>Belongs to the list that it lives in: no copy takes it over.</summary>
+    [ByHand] public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
     /// <summary>Direction, speed and look-at point below steer the choice of a clip.</summary>
@@ -66,31 +67,10 @@ public sealed class PlayerCommand
         buffState = null;
     }
 
-    /// <summary>Everything but `isFree`, which belongs to the list an entry lives in.</summary>
     public void CopyFrom(PlayerCommand other)
     {
-        actionType = other.actionType;
-        hasDesiredDirection = other.hasDesiredDirection;
-        desiredDirection = other.desiredDirection;
-        bestDirectionOnly = other.bestDirectionOnly;
-        desiredVelocity = other.desiredVelocity;
-        hasDesiredLookAt = other.hasDesiredLookAt;
-        desiredLookAt = other.desiredLookAt;
-        hasKickMotion = other.hasKickMotion;
-        kickMotion.CopyFrom(other.kickMotion);
-        touchOutcome = other.touchOutcome;
-        hasTripType = other.hasTripType;
-        tripType = other.tripType;
-        hasBumpDirection = other.hasBumpDirection;
-        bumpDirection = other.bumpDirection;
-        hasSpecialVar1 = other.hasSpecialVar1;
-        specialVar1 = other.specialVar1;
-        hasSpecialVar2 = other.hasSpecialVar2;
-        specialVar2 = other.specialVar2;
-        specialMoves = other.specialMoves;
-        holdTime = other.holdTime;
-        debug = other.debug;
-        buffState = other.buffState;
+        CopyPlan.CopyAll(other, this);
+        (holdTime, debug) = (other.holdTime, other.debug);
     }
 }
 

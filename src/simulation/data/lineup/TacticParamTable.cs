@@ -44,11 +44,5 @@ public sealed class TacticParamTable
 
     public void ClearText() => texts.Clear();
 
-    public void CopyFrom(TacticParamTable source)
-    {
-        texts.Clear();
-        foreach (KeyValuePair<string, string> entry in source.texts) texts.Add(entry.Key, entry.Value);
-        numbers.Clear();
-        foreach (KeyValuePair<string, SFix> entry in source.numbers) numbers.Add(entry.Key, entry.Value);
-    }
+    public void CopyFrom(TacticParamTable source) => CopyPlan.CopyAll(source, this);
 }

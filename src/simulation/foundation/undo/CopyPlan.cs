@@ -80,6 +80,7 @@ sealed class CopyPlan
     {
         if (type.IsArray) return Make(nameof(CopyArray), type.GetElementType()!);
         if (!type.IsGenericType) return null;
+        if (type.GetGenericTypeDefinition() == typeof(Dictionary<,>)) return Make(nameof(CopyMap), type.GetGenericArguments());
         return type.GetGenericTypeDefinition() == typeof(List<>) ? Make(nameof(CopyList), type.GetGenericArguments()) : null;
 
         static MethodInfo Make(string name, params Type[] arguments) =>
@@ -92,6 +93,12 @@ sealed class CopyPlan
     {
         CollectionsMarshal.SetCount(to, from.Count);
         CollectionsMarshal.AsSpan(from).CopyTo(CollectionsMarshal.AsSpan(to));
+    }
+
+    static void CopyMap<TKey, TValue>(Dictionary<TKey, TValue> from, Dictionary<TKey, TValue> to) where TKey : notnull
+    {
+        to.Clear();
+        foreach (var (key, value) in from) to.Add(key, value);
     }
 
     /// <summary>An object of the same class with room for everything that `like` holds.</summary>

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Records that come and go, in the order in which they came. After an undo the same objects hold what they
 /// held.</summary>
-public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : ResettableItem, new()
+public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 {
     public sealed class Copies
     {
@@ -14,8 +14,6 @@ public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : Rese
     readonly List<T> records = new();
     [Scratch] readonly List<T> spares = new();
     [Scratch] readonly SnapshotRing<Copies> snapshots = new();
-    /// <summary>To, from.</summary>
-    [Scratch] readonly Action<T, T> copy = copy;
 
     public int Count => records.Count;
     public T this[int index] => records[index];
@@ -46,7 +44,7 @@ public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : Rese
         Copies s = snapshots.Push();
         GameplayTuning.CopyList(s.records, records);
         while (s.contents.Count < records.Count) s.contents.Add(new T());
-        for (int i = 0; i < records.Count; i++) copy(s.contents[i], records[i]);
+        for (int i = 0; i < records.Count; i++) CopyPlan.CopyAll(records[i], s.contents[i]);
     }
 
     public void RestoreSnapshot(bool oldest)
@@ -57,7 +55,7 @@ public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : Rese
         {
             T record = s.records[i];
             spares.Remove(record);
-            copy(record, s.contents[i]);
+            CopyPlan.CopyAll(s.contents[i], record);
             record.isFree = false;
             records.Add(record);
         }

@@ -92,13 +92,15 @@ public sealed partial class Ball
                 weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
                 player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
-                player.Skills.SkillHub?.Effects.AddEffect(PlayerEffectManager.kStruckEffect, 1500);
+                player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kStruckEffect, 1500,
+                    EffectLook.Usual with { side = source.GetTeamIndex() });
             }
         }
         ClearAddSkill();
         if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * weak) return true;
 
-        player.Skills.SkillHub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
+        player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000,
+            EffectLook.Usual with { side = source.GetTeamIndex() });
         SetSpecialTouchLevel(source, 500);
         return false;
     }

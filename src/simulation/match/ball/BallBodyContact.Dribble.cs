@@ -35,6 +35,11 @@ public static partial class BallBodyContact
         SFix gap = (ahead - ball.Predict(0).Get2D()).GetLength();
         SFix far = SFix.Pow(SFixMath.InverseLerp(gap, new SFix(7, 10), new SFix(13, 10)), 2) * 2;
 
+        bool explains = TacticParamSet.GetInstance().IsDebugLogEnabled();
+        if (explains)
+            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ", pushed, fast,
+                far);
+
         SFix distance = pushed * 2 + fast + far * 4;
         SFix height = pushed * SFix.kHalf + fast * 2 + far;
         SFix movement = default;
@@ -53,6 +58,10 @@ public static partial class BallBodyContact
         distanceFactor = SFix.Clamp(distance * share, 0, 1);
         heightFactor = SFix.Clamp(height * share, 0, 1);
         ballMovementFactor = SFix.Clamp(movement * share, 0, 1);
+        if (explains)
+            MatchDebugLog.LogTrace(
+                "skill multiplier: {0}.. makes for result: distancefactor:{1}; heightfactor:{2}; ballmovementfactor: {3}",
+                share, distanceFactor, heightFactor, ballMovementFactor);
     }
 
     /// <summary>The same without an error. `extraLead` in metres.</summary>

@@ -12,6 +12,8 @@ public sealed partial class MatchPlayer
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
+    /// <summary>Who decides for him, for reports and for whoever looks over his shoulder.</summary>
+    public string DebugText => overrideController != null ? "Person" : GetAiController()?.BrainName ?? "";
 
     /// <summary>He waits with the ball in his hands.</summary>
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();

@@ -6,7 +6,6 @@ public sealed partial class MatchPlayer
     public override void Step(int phase, int index)
     {
         if (!active) return;
-        DebugText = "";
         Stamina.ApplyFatigueReport();
 
         Reach.StepHoldOff();

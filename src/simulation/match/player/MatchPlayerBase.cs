@@ -41,9 +41,6 @@ public abstract class MatchPlayerBase : Undoable
     /// <summary>Until then a fresh change of control settles: long passes wait.</summary>
     public ulong ControlSwitchUntil { get; protected set; }
 
-    /// <summary>What the reports for the server say about this step beside all else; empty at its start.</summary>
-    [Scratch] public string DebugText { get; set; } = "";
-
     /// <summary>How far a cross goes that a person charges, in metres, and where it will come down; 0 or less: he aims at
     /// nothing. Only pictures ask.</summary>
     [Scratch] public float AimLineLength { get; set; } = -1;

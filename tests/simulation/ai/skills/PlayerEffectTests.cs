@@ -23,7 +23,7 @@ public class PlayerEffectTests
     [Fact]
     public void AnEffectAppearsPlaysItsEndAndGoes()
     {
-        s.Hub.Effects.AddEffect("a", 2000);
+        s.Hub.EffectManager.AddEffect("a", 2000);
         Play(10);
         Assert.Equal([("a", Add)], Shown());
         Play(1480);
@@ -39,7 +39,7 @@ public class PlayerEffectTests
     [Fact]
     public void AShortEffectEnds()
     {
-        s.Hub.Effects.AddEffect("a", 100);
+        s.Hub.EffectManager.AddEffect("a", 100);
         Play(30);
         Play(30);
         Play(1030);
@@ -49,12 +49,12 @@ public class PlayerEffectTests
     [Fact]
     public void WhatIsStoppedBeforeItAppearsNeverDoes()
     {
-        s.Hub.Effects.AddEffect("a", 0);
-        s.Hub.Effects.StopEffect("a");
+        s.Hub.EffectManager.AddEffect("a", 0);
+        s.Hub.EffectManager.StopEffect("a");
         Play(30);
         Play(30);
         Assert.Empty(Shown());
-        s.Hub.Effects.AddEffect("a", 0);
+        s.Hub.EffectManager.AddEffect("a", 0);
         Play(30);
         Assert.Equal([("a", Add)], Shown());
     }
@@ -62,12 +62,12 @@ public class PlayerEffectTests
     [Fact]
     public void SeveralChangesOfOneStepAllReachTheView()
     {
-        s.Hub.Effects.AddEffect("a", 0);
-        s.Hub.Effects.AddEffect("b", 0);
+        s.Hub.EffectManager.AddEffect("a", 0);
+        s.Hub.EffectManager.AddEffect("b", 0);
         Play(30);
         Assert.Equal([("a", Add), ("b", Add)], Shown());
-        s.Hub.Effects.AddEffect("a", 0);
-        s.Hub.Effects.StopEffect("b");
+        s.Hub.EffectManager.AddEffect("a", 0);
+        s.Hub.EffectManager.StopEffect("b");
         Play(30);
         Assert.Equal([("a", ReActive), ("b", Delete)], Shown());
         s.Hub.ClearEffects();

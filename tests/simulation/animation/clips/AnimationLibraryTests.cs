@@ -134,8 +134,8 @@ public class AnimationLibraryTests
         save.BallPoints.TryGetPosition(20, out FixVector3 touch);
         Assert.InRange(FixVector3.Distance(touch, before), 100, 500);
 
-        Assert.Equal(950, kick.GetAnkles(5).Left.x, 5.0);
-        Assert.Equal(-950, mirror.GetAnkles(5).Right.x, 5.0);
+        Assert.Equal(950, kick.GetAnkles(5).LeftAnklePosition.x, 5.0);
+        Assert.Equal(-950, mirror.GetAnkles(5).RightAnklePosition.x, 5.0);
     }
 
     [Theory]

@@ -17,12 +17,12 @@ public class BallBodyContactTests
         AnimClip run = Clip("ballcontrol_walk_000");
         for (int frame = 0; frame < run.Info.contactFrame; frame++)
         {
-            FixVector3 apart = run.GetAnkles(frame).Left - run.GetAnkles(frame).Right;
+            FixVector3 apart = run.GetAnkles(frame).LeftAnklePosition - run.GetAnkles(frame).RightAnklePosition;
             Assert.InRange(apart.Magnitude(), 500, 15000);
-            Assert.InRange(run.GetAnkles(frame).Left.z, 500, 9000);
+            Assert.InRange(run.GetAnkles(frame).LeftAnklePosition.z, 500, 9000);
         }
-        FixVector3 way = run.GetAnkles(11).Left - run.GetAnkles(9).Left;
-        Assert.Equal(way / 3, run.GetAnkles(10).LeftVelocity);
+        FixVector3 way = run.GetAnkles(11).LeftAnklePosition - run.GetAnkles(9).LeftAnklePosition;
+        Assert.Equal(way / 3, run.GetAnkles(10).LeftAnkleVelocity);
     }
 
     [Fact]

@@ -1,0 +1,129 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// <summary>What one press of the key for skills is worth: whenever the ring lights up, the match is played on from there with
+/// the press and without it, several times each, until 10 s are over or play stops. Differences show in some ten matches, where
+/// those of whole matches drown in chance. Of 100 uses.</summary>
+static class SkillWorth
+{
+    const ulong Window = 10000, Pause = 4000;
+    const int Tries = 3;
+
+    readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
+
+    sealed record Pair(string Skill, Course With, Course Without);
+
+    public static void Measure(int matches, int first, int only)
+    {
+        GameContent content = GameContent.Instance;
+        string[] clubs = Skills.Clubs(content);
+        var pairs = new ConcurrentBag<Pair>();
+        Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
+        {
+            MatchSimulation match = Skills.Begin(content, clubs, seed, only, true, everybody: true);
+            var runner = new MatchRunner(match, new KeyPlayer(match, seed));
+            var next = new Dictionary<int, ulong>();
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                runner.Tick();
+                if (!runner.WantsInput || !match.IsClockRunning() || !match.IsPredictionAllowed) continue;
+                if (match.GetLocalTeam().GetActiveSlotPlayer() is not { } me) continue;
+                ulong now = match.GetMatchTimeMs();
+                SkillButtonTrigger? lit =
+                    Skills.Lit(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
+                if (lit == null) continue;
+                next[lit.skillId] = now + Pause;
+                for (int i = 0; i < Tries; i++)
+                {
+                    // Nobody presses at the first moment.
+                    int wait = 100 + 120 * i;
+                    pairs.Add(new Pair(lit.displayName, PlayOn(match, seed * 100 + i, wait), PlayOn(match, seed * 100 + i, -1)));
+                }
+            }
+        });
+        foreach (var group in pairs.GroupBy(pair => pair.Skill).OrderBy(group => group.Key)) Print(group.Key, [.. group]);
+        Print("all", [.. pairs]);
+    }
+
+    static void Print(string name, Pair[] pairs)
+    {
+        double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With.Goal - pair.Without.Goal))];
+        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean))) / worth.Length;
+        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,5}  {mean,5:f1} +- {error:f1} goals in 100"));
+        foreach (bool with in (bool[])[true, false])
+        {
+            Course[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
+            double Share(Func<Course, bool> which) => 100.0 * all.Count(which) / all.Length;
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} against {Share(one => one.Goal == -1):f1}, "
+                + $"shots {Share(one => one.Shot):f0}, the ball after 4 s {Share(one => one.Keeps):f0}, "
+                + $"{all.Average(one => one.Gain):f1} m"));
+        }
+    }
+
+    /// <summary>`press`: ms from now on; below 0 never. The match comes back as it was.</summary>
+    static Course PlayOn(MatchSimulation match, int seed, int press)
+    {
+        InputController[] controllers = [.. Enumerable.Range(0, 3).Select(match.GetInputController)];
+        match.IsPredicting = true;
+        match.TakeSnapshot();
+        foreach (InputController controller in controllers) controller.TakeSnapshot();
+
+        int side = match.GetUserSide(), steps = 0;
+        ulong begin = match.GetMatchTimeMs();
+        MatchTeam team = match.GetLocalTeam();
+        int shots = match.GetStatistics().GetShots(side);
+        long from = match.GetBall().PredictL(0).x, to = from;
+        bool keeps = false, judged = false;
+        var hands = new KeyPlayer(match, seed);
+        var key = new SkillKey();
+        FrameInput[] records = [new(), new()];
+        while (match.GetMatchTimeMs() < begin + Window)
+        {
+            ulong since = match.GetMatchTimeMs() - begin;
+            if (steps++ % 3 == 0)
+            {
+                foreach (FrameInput record in records) record.Reset();
+                hands.Take(records[0], records[1]);
+                FrameInput own = records[side];
+                if (press >= 0 && since >= (ulong)press && since < (ulong)press + 120)
+                {
+                    own.buttons = 0;
+                    own.Press(ButtonFunction.e_ButtonFunction_Skill);
+                }
+                key.Apply(own, match);
+                controllers[0].SetInput(own);
+                controllers[0].Sample(default);
+            }
+            match.Pace.AdvanceUnwatched();
+            match.ApplyFrameInput();
+            if (!match.IsPredictionAllowed) break;
+            match.Step();
+            if (!match.IsPredictionAllowed) break;
+            if (judged || since < 4000) continue;
+            (judged, keeps, to) = (true, match.GetPossessionTeamIndex() == side, match.GetBall().PredictL(0).x);
+        }
+        int goal = 0;
+        FixVector3 ball = match.GetBall().PredictL(0);
+        if (match.IsBallInGoal()) goal = Math.Sign(ball.x) == team.GetAttackDirection() ? 1 : -1;
+        if (!judged) (keeps, to) = (match.GetPossessionTeamIndex() == side, ball.x);
+        var course = new Course(goal, match.GetStatistics().GetShots(side) > shots, keeps,
+            (to - from) * team.GetAttackDirection() / 10000.0);
+
+        match.RestoreSnapshot(true);
+        match.ClearSnapshots();
+        foreach (InputController controller in controllers)
+        {
+            controller.RestoreSnapshot(true);
+            controller.ClearSnapshots();
+        }
+        match.IsPredicting = false;
+        match.IsPredictionAllowed = true;
+        match.Pace.AdvanceTimeBudget();
+        return course;
+    }
+}
