@@ -48,7 +48,7 @@ public sealed class HudPictures
     public void EverythingOverThePitchCanBeSeen()
     {
         List<string> complaints = [];
-        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        void Note(LogEntry entry) { if (entry.IsFault) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
         var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
         Log.Written += Note;

@@ -205,9 +205,9 @@ public sealed class HudTests : GameWithoutWindow
         FloatingTipsManager tips = new();
         Node screen = new("screen");
         screen.Add<Canvas>();
-        tips.InitPools();
+        tips.InitPools(new());
         int made = tips.Count;
-        tips.InitPools();
+        tips.InitPools(new());
         Assert.Equal(made, tips.Count);
         Node head = new("head", screen);
         List<HeadBarTextItem> shown = [];

@@ -53,6 +53,8 @@ function Matches.CountTasks(own, other)
     for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
     now.tasks = now.tasks or {}
+    local players = LuaHelper.GetGameSDKManager()
+    if alive(players) then players:OnAwardButtonClick(number, tostring(done)) end
     if done > (now.moments[number] or 0) then now.moments[number], now.tasks[number] = done, tasks end
     if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
     return done

@@ -26,7 +26,7 @@ sealed partial class Evening
     {
         const int halfMinute = 1800;
         List<string> complaints = [];
-        Log.Written += entry => { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); };
+        Log.Written += entry => { if (entry.IsFault) complaints.Add(entry.Text); };
         SignIn();
         bool IsHome() => guest.Find("Home", "answer/play") != null;
         guest.Until(() => guest.Find("Found", "list") != null || IsEvening || IsHome(), "The club");

@@ -5,7 +5,7 @@ namespace Game;
 
 /// <summary>Gives the running match a typed result, and ends it if wanted. Until somebody types, it shows the real one. What was
 /// typed counts however the match ends. It also kicks the ball.</summary>
-public sealed class SceneBattleDebug : View
+public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBattleDebug", "DebugUI")
 {
     /// <summary>The mark of the man of a story whose mark is typed as nothing.</summary>
     const int usualMark = 9;
@@ -30,8 +30,7 @@ public sealed class SceneBattleDebug : View
 
     protected override void OnCreate()
     {
-        Node panel = Assets.Make("ui://DebugUI/SceneBattleDebug", Node)!;
-        UIPanel = panel.Need<Widget>();
+        Node panel = BaseOpen().Node;
         MatchSimulation? match = Launch.Instance.Alive()?.Match;
         int mine = match?.GetLocalTeam().GetIndex() ?? 0;
         for (int side = 0; side < 2; side++)

@@ -73,6 +73,7 @@ public sealed class EventStrips : MatchPart
         if (!strategyEventQueue.TryDequeue(out var message)) return false;
         preShowSubInfoTime = Math.Max(1, now);
         ShowStrategyEvent(message.Message, message.Man);
+        message.Message.Reset();
         return true;
     }
 
@@ -131,11 +132,10 @@ public sealed class EventStrips : MatchPart
         if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
         // A keeper who has just been beaten has other worries.
         if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;
-        strategyEventQueue.Enqueue((new()
-        {
-            kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,
-            barFrom = message.barFrom, barTo = message.barTo,
-        }, man?.GetPlayerData()));
+        StrategyEventMessage kept = match.Pools.hudTags.Acquire();
+        (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
+        (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);
+        strategyEventQueue.Enqueue((kept, man?.GetPlayerData()));
     }
 
     void ShowStrategyEvent(StrategyEventMessage message, PlayerData? man)

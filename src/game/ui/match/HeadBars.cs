@@ -34,7 +34,7 @@ public sealed class HeadBars : MatchPart
     {
         otherHeads = main.Node.Need<Node>("SkillTextRoot/others");
         ownHead = main.Node.Need<Node>("SkillTextRoot/own");
-        tips.InitPools();
+        tips.InitPools(match.Pools);
         foreach (MatchPlayerView view in launch.Scene!.Players)
             headBars.Add(new(view, match, tips, chalk.Colour));
     }
