@@ -377,7 +377,7 @@ public sealed class LessonPages : MatchPart
         }
     }
 
-    public void ShowSkip() => ShowSkip("SkipReplay", () =>
+    public void ShowSkip() => ShowSkip(SkipRecord == null ? "GameSkip" : "SkipReplay", () =>
     {
         if (SkipRecord != null) SkipRecord();
         // Practice and drills have no other end.
