@@ -7,7 +7,7 @@ public sealed class KeysRow : MatchPart
 {
     const float keysShownFor = 25;
 
-    ControlMode toldMode;
+    ControlMode precontrlType;
     internal ControlMode keyMode, comingMode;
     float comingFor;
     internal Widget keysRow = null!, coach = null!;
@@ -35,7 +35,7 @@ public sealed class KeysRow : MatchPart
     void ShowControlType(FGUIEmoji lines)
     {
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+        if (mode != precontrlType) lines.AddMsg($"contrlType=={(int)(precontrlType = mode)}，Time={App.Now:0.00}");
     }
 
     void ShowButtonMsg(FGUIEmoji lines)
@@ -92,6 +92,6 @@ public sealed class KeysRow : MatchPart
         if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
     }
 
-    /// <summary>Without the ball.</summary>
-    internal bool Defends => keyMode is ControlMode.Defence or ControlMode.OpponentKickOff;
+    /// <summary>With the ball.</summary>
+    internal bool ContrlTypeOffense => keyMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
 }
