@@ -164,7 +164,10 @@ function Network.Login(_, _, secret, version)
     Network.Send(MessageId.SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
-function Network.Register() end
+-- An account is made when it first signs in.
+function Network.Register(name, password)
+    LuaHelper.SendMessageCommand(NotiConst.Register_Call_Back, { name, password })
+end
 
 local function GoIn()
     Stop()

@@ -9,7 +9,7 @@ namespace Game.Tests;
 [Trait("Speed", "slow")]
 public sealed class EffectPictures
 {
-    static readonly string folder = Path.Combine(Path.GetTempPath(), "effect-pictures");
+    static readonly string folder = ForPeople("effect-pictures");
 
     static MatchSimulation Match => Launch.Instance!.Match!;
 

@@ -288,10 +288,10 @@ function Matches.Ready()
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
-        -- Who tries something out for the first time is shown all kicks.
-        if MatchModule.Kind == "practice" and not Matches.IsFriendly() and not Club.now.seen.Kicks then
-            LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
-        end
+        -- Who tries something out for the first time is shown all kicks. Later he ends it when he has seen enough.
+        if MatchModule.Kind ~= "practice" or Matches.IsFriendly() then return end
+        if Club.now.seen.Kicks then LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true)
+        else LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
     end)
 end
 

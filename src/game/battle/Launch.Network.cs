@@ -110,7 +110,7 @@ public sealed partial class Launch : IView
         const ulong moment = 1500;
         if (reason == MatchEndType.MatchEnd)
         {
-            Tell(NotiConst.Match_End, (int)reason);
+            Tell(NotiConst.Match_End_MainThread, (int)reason);
             return;
         }
         // Who gave up himself, or looks into a menu, has nothing to wait for.

@@ -57,7 +57,7 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
         ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
-        ("F4 in a match", "over each head: wish, clip, time to the ball; on the grass who gets it first, and where"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; who gets it first and where, its way, its area"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
@@ -93,7 +93,8 @@ static class HelpCommand
     {
         Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")), Console.Error);
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")),
+            Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
     }
 

@@ -46,7 +46,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
         kick = panel.Need<Text>("Kick/Velocity");
         panel.Need<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
-        MessageList = [NotiConst.Match_End];
+        MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
         GameSettings.Instance.Typed = Result;
     }
@@ -86,7 +86,6 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     /// <summary>The match may send this from its own thread.</summary>
     public override void OnMessage(IMessage message)
     {
-        if (message.Name != NotiConst.Match_End) return;
         if (App.IsMainThread) OnMatchEnd();
         else App.Post(OnMatchEnd);
     }

@@ -78,6 +78,7 @@ partial class LevelManager
         // With its match, its figures and the thread that plays it.
         Launch.Instance?.Node.Destroy();
         SceneBattleResManager?.Clear();
+        ConfigMgr.Instance.UnLoadConfigXML();
         UIManager?.ClosePanels(PanelGroup.SceneBattle);
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);

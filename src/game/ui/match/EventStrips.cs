@@ -29,8 +29,6 @@ public sealed class EventStrips : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
-        On(MatchSignalKind.Strategy, signal =>
-            StrategyEvent(signal.Record as StrategyEventMessage, match.FindPlayerById(signal.Player)));
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
     }
 
@@ -123,9 +121,9 @@ public sealed class EventStrips : MatchPart
     }
 
     /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
-    internal void StrategyEvent(StrategyEventMessage? message, MatchPlayer? man = null)
+    internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? man)
     {
-        if (message == null || message.kind == StrategyEventKind.StrategyEnd) return;
+        if (message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
         // Whose legs are fresh again is nobody else's business; what he is in for he may know.
@@ -135,12 +133,13 @@ public sealed class EventStrips : MatchPart
         StrategyEventMessage kept = match.Pools.hudTags.Acquire();
         (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
         (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);
+        kept.stateIndex = message.stateIndex;
         strategyEventQueue.Enqueue((kept, man?.GetPlayerData()));
     }
 
     void ShowStrategyEvent(StrategyEventMessage message, PlayerData? man)
     {
-        scoreboardEventController.Index = 3;
+        scoreboardEventController.Index = message.stateIndex + 1;
         Node strip = strategyEventCom.Node;
         strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;

@@ -40,7 +40,8 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.ShowStrategyName:
                 var shown = match.Pools.hudTags.Acquire();
                 (shown.kind, shown.teamIndex, shown.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
-                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: shown));
+                shown.stateIndex = 2;
+                match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: shown));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);
