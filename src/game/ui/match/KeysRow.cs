@@ -44,7 +44,7 @@ public sealed class KeysRow : MatchPart
     {
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
-            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
+            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution") })
             if (input.IsNewlyPressed(button))
                 lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
