@@ -45,7 +45,7 @@ public sealed class HudTests : GameWithoutWindow
             App.Tick();
         }
         Assert.Empty(complaints);
-        Assert.Equal(2, Panel.MatchSkipState);
+        Assert.Equal(2, Panel.MatchSkipBtnState);
         Panel.Pause();
         Widget[] rows =
             [.. App.Root.All<Widget>()
@@ -61,7 +61,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(5);
         Assert.Contains("MatchEventNotify", Assert.Single(complaints));
         Assert.True(Match.IsGameOver());
-        Assert.Equal(1, Panel.MatchSkipState);
+        Assert.Equal(1, Panel.MatchSkipBtnState);
     }
 
     /// <summary>A friend's match goes on behind the menu, which must not lie over its result.</summary>
@@ -180,7 +180,7 @@ public sealed class HudTests : GameWithoutWindow
         (bool Line, bool Press) Drawn()
         {
             route.Put2D();
-            return (route.Node.Need<Band>("line").Visible, route.Node.Need<Band>("press").Visible);
+            return (route.Node.Need<Band>("doubleLine").Visible, route.Node.Need<Band>("dotLine").Visible);
         }
 
         route.Show(from, opponent, PlayerActionType.None);
@@ -188,7 +188,7 @@ public sealed class HudTests : GameWithoutWindow
         route.Show(from, to, PlayerActionType.ShortPass);
         Assert.Equal((true, false), Drawn());
         route.Hide2D();
-        Assert.False(route.Node.Need<Band>("line").Visible);
+        Assert.False(route.Node.Need<Band>("doubleLine").Visible);
         Assert.Equal((true, false), Drawn());
         route.Show(from, null, PlayerActionType.ShortPass);
         Assert.True(Drawn().Line);
@@ -273,7 +273,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.True(Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
         Move(right, new(900, 300), false);
         Move(left, new(420, 400), false);
-        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.IsHeld);
+        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.isOnTouch);
 
         Move(right, sprint, true);
         Move(right, sprint - new Vector2(70, 0), true);

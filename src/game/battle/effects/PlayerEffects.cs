@@ -174,19 +174,24 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
-    /// <summary>Of each side, who wears its club's title.</summary>
-    readonly MatchPlayer?[] champions = new MatchPlayer?[2];
+    /// <summary>Whom each side steers, as long as the ball is in play.</summary>
+    readonly MatchPlayer?[] shownPlayers = new MatchPlayer?[2];
 
-    /// <summary>It goes with the man whom its side steers, as long as the ball is in play.</summary>
-    void ShowClubTitleEffect(int side)
+    void ShowPlayer2d(int side)
     {
-        MatchTeam team = match.GetTeam(side)!;
-        string title = team.GetTeamData().GetClubTitleEffect();
-        MatchPlayer? man = title != "" && match.IsBallInPlay() && !match.IsPlayback() ? PlayerHubMgr.Steered(team) : null;
-        if (man == champions[side]) return;
-        if (champions[side] is { } before) Wear(before, EffectAction.Delete);
-        if (man != null) Wear(man, EffectAction.Add);
-        champions[side] = man;
+        MatchPlayer? player = match.IsBallInPlay() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
+        if (player == shownPlayers[side]) return;
+        ShowClubTitleEffect(side, player, shownPlayers[side]);
+        shownPlayers[side] = player;
+    }
+
+    /// <summary>Who is steered wears the title of his club.</summary>
+    void ShowClubTitleEffect(int side, MatchPlayer? player, MatchPlayer? previous)
+    {
+        string title = match.GetTeam(side)!.GetTeamData().GetClubTitleEffect();
+        if (title == "") return;
+        if (previous != null) Wear(previous, EffectAction.Delete);
+        if (player != null) Wear(player, EffectAction.Add);
 
         void Wear(MatchPlayer player, EffectAction action) =>
             OnPlayerEffect(new(MatchSignalKind.PlayerEffect, side, player.GetPlayerIndex(), A: (int)action, Text: title));
@@ -204,7 +209,7 @@ public sealed class PlayerEffects : Component
             if (now != null) ShowNewestRing(now);
             steered = now;
         }
-        for (int side = 0; side < 2; side++) ShowClubTitleEffect(side);
+        for (int side = 0; side < 2; side++) ShowPlayer2d(side);
         foreach (Chain chain in chains) Stretch(chain);
     }
 

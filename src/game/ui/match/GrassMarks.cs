@@ -31,7 +31,7 @@ public sealed class GrassMarks : MatchPart
     internal override void Put(bool live)
     {
         if (playerHubMgr != null)
-            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, hud.Keys.Defends);
+            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, !hud.Keys.ContrlTypeOffense);
         if (!live)
         {
             HideAll();
@@ -88,7 +88,7 @@ public sealed class GrassMarks : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
-            hud.Heads.Of(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
+            hud.Heads.GetHeadBar(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()

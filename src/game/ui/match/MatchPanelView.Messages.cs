@@ -18,11 +18,11 @@ public sealed partial class MatchPanelView
         NotiConst.Role_Play_Fail, NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips,
         NotiConst.Show_Wait_Rival,
     ];
-    readonly Queue<(string Name, object? Body)> messageBuffer = new();
+    readonly Queue<PendingWindowRequest> messageBuffer = new();
 
     public override void OnMessage(IMessage message)
     {
-        lock (messageBuffer) messageBuffer.Enqueue((message.Name, message.Body));
+        lock (messageBuffer) messageBuffer.Enqueue(new(message.Name, message.Body));
     }
 
     /// <summary>What comes meanwhile waits for the next picture.</summary>
@@ -32,7 +32,7 @@ public sealed partial class MatchPanelView
         lock (messageBuffer) count = messageBuffer.Count;
         for (; count > 0; count--)
         {
-            (string Name, object? Body) message;
+            PendingWindowRequest message;
             lock (messageBuffer) message = messageBuffer.Dequeue();
             try { DispatchMessage(message.Name, message.Body); }
             catch (Exception fault)
@@ -87,7 +87,7 @@ public sealed partial class MatchPanelView
                 break;
             case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
             case NotiConst.Show_Match_Mask: Cut.Sweep(Truth(body)); break;
-            case NotiConst.Show_Match_End_Btn: Menu.MatchSkipState = (int)Number(body); break;
+            case NotiConst.Show_Match_End_Btn: Menu.MatchSkipBtnState = (int)Number(body); break;
             case NotiConst.Role_Play_Fail: Tasks.RolePlayFail(); break;
             case NotiConst.Show_Training_Skip_Btn: if (Truth(body)) Lesson.ShowSkip(); else Lesson.HideSkip(); break;
             case NotiConst.Show_Team_Logo: Grass.ShowTeamLogo(Truth(body)); break;

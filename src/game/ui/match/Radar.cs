@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>All men and the ball from above, at the lower edge.</summary>
 public sealed class Radar : MatchPart
 {
-    static readonly Vector2 radarMiddle = new(107, 67.5f);
+    static readonly Vector2 offsetPos = new(107, 67.5f);
     const float radarFade = 2.5f;
     /// <summary>Play behind the radar shines through it.</summary>
     const float radarThin = 0.35f;
@@ -105,9 +105,9 @@ public sealed class Radar : MatchPart
     Vector2 RevertPos(FixVector3 position)
     {
         const float edge = 2;
-        float scale = radarMiddle.Y / (float)match.Defines.pitchHalfH;
+        float scale = offsetPos.Y / (float)match.Defines.pitchHalfH;
         Vector3 metres = position.ToFloatVector();
-        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * scale, new(edge),
-            2 * radarMiddle - new Vector2(edge));
+        return Vector2.Clamp(offsetPos + new Vector2(metres.X, -metres.Y) * scale, new(edge),
+            2 * offsetPos - new Vector2(edge));
     }
 }
