@@ -7,8 +7,8 @@ namespace Benchmarks;
 
 /// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
 /// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `key`
-/// and `keyless` are one of these; `worth`: see `SkillWorth`. A number at the end: only this skill or technique. Both sides know
-/// all moves.</summary>
+/// and `keyless` are one of these; `worth`, `uses`: see `SkillWorth`, `SkillUses`. A number at the end: only this skill or
+/// technique. Both sides know all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -26,6 +26,7 @@ static class Skills
         if (words is ["person" or "key", ..]) Play("with the key", matches, seed, only, true, true);
         if (words is ["person" or "keyless", ..]) Play("without it", matches, seed, only, true, false);
         if (words is ["sides", ..]) Play("one side has them", matches, seed, only, false, false);
+        if (words is ["uses", ..]) SkillUses.Measure(matches, seed, only);
         if (words is ["worth", ..]) SkillWorth.Measure(matches, seed, only);
     }
 

@@ -1,0 +1,136 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using System.Reflection;
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// <summary>What the computer's own uses are worth: the match is played twice. The second time it is played on, from just before
+/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses.</summary>
+static class SkillUses
+{
+    const ulong Window = 10000, Silence = 4000;
+    const int Tries = 4;
+
+    readonly record struct Use(long Step, int Side, int Player, int Skill);
+
+    sealed record Pair(string Skill, int With, int Without, bool Keeps, bool Kept);
+
+    public static void Measure(int matches, int first, int only)
+    {
+        GameContent content = GameContent.Instance;
+        string[] clubs = Skills.Clubs(content);
+        var pairs = new ConcurrentBag<Pair>();
+        Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
+        {
+            Queue<Use> uses = Watch(Skills.Begin(content, clubs, seed, only, false));
+            MatchSimulation match = Skills.Begin(content, clubs, seed, only, false);
+            var runner = new MatchRunner(match) { StepsPerTick = 1 };
+            while (uses.Count > 0 && !match.IsGameOver())
+            {
+                if ((long)match.GetMatchTimeMs() == uses.Peek().Step)
+                {
+                    Use use = uses.Dequeue();
+                    while (uses.Count > 0 && uses.Peek().Step == use.Step) uses.Dequeue();
+                    if (match.IsClockRunning() && match.IsPredictionAllowed)
+                        for (int i = 0; i < Tries; i++)
+                        {
+                            var (name, goal, keeps) = PlayOn(match, use, (uint)(seed * 100 + i), true);
+                            var (_, without, kept) = PlayOn(match, use, (uint)(seed * 100 + i), false);
+                            pairs.Add(new(name, goal, without, keeps, kept));
+                        }
+                }
+                runner.Tick();
+            }
+        });
+        foreach (var group in pairs.GroupBy(pair => pair.Skill).OrderBy(group => group.Key))
+            Print(group.Key, [.. group], matches);
+        Print("all", [.. pairs], matches);
+    }
+
+    static void Print(string name, Pair[] pairs, int matches)
+    {
+        double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With - pair.Without))];
+        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean))) / worth.Length;
+        double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  {mean,5:f1} +- {error:f1} goals in 100 (with "
+            + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
+            + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), the ball after 4 s "
+            + $"{Share(one => one.Keeps):f0}, without {Share(one => one.Kept):f0}"));
+    }
+
+    static IEnumerable<(int Side, int Player, SkillButtonTrigger Skill)> All(MatchSimulation match)
+    {
+        for (int side = 0; side < 2; side++)
+            for (int i = 1; i <= 11; i++)
+            {
+                if (match.GetTeam(side)!.GetPlayerByIndex(i) is not { } player) continue;
+                if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own) yield return (side, i, own);
+                foreach (SkillKeyTrigger technique in player.Skills.KeyTriggers)
+                    if (technique.skillId > 1000) yield return (side, i, technique);
+            }
+    }
+
+    static Queue<Use> Watch(MatchSimulation match)
+    {
+        var uses = new Queue<Use>();
+        var runner = new MatchRunner(match) { StepsPerTick = 1 };
+        var progress = new Dictionary<(int, int, int), float>();
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+        {
+            long before = (long)match.GetMatchTimeMs();
+            runner.Tick();
+            foreach (var (side, player, skill) in All(match))
+            {
+                float now = skill.GetActiveProgress();
+                if (now > progress.GetValueOrDefault((side, player, skill.skillId)) + 0.1f)
+                    uses.Enqueue(new(before, side, player, skill.skillId));
+                progress[(side, player, skill.skillId)] = now;
+            }
+        }
+        return uses;
+    }
+
+    /// <summary>The match comes back as it was. `fires`: false keeps the skill from it for a while.</summary>
+    static (string Name, int Goal, bool Keeps) PlayOn(MatchSimulation match, Use use, uint seed, bool fires)
+    {
+        match.IsPredicting = true;
+        match.TakeSnapshot();
+        ulong begin = match.GetMatchTimeMs();
+        MatchTeam team = match.GetTeam(use.Side)!;
+        bool keeps = false, judged = false;
+        SkillButtonTrigger skill = All(match)
+            .First(one => (one.Side, one.Player, one.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
+        if (!fires) Rest(skill, match.GetMatchClock() + Silence);
+        bool drawn = false;
+        while (match.GetMatchTimeMs() < begin + Window)
+        {
+            match.Pace.AdvanceUnwatched();
+            match.ApplyFrameInput();
+            if (!match.IsPredictionAllowed) break;
+            match.Step();
+            if (!match.IsPredictionAllowed) break;
+            // It has fired, or has not: from here on chance differs.
+            if (!drawn) match.Random.SetState(seed);
+            drawn = true;
+            if (judged || match.GetMatchTimeMs() - begin < 4000) continue;
+            (judged, keeps) = (true, match.GetPossessionTeamIndex() == use.Side);
+        }
+        int goal = 0;
+        if (match.IsBallInGoal()) goal = Math.Sign(match.GetBall().PredictL(0).x) == team.GetAttackDirection() ? 1 : -1;
+        if (!judged) keeps = match.GetPossessionTeamIndex() == use.Side;
+
+        match.RestoreSnapshot(true);
+        match.ClearSnapshots();
+        match.IsPredicting = false;
+        match.IsPredictionAllowed = true;
+        match.Pace.AdvanceTimeBudget();
+        return (skill.displayName, goal, keeps);
+    }
+
+    /// <summary>The game itself never keeps a single skill from somebody.</summary>
+    static void Rest(SkillButtonTrigger skill, ulong until) => typeof(SkillSystem)
+        .GetField("cooldownEnd", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(skill, until);
+}
