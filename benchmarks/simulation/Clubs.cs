@@ -61,7 +61,8 @@ static class Clubs
         Console.WriteLine($"slides {SlideWatch.Slides}, "
             + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
             + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "
-            + $"{SlideWatch.Pokes}, {100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
+            + $"{SlideWatch.Pokes}, touched {100.0 * SlideWatch.PokesTouched / Math.Max(1, SlideWatch.Pokes):f0} %, own ball "
+            + $"{100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
             + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
             + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
         Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch "
@@ -79,7 +80,7 @@ static class Clubs
     /// <summary>What comes of going for an opponent's ball.</summary>
     sealed class SlideWatch(MatchSimulation match, MatchReport report)
     {
-        public static int Slides, Touched, Won, Pokes, PokesWon;
+        public static int Slides, Touched, Won, Pokes, PokesTouched, PokesWon;
         readonly PlayerActionType[] before = new PlayerActionType[22];
         readonly List<(MatchPlayer By, ulong Time, bool Slide)> open = [];
 
@@ -105,15 +106,17 @@ static class Clubs
                 var (by, time, slide) = open[i];
                 if (now < time + 2000) continue;
                 bool won = match.GetPossessionTeamIndex() == by.GetTeamIndex();
+                bool touched = by.GetBallTakenTime() >= time && by.GetBallTakenTime() < time + 1000;
                 if (slide)
                 {
                     Interlocked.Increment(ref Slides);
-                    if (by.GetBallTakenTime() >= time && by.GetBallTakenTime() < time + 1000) Interlocked.Increment(ref Touched);
+                    if (touched) Interlocked.Increment(ref Touched);
                     if (won) Interlocked.Increment(ref Won);
                 }
                 else
                 {
                     Interlocked.Increment(ref Pokes);
+                    if (touched) Interlocked.Increment(ref PokesTouched);
                     if (won) Interlocked.Increment(ref PokesWon);
                 }
                 open.RemoveAt(i);
@@ -206,6 +209,9 @@ static class Clubs
             if (lead < 0) second++;
         }
         double goals = Mean(r => r.Score);
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} home {home,3} {away,3} shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
+        // Of the club that is named first, and of the other.
+        string Sides(Func<MatchReport, int[]> of) =>
+            $"{all.Sum(one => of(one.Report)[one.Swapped ? 1 : 0])}:{all.Sum(one => of(one.Report)[one.Swapped ? 0 : 1])}";
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} ({Sides(r => r.Score)}, shots {Sides(r => r.Shots)}) home {home,3} {away,3} shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
     }
 }

@@ -126,7 +126,6 @@ static class Skills
                 Begin(signal.Text, signal.Side, signal.Time);
             else if (signal is
             {
-                Kind: MatchSignalKind.Strategy,
                 Record: StrategyEventMessage { kind: StrategyEventKind.StrategyActive } strategy
             })
                 Begin(strategy.skillName, signal.Side, signal.Time);

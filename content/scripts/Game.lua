@@ -66,7 +66,8 @@ end
 function Game.Founded()
     Network.Report("OnCreateRole")
     -- A few words on the way to the ground.
-    Screen.Make("Video/Intro", Screen.Panel().Node)
+    local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
+    LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
 end
 
 -- From the menus it comes behind a picture of its own.
@@ -153,7 +154,10 @@ function Game.guideCallBack(step) Guide.Step(step) end
 function Game.finishCallBack() Guide.Last() end
 function Game.nodeCallBack(_, step) Guide.Waits(step) end
 function Game.DestroyConversation() end
-function Game.PlayVideoFinish() Game.TellStory(1) end
+function Game.PlayVideoFinish()
+    LuaHelper.GetResManager():UnloadAssetBundle("Video")
+    Game.TellStory(1)
+end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end

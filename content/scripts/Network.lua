@@ -2,7 +2,7 @@
 -- Without a server the copy of the club on this computer serves.
 local Network = {}
 
-local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
+local here, returning, calling = AppConst.TestIP, "OnReconnect", "OnSendConnect"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
 -- `back`: the line was lost and comes again while the player stays where he is.
@@ -142,7 +142,7 @@ end
 
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
-    if not Network.listed then return Network.OnCSServerInfo() end
+    if AppConst.NeedLoadServerList and not Network.listed then return Network.OnCSServerInfo() end
     -- Whoever presses Enter again has to wait: a new line would throw the answer away.
     if not try or back or Main().IP ~= Chosen() then Dial(false) end
 end
@@ -164,7 +164,10 @@ function Network.Login(_, _, secret, version)
     Network.Send(MessageId.SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
-function Network.Register() end
+-- An account is made when it first signs in.
+function Network.Register(name, password)
+    LuaHelper.SendMessageCommand(NotiConst.Register_Call_Back, { name, password })
+end
 
 local function GoIn()
     Stop()
@@ -193,6 +196,10 @@ end
 local function Return()
     Stop()
     back, line = false, "game"
+    if not alone then
+        Main():ReconnectGameServerSuccess(true)
+        Net():ResetConnCount()
+    end
     if Screen.Now() == Online then Online:Ask() end
     if alone or not Club.now then return end
     if not elsewhere then return Club.Send() end
@@ -220,6 +227,7 @@ end
 local function IsOff()
     Stop()
     reached = 3
+    LuaHelper.GetGameSDKManager():OnRecordServerState(tostring(reached))
     if not inside then Network.OnCSServerInfo() end
     LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of("FriendsOff", AppConst.LoginServerIP), Words.Of("FriendsOffHow"),
         Words.Of("PlayHere"), function()
@@ -351,7 +359,9 @@ local handlers = {
     end,
     [MessageId.Match] = function(answer) Friendly.Called(answer) end,
     -- Both have loaded it.
-    [MessageId.KickOff] = function() Matches.Ready() end,
+    [MessageId.KickOff] = function()
+        if MatchModule.IsOnline() or not Main():IsMatchStart() then Matches.Ready() end
+    end,
     [MessageId.Result] = function(answer) Friendly.Booked(answer) end,
 }
 

@@ -2,9 +2,14 @@ using System.Collections.Concurrent;
 
 namespace Engine;
 
-public enum LogKind { Info, Warning, Error }
+public enum LogKind { Info, Warning, Error, Exception }
 
-public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At);
+/// <summary>Trace: where it happened, for an exception.</summary>
+public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At, string Trace = "")
+{
+    /// <summary>Something that nobody meant to happen.</summary>
+    public bool IsFault => Kind is LogKind.Error or LogKind.Exception;
+}
 
 /// <summary>From any thread. Written is told on the main thread, in the next tick.</summary>
 public static class Log
@@ -22,6 +27,9 @@ public static class Log
     public static void Info(string text) => Write(LogKind.Info, text);
     public static void Warn(string text) => Write(LogKind.Warning, text);
     public static void Error(string text) => Write(LogKind.Error, text);
+    /// <summary>Text: what was being done. A fault of a script says by itself where it was.</summary>
+    public static void Error(string text, Exception fault) =>
+        Write(LogKind.Exception, $"{text}: {fault.Message}", $"{fault}" is var trace && trace != fault.Message ? trace : "");
 
     /// <summary>What is not found is told once.</summary>
     internal static void Missing(string text)
@@ -57,8 +65,9 @@ public static class Log
     }
     static volatile TextWriter? file;
 
-    static void Print(LogKind kind, string text)
+    static void Print(LogKind kind, string text, string trace)
     {
+        if (trace != "") text += "\n" + trace;
         if (file is not { } kept) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
         else
             // A full disk stops no game.
@@ -66,11 +75,12 @@ public static class Log
             catch (Exception fault) when (fault is IOException or ObjectDisposedException) { }
     }
 
-    static void Write(LogKind kind, string text)
+    static void Write(LogKind kind, string text, string trace = "")
     {
-        if (kind == LogKind.Error) Interlocked.Increment(ref errors);
-        Print(kind, text);
-        if (Written != null) waiting.Enqueue(new(kind, text, DateTime.Now));
+        LogEntry entry = new(kind, text, DateTime.Now, trace);
+        if (entry.IsFault) Interlocked.Increment(ref errors);
+        Print(kind, text, trace);
+        if (Written != null) waiting.Enqueue(entry);
     }
 
     internal static void Deliver()

@@ -15,7 +15,11 @@ sealed class GameContent
     static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
 
     /// <summary>From now on. What a running match has stays as it is.</summary>
-    internal static void Use(string folder) => instance = In(folder);
+    internal static void Use(string folder)
+    {
+        instance = In(folder);
+        ConfigMgr.Instance.UnLoadConfigXML();
+    }
 
     /// <summary>The next match has what stands in the files now.</summary>
     public static void Reload() => Use(Instance.Folder);
@@ -24,7 +28,8 @@ sealed class GameContent
     public Config.Table Tables { get; }
     public Rig Rig { get; }
     public AnimationLibrary Animations { get; } = new();
-    public IReadOnlyDictionary<string, string> SkillFiles { get; }
+    /// <summary>By their names.</summary>
+    public IReadOnlyList<string> Skills { get; }
     readonly ulong sum;
 
     GameContent(string folder)
@@ -39,8 +44,9 @@ sealed class GameContent
         // Without them the same match would go another way.
         foreach (ClipProblem problem in Animations.Problems)
             MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
-        SkillFiles = Texts("configxml").ToDictionary();
-        sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. Texts("configxml")]);
+        KeyValuePair<string, string>[] skills = [.. Texts("configxml")];
+        Skills = [.. skills.Select(skill => skill.Key)];
+        sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
     }
 
     /// <summary>Of names and texts, however the lines of a text end.</summary>
@@ -69,13 +75,13 @@ sealed class GameContent
     /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, ContentSum = sum, Seed = seed,
-        UserSide = -1, TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, ContentSum = sum, Seed = seed, UserSide = -1, TickRate = 30,
+        SkillFiles = Skills.ToDictionary(name => name, name => ConfigMgr.Instance.LoadConfigXML(name) ?? ""),
     }.WithMatchDefine(1);
 
     /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes
     /// first.</summary>
-    IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
+    internal IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 

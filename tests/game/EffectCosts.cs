@@ -65,7 +65,7 @@ public sealed class EffectCosts
                 OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
                 Parts();
             }
-            File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs.txt"), lines);
+            File.WriteAllLines(ForPeople("effect-costs.txt"), lines);
         }
         finally
         {
@@ -99,7 +99,7 @@ public sealed class EffectCosts
                 foreach (Model one in show.All<Model>()) one.Enabled = on;
                 foreach (Particles one in show.All<Particles>()) one.Node.Layer = on ? 0 : 31;
             });
-            File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs-menus.txt"), lines);
+            File.WriteAllLines(ForPeople("effect-costs-menus.txt"), lines);
         }
         finally
         {

@@ -9,7 +9,7 @@ namespace Game.Tests;
 [Trait("Speed", "slow")]
 public sealed class EffectPictures
 {
-    static readonly string folder = Path.Combine(Path.GetTempPath(), "effect-pictures");
+    static readonly string folder = ForPeople("effect-pictures");
 
     static MatchSimulation Match => Launch.Instance!.Match!;
 
@@ -34,7 +34,7 @@ public sealed class EffectPictures
     public void EveryEffectCanBeSeen()
     {
         List<string> complaints = [];
-        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        void Note(LogEntry entry) { if (entry.IsFault) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
         Log.Written += Note;
         string[] wanted = (Environment.GetEnvironmentVariable("EFFECT_PICTURES") ?? "").Split(',',
@@ -138,7 +138,7 @@ public sealed class EffectPictures
     {
         Directory.CreateDirectory(folder);
         List<string> complaints = [];
-        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        void Note(LogEntry entry) { if (entry.IsFault) complaints.Add(entry.Text); }
         Log.Written += Note;
         try
         {

@@ -28,18 +28,19 @@ public abstract class FreshPlayer : IDisposable
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
     }
 
-    protected virtual bool IsError(LogEntry entry) => entry.Kind == LogKind.Error;
+    protected virtual bool IsError(LogEntry entry) => entry.IsFault;
 
     void Note(LogEntry entry)
     {
         if (IsError(entry)) errors.Add(entry.Text);
     }
 
-    protected async Task Serve(string? www = null, int matchDefine = 1)
+    protected async Task Serve(string? www = null, int matchDefine = 1, string? records = null)
     {
         server = await GameServer.Start(new()
         {
             Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = www ?? Www, MatchDefine = matchDefine, Log = errors.Add,
+            Records = records,
         });
         AppConst.WebPort = server!.Port;
     }

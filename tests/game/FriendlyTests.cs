@@ -76,6 +76,9 @@ public sealed class FriendlyTests : FreshPlayer
         friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
         Assert.Equal(0, GameSettings.Instance.HostSide);
+        // However long he has waited: his orders take the quick line.
+        Assert.Equal(UdpAuthState.Success,
+            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Udp?.AuthState);
         Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
         foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])

@@ -17,7 +17,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
         try
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
-            Launch.WatchesFrameRate = false;
+            Launch.WatchdogEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             OpenMatch(new() { UserSide = 0, Seed = 4 });
             MatchPanelView panel = MatchPanelView.Instance!;

@@ -1,4 +1,5 @@
 using Engine;
+using LuaFramework;
 using Simulation;
 using Vela;
 
@@ -11,7 +12,7 @@ namespace Game.Tests;
 public sealed class HudPictures
 {
     static readonly string language = Wish("HUD_LANGUAGE", "english"), size = Wish("HUD_SIZE", "1280x720");
-    static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures", $"{language}-{size}");
+    static readonly string folder = ForPeople("hud-pictures", $"{language}-{size}");
 
     static string Wish(string name, string usual) =>
         Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
@@ -48,7 +49,7 @@ public sealed class HudPictures
     public void EverythingOverThePitchCanBeSeen()
     {
         List<string> complaints = [];
-        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        void Note(LogEntry entry) { if (entry.IsFault) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
         var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
         Log.Written += Note;
@@ -122,7 +123,8 @@ public sealed class HudPictures
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
             ("touch", TouchLayer), ("fresh", FreshLegs), ("rings", Rings), ("waiting", Waiting), ("timeout", TimeOut),
             ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
-            ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
+            ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts),
+            ("typed", TypedResult), ("left", SomebodyLeft));
     }
 
     static void WaitForBall() => Pass(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
@@ -146,6 +148,24 @@ public sealed class HudPictures
     {
         Pass(late ? 0.7 : 5.4);
         Take("way");
+    }
+
+    static void TypedResult()
+    {
+        SceneBattleDebug typed = SceneBattleDebug.Make();
+        Pass(0.2);
+        Take("typed");
+        typed.Close();
+    }
+
+    static void SomebodyLeft()
+    {
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        AppFacade.Instance.AddManager<UIManager>("UIManager").ShowSpecialTips(MatchEndType.MatchLoseEnd, null);
+        Pass(0.5);
+        Take("left");
+        AppFacade.Instance.RemoveManager("UIManager");
+        AppFacade.Instance.RemoveManager("PanelManager");
     }
 
     static void LargeWriting()
@@ -273,8 +293,11 @@ public sealed class HudPictures
 
     static void FreshLegs()
     {
-        Send(MatchSignalKind.Strategy, 0, Steered.GetPlayerIndex(),
-            record: new StrategyEventMessage { kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70 });
+        Send(MatchSignalKind.Notification, 0, Steered.GetPlayerIndex(), text: "StrategyEvent",
+            record: new StrategyEventMessage
+            {
+                kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70, stateIndex = 2,
+            });
         Pass(0.9);
         Take("fresh");
         Pass(3);

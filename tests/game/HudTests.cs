@@ -205,9 +205,9 @@ public sealed class HudTests : GameWithoutWindow
         FloatingTipsManager tips = new();
         Node screen = new("screen");
         screen.Add<Canvas>();
-        tips.InitPools();
+        tips.InitPools(new());
         int made = tips.Count;
-        tips.InitPools();
+        tips.InitPools(new());
         Assert.Equal(made, tips.Count);
         Node head = new("head", screen);
         List<HeadBarTextItem> shown = [];
@@ -251,7 +251,7 @@ public sealed class HudTests : GameWithoutWindow
             App.Tick();
         }
         Assert.True(layer.IsShown);
-        ETCJoystick stick = screen.Need<ETCJoystick>("Touch/New Joystick");
+        ETCJoystick stick = screen.Need<ETCJoystick>("Canvas_Touch/New Joystick");
         Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
         Vector2 pass = new(1148, 604), sprint = new(1168, 484);
 

@@ -155,7 +155,9 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => resources.ResLoaded);
         Node man = resources.GetObj("Outfield_Low")!;
         Assert.Same(man, resources.GetObj("Outfield_Low"));
-        Assert.Contains("<Record", resources.GetRecordText("First", "SceneFirstMatchPrefab"));
+        Assert.Contains("<Record", System.Text.Encoding.UTF8.GetString(resources.GetRecordText("First", "SceneFirstMatchPrefab")!));
+        foreach (string name in new[] { "Canvas_Touch", "MatchCanvas", "MatchMask", "Logo", "Canvas_Guide" })
+            Assert.NotNull(resources.GetObj(name));
         resources.Clear();
         Assert.False(man.IsAlive);
         Assert.Null(resources.GetObj("Outfield_Low"));

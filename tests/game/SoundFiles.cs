@@ -13,7 +13,7 @@ namespace Game.Tests;
 [Trait("Speed", "slow")]
 public sealed class SoundFiles : IDisposable
 {
-    static readonly string folder = Directory.CreateDirectory(Path.Combine(Path.GetTempPath(), "sound-files")).FullName;
+    static readonly string folder = Directory.CreateDirectory(ForPeople("sound-files")).FullName;
 
     public SoundFiles()
     {

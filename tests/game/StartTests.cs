@@ -3,6 +3,7 @@ using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Text;
+using System.Text.Json;
 using Engine;
 using LuaFramework;
 using Server;
@@ -102,6 +103,37 @@ public sealed class StartTests : FreshPlayer
         Begin();
         ReachLogin();
         Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+    }
+
+    /// <summary>Through the server's own certificate. What happens again and again is told once.</summary>
+    [Fact]
+    public async Task WhoeverHasAskedForRecordsGetsThem()
+    {
+        string kept = Path.Combine(folder, "records.txt");
+        await Serve(records: kept);
+        Settings.Set(AppConst.AppPrefix + "LogAddress", $"https://127.0.0.1:{server!.Port}");
+        Begin();
+        ReachLogin();
+        MainManager.Instance.SetLogUserInfo(new() { userName = "Salt & Sons", userLevel = 3 });
+        for (int i = 0; i < 3; i++) Log.Error("No net");
+        Log.Error("A corner", new InvalidOperationException("no flag"));
+        JsonElement[] records = [];
+        string[] told = ["No net", "A corner: no flag"];
+        Until(() => (records = Kept()).Count(one => one.TryGetProperty("Message", out JsonElement said)
+            && told.Contains(said.GetString())) >= 2, "No faults are told.");
+        JsonElement Of(string name, string value) =>
+            Assert.Single(records, one => one.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
+        Assert.Equal("NoName", Of("event", "gamestart").GetProperty("user_name").GetString());
+        Assert.Equal("Salt & Sons", Of("Message", told[0]).GetProperty("user_name").GetString());
+        Assert.Equal("Exception", Of("Message", told[1]).GetProperty("Level").GetString());
+        Assert.Contains(nameof(InvalidOperationException), Of("Message", told[1]).GetProperty("Stack_Trace").GetString());
+
+        JsonElement[] Kept()
+        {
+            if (!File.Exists(kept)) return [];
+            using StreamReader file = new(new FileStream(kept, FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
+            return [.. file.ReadToEnd().Split('\n')[..^1].Select(line => JsonDocument.Parse(line).RootElement)];
+        }
     }
 
     /// <summary>He once sat before a full bar without end.</summary>

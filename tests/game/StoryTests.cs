@@ -165,6 +165,16 @@ public sealed class StoryTests : GameWithoutWindow
     }
 
     [Fact]
+    public void ATrackOfOneKindNamesTheLineOfAnother()
+    {
+        const string track = "guide\n  says TalkControlTrack\n    one TalkTrackControlAsset talktext=Hello\n";
+        Assert.Single(Track.Parse(track).All);
+        InvalidDataException fault = Assert.Throws<InvalidDataException>(
+            () => Track.Parse(track + "    two ClickTrackControlAsset btnindex=1"));
+        Assert.Contains("line 4", fault.Message);
+    }
+
+    [Fact]
     public void ASecondGuideTakesThePlaceOfTheFirst()
     {
         GuideManager manager = AppFacade.Instance.AddManager<GuideManager>("GuideManager");

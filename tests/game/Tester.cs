@@ -6,6 +6,10 @@ namespace Game.Tests;
 /// <summary>What a person and the clock do to the game in a test, with a window and without one.</summary>
 static class Tester
 {
+    /// <summary>Where pictures and sounds stay that somebody wants to look at or listen to.</summary>
+    internal static string ForPeople(params string[] names) =>
+        Path.GetFullPath(Path.Combine([GameContent.FindFolder(), "..", .. names]));
+
     /// <summary>Until play runs.</summary>
     internal static void OpenMatch(MatchSetup setup)
     {

@@ -80,13 +80,13 @@ sealed class Guest : IDisposable
     public void Send(byte[] message)
     {
         byte[] numbered = [.. message, 0, 0];
-        SendBytes(FrameReader.Frame(cipher?.Encode(numbered) ?? numbered));
+        SendBytes(FrameReader.Frame(cipher?.DesEncode(numbered) ?? numbered));
     }
 
     public void SendBytes(byte[] bytes) => client.GetStream().Write(bytes);
 
     /// <summary>Encrypted as it is, without the number that stands behind every message.</summary>
-    public void SendBare(byte[] bytes) => SendBytes(FrameReader.Frame(cipher!.Encode(bytes)));
+    public void SendBare(byte[] bytes) => SendBytes(FrameReader.Frame(cipher!.DesEncode(bytes)));
 
     /// <summary>Also one that came before. Throws when the line ends first.</summary>
     public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
@@ -102,7 +102,7 @@ sealed class Guest : IDisposable
                 unread.RemoveAt(place);
                 return found;
             }
-            while (frames.Next() is { } body) unread.Add(cipher?.Decode(body) ?? body);
+            while (frames.Next() is { } body) unread.Add(cipher?.DesDecode(body) ?? body);
             if (unread.Exists(message => ServerMessage.IdOf(message) == id)) continue;
             byte[] bytes = new byte[8192];
             int count = client.GetStream().Read(bytes);

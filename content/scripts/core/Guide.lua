@@ -103,8 +103,8 @@ function Guide.Step(step)
     -- He may be on his way into a match.
     if Screen.Now() ~= screen then return end
     told = told + 1
-    local main = LuaHelper.GetMainManager()
-    if alive(main) then main:SendGuideLog(name or "", tostring(told)) end
+    local players = LuaHelper.GetGameSDKManager()
+    if alive(players) then players:OnUserGuide(name or "", tostring(told)) end
     if step.GuideType == Plot then
         last = true
         return Game.TellStory(step.StoryId)

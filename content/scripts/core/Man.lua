@@ -144,7 +144,9 @@ function Man.New(draw, role, age, strength, taken)
 end
 
 -- Up to this age a match teaches a boy more than anybody else.
-local boy, lessons = 20, 2
+local boy, lessons = 20, 4
+-- One match in so many also lifts what he can ever become.
+local grows = 4
 
 function Man.IsBoy(man) return man.age <= boy end
 
@@ -153,6 +155,7 @@ function Man.IsBoy(man) return man.age <= boy end
 function Man.Learn(man, draw)
     if draw:Whole(1, 10) > 26 - man.age then return nil end
     local learnt
+    if Man.IsBoy(man) and draw:Whole(1, grows) == 1 then man.top = man.top + 1 end
     for _ = 1, Man.IsBoy(man) and lessons or 1 do
         local open = {}
         for _, ability in ipairs(Man.Strong(man)) do

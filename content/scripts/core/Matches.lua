@@ -53,6 +53,8 @@ function Matches.CountTasks(own, other)
     for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
     now.tasks = now.tasks or {}
+    local players = LuaHelper.GetGameSDKManager()
+    if alive(players) then players:OnAwardButtonClick(number, tostring(done)) end
     if done > (now.moments[number] or 0) then now.moments[number], now.tasks[number] = done, tasks end
     if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
     return done
@@ -286,10 +288,10 @@ function Matches.Ready()
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
-        -- Who tries something out for the first time is shown all kicks.
-        if MatchModule.Kind == "practice" and not Matches.IsFriendly() and not Club.now.seen.Kicks then
-            LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
-        end
+        -- Who tries something out for the first time is shown all kicks. Later he ends it when he has seen enough.
+        if MatchModule.Kind ~= "practice" or Matches.IsFriendly() then return end
+        if Club.now.seen.Kicks then LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true)
+        else LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
     end)
 end
 

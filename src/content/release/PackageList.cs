@@ -8,10 +8,13 @@ static class PackageList
 {
     public static void Write(string folder, string version)
     {
-        WriteIfNew(Path.Combine(folder, Engine.Releases.Version), version + "\n");
+        BuildPackageVersion(folder, version);
         WriteIfNew(Path.Combine(folder, Engine.Releases.List),
             string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
     }
+
+    static void BuildPackageVersion(string folder, string version) =>
+        WriteIfNew(Path.Combine(folder, Engine.Releases.Version), version + "\n");
 
     /// <summary>What the players need, in an order that is the same everywhere.</summary>
     public static IEnumerable<string> Files(string folder) =>

@@ -107,8 +107,9 @@ sealed class TouchLine
         Vector3 skin = Vector3.Lerp(new(0.87f, 0.66f, 0.53f), new(0.4f, 0.26f, 0.19f), shade * shade);
         string follows = who.StartsWith("photographer", StringComparison.Ordinal) || who == "ballboy" ? "tag=watches  " : "";
         lines.Add(string.Create(CultureInfo.InvariantCulture,
-            $"  {who}  {follows}position={x:0.00},0,{z:0.00} angles=0,{looks:0},0 scale={size:0.00}  Model mesh=Scene/{who} "
-            + $"farbelow=130 material=Staff casts=true material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "
+            $"  {who}  {follows}position={x:0.00},0,{z:0.00} angles=0,{looks:0},0 scale={size:0.00} layer=2  "
+            + $"Model mesh=Scene/{who} farbelow=130 material=Staff casts=true "
+            + $"material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "
             + $"material.skin={skin.X:0.00},{skin.Y:0.00},{skin.Z:0.00},{random.NextSingle() * random.NextSingle():0.00} "
             + $"material.who={team},{random.NextSingle():0.00},0,0"));
     }

@@ -9,6 +9,7 @@ public sealed class Light : Component
     /// <summary>What comes from above and from the ground where the sun does not reach.</summary>
     public Color Sky { get; set; } = new(0.46f, 0.5f, 0.56f, 1);
     public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
+    /// <summary>Models on the others throw no shadow.</summary>
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
     /// <summary>Something high keeps the sun off a part of the ground: it shines where x * X + z * Y is above Z.</summary>

@@ -43,7 +43,8 @@ static unsafe partial class Renderer
             float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
             bool small = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : smallest);
             if (pixels < model.Least) continue;
-            if (model.Casts && distance < Quality.ShadowReach && !(small && model.FarBelow > 0))
+            bool casts = model.Casts && ((sun?.Layers ?? -1) >> model.Node.Layer & 1) != 0;
+            if (casts && distance < Quality.ShadowReach && !(small && model.FarBelow > 0))
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0
                     ? 0.4f : MathF.Max(toSun.Y, 0.05f));

@@ -60,9 +60,6 @@ public static unsafe class Mixer
         if (seconds <= 0) Tick();
     }
 
-    /// <summary>In dB.</summary>
-    public static void SetGroup(string group, float volume) => groups[group] = volume;
-
     /// <summary>How loud the player wants a group, from 0 to 1, whatever the snapshots say.</summary>
     public static void SetVolume(string group, float volume) => wishes[group] = volume;
 

@@ -1,11 +1,11 @@
 namespace Engine;
 
 /// <summary>A row of a timeline: clips, or further tracks below it. As text a line with a clip's class is a clip, any other a
-/// track:
+/// track, which may have a class, too:
 ///     Welcome
-///       click
+///       click    ClickControlTrack
 ///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0</summary>
-public sealed class Track
+public class Track
 {
     public string Name { get; set; } = "";
     public List<Track> Tracks { get; } = [];
@@ -14,6 +14,8 @@ public sealed class Track
     public IEnumerable<ClipAsset> All => Clips.Concat(Tracks.SelectMany(track => track.All));
 
     public Track? Find(string name) => Tracks.Find(track => track.Name == name);
+
+    internal virtual bool Takes(ClipAsset clip) => true;
 
     /// <summary>Throws an InvalidDataException that names the line.</summary>
     public static Track Parse(string text, string address = "timeline")
@@ -26,14 +28,17 @@ public sealed class Track
 
     static Track Read(Layout.Line line, string address)
     {
-        Track track = new() { Name = line.Name };
+        Track track = TypeOf(line) is { } type ? (Track)Activator.CreateInstance(type)! : new();
+        track.Name = line.Name;
         foreach (Layout.Line child in line.Children)
         {
-            if (child.Parts.Count < 2) track.Tracks.Add(Read(child, address));
+            if (child.Parts.Count < 2 || TypeOf(child) != null) track.Tracks.Add(Read(child, address));
             else track.Clips.Add(Clip(child, address, track));
         }
         return track;
     }
+
+    static Type? TypeOf(Layout.Line line) => line.Parts.Count < 2 ? null : Member.TypeOf<Track>(line.Parts[1].Component!);
 
     static ClipAsset Clip(Layout.Line line, string address, Track track)
     {
@@ -41,6 +46,8 @@ public sealed class Track
         if (Member.TypeOf<ClipAsset>(name!) is not { } type)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
         var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
+        if (!track.Takes(clip))
+            throw new InvalidDataException($"{address}, line {line.Number}: the track \"{track.Name}\" takes no {name}.");
         (clip.Name, clip.Track) = (line.Name, track);
         foreach (var (key, value) in settings)
         {
@@ -56,6 +63,12 @@ public sealed class Track
         }
         return clip;
     }
+}
+
+/// <summary>A track that takes one kind of clips only.</summary>
+public abstract class Track<T> : Track where T : ClipAsset
+{
+    internal override bool Takes(ClipAsset clip) => clip is T;
 }
 
 /// <summary>What is to happen at some time of a timeline, as it was written down.

@@ -85,7 +85,7 @@ public sealed class Tween
         catch (Exception fault)
         {
             Stop();
-            Log.Error($"A tween of {Owner}: {fault}");
+            Log.Error($"A tween of {Owner}", fault);
         }
     }
 

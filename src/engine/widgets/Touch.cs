@@ -200,7 +200,7 @@ static class Touch
     {
         string path = widget.Node.Path;
         try { call?.Invoke(); }
-        catch (Exception fault) { Log.Error($"{path}, {what}: {fault}"); }
+        catch (Exception fault) { Log.Error($"{path}, {what}", fault); }
     }
 
     static void Tell(Node node, Pointer pointer, PointerStep step)
@@ -208,7 +208,7 @@ static class Touch
         pointer.Step = step;
         for (Node? at = node; at != null; at = at.Parent)
             try { at.Touched?.Invoke(pointer); }
-            catch (Exception fault) { Log.Error($"{at.Path}, touched: {fault}"); }
+            catch (Exception fault) { Log.Error($"{at.Path}, touched", fault); }
     }
 
     internal static Node? Find(Vector2 screen)

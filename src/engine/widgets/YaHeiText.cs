@@ -10,6 +10,11 @@ public sealed class YaHeiText : Text
     {
         base.OnStart();
         startStyle = Bold;
+        ApplyYaHeiFont();
+    }
+
+    void ApplyYaHeiFont()
+    {
         Font = Bold ? YaHeiFontLoader.GetBoldFont() : YaHeiFontLoader.GetRegularFont();
         Bold = false;
     }

@@ -14,6 +14,7 @@ public static class AppConst
     public const string ExtName = ".zip";
     public const string AssetDir = "StreamingAssets";
     public const bool UpdateMode = true;
+    /// <summary>Compiled scripts could do what no script may: they are not taken.</summary>
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;

@@ -121,42 +121,48 @@ public static partial class ClubLineUp
     /// learnt for good and their parts in the coach's move.</summary>
     static void Help(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
     {
-        var gains = new List<(int What, int Much)>[TeamData.SlotCount];
         int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
-        List<(int, int)> all = [];
+        IdValuePairList all = new();
         // The last one of a choice only counts against the one that it answers.
         foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) Join(gain);
         foreach (int answer in Numbers(side.Get<ScriptTable>("answers")))
             if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) Join(row.BuffID[^1]);
         if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { } ground)
-            all.AddRange(ground.PropType.Zip(ground.PropValue));
+            all.Add(ground.PropType, ground.PropValue);
         if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { PropValue: > 0 } together)
             for (var stat = PlayerGreenStat.Pass; stat <= PlayerGreenStat.Dribble; stat++)
-                all.Add((duelShares + (int)stat, together.PropValue));
-        for (int slot = 0; slot < gains.Length; slot++) gains[slot] = [.. all, .. Learnt(men.Get<ScriptTable>(slot + 1)!)];
-        HelpParts(team, men, (slot, what, much) => gains[slot].Add((what, much)));
+                all.Add(duelShares + (int)stat, together.PropValue);
+        var gains = new IdValuePairList[TeamData.SlotCount];
+        for (int slot = 0; slot < gains.Length; slot++)
+        {
+            gains[slot] = Learnt(men.Get<ScriptTable>(slot + 1)!);
+            gains[slot].Pairs.AddRange(all.Pairs);
+        }
+        HelpParts(team, men, (slot, what, much) => gains[slot].Add(what, much));
         for (int slot = 0; slot < gains.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
             entry.InitProp();
-            entry.addPropID!.AddRange(gains[slot].Select(gain => gain.What));
-            entry.addPropValue!.AddRange(gains[slot].Select(gain => gain.Much));
+            entry.addPropID!.AddRange(gains[slot].Pairs.Select(gain => gain.id));
+            entry.addPropValue!.AddRange(gains[slot].Pairs.Select(gain => gain.value));
         }
 
         void Join(int gain)
         {
             Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(gain)!;
-            all.AddRange(row.BuffPropID.Zip(row.BuffPropVal));
+            all.Add(row.BuffPropID, row.BuffPropVal);
         }
     }
 
     /// <summary>What a man has trained often enough stays with him.</summary>
-    static IEnumerable<(int What, int Much)> Learnt(ScriptTable man)
+    static IdValuePairList Learnt(ScriptTable man)
     {
-        if (man.Get<ScriptTable>("done") is not { } done) return [];
+        IdValuePairList learnt = new();
+        if (man.Get<ScriptTable>("done") is not { } done) return learnt;
         bool keeps = man.Get<int>("role") == (int)PlayerRole.GK;
-        return Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number)
-            .SelectMany(row => (keeps ? row.GoalKeeperPropType : row.NormalPropType).Zip(row.PropValue));
+        foreach (Config.CertificateDefine row in Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number))
+            learnt.Add(keeps ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
+        return learnt;
     }
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));

@@ -54,7 +54,7 @@ public sealed partial class Launch
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
         runner.StepsPerTick = Math.Min(ProcessNum, Recorder?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
-        if (IsDebugged)
+        if (!threaded)
         {
             PlaySteps();
             return;
@@ -63,12 +63,13 @@ public sealed partial class Launch
         workerGo.Set();
     }
 
-    static bool IsDebugged => MainManager.Instance.Alive() is { tutorialDebug: true };
+    /// <summary>Not while somebody looks for a fault in the steps.</summary>
+    static bool threaded => MainManager.Instance.Alive() is not { tutorialDebug: true };
 
     void PlaySteps()
     {
         try { runner?.RunSteps(); }
-        catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
+        catch (Exception fault) { Log.Error("TeamThreadError", fault); }
     }
 
     void WorkerLoop()
@@ -97,7 +98,7 @@ public sealed partial class Launch
     // A machine that cannot keep up gets fewer pictures, then simpler ones.
 
     /// <summary>Off for measurements.</summary>
-    public static bool WatchesFrameRate { get; set; } = true;
+    public static bool WatchdogEnabled { get; set; } = true;
 
     const float patience = 10;
     float slowFor, quickFor;
@@ -110,11 +111,12 @@ public sealed partial class Launch
     {
         float pictures = App.PicturesPerSecond;
         bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
-        bool hasTime = WatchesFrameRate && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1 && App.PictureTime < quick;
+        bool hasTime = WatchdogEnabled && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1
+            && App.PictureTime < quick;
         quickFor = hasTime ? quickFor + App.Delta : 0;
         if (quickFor >= patience) GameSettings.Instance.AskForMore();
         // Behind other windows they may come as slowly as they like.
-        if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
+        if (!WatchdogEnabled || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;

@@ -10,7 +10,8 @@ public sealed partial class Launch : IView
     const float silence = 6;
     const int mayLeaveAfter = 15;
 
-    const int delayHigh = 2;
+    /// <summary>How late a side's orders are.</summary>
+    enum DelayLevel { None, Middle, High }
 
     readonly FrameInput orders = new();
     bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
@@ -60,7 +61,7 @@ public sealed partial class Launch : IView
                 Controls.ForgetKeys();
             }
             online.Context = Controls.Context;
-            online.Upload(orders);
+            online.SendLocalInput(orders);
         }
         WatchLines(online);
     }
@@ -79,7 +80,8 @@ public sealed partial class Launch : IView
             return;
         }
         Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
-        SetDelayMode(1 - Match!.GetUserSide(), rivalWasAway ? delayHigh : 0, Match.GetMatchTimeMs(), online.RivalWait);
+        DelayLevel level = rivalWasAway ? DelayLevel.High : DelayLevel.None;
+        SetDelayMode(1 - Match!.GetUserSide(), (int)level, Match.GetMatchTimeMs(), online.RivalWait);
     }
 
     void WatchLines(OnlineMatch online)
@@ -108,7 +110,7 @@ public sealed partial class Launch : IView
         const ulong moment = 1500;
         if (reason == MatchEndType.MatchEnd)
         {
-            Tell(NotiConst.Match_End, (int)reason);
+            Tell(NotiConst.Match_End_MainThread, (int)reason);
             return;
         }
         // Who gave up himself, or looks into a menu, has nothing to wait for.
@@ -133,7 +135,7 @@ public sealed partial class Launch : IView
     /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
     /// seconds.</summary>
     public void SetDelayMode(int side, int level, ulong time, int waitValue) =>
-        Tell(NotiConst.Show_Wait_Rival, level == delayHigh ? waitValue : 0);
+        Tell(NotiConst.Show_Wait_Rival, (DelayLevel)level == DelayLevel.High ? waitValue : 0);
 
     static void Tell(string news, object? body = null) => AppFacade.Instance.SendMessageCommand(news, body);
 

@@ -59,6 +59,7 @@ public sealed partial class Launch : Component
         Signals.On(MatchSignalKind.ScriptCall, this,
             signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
         Signals.On(MatchSignalKind.MatchEnds, this, signal => Tell(NotiConst.Match_End, (int)signal.A));
+        Signals.On(MatchSignalKind.PauseWindow, this, signal => Tell(NotiConst.Match_Pause, (int)signal.A));
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -74,7 +75,7 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
-        if (IsDebugged) mySide = MainManager.Instance.debugSideID;
+        if (!threaded) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
         setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
@@ -204,20 +205,33 @@ public sealed partial class Launch : Component
     {
         mayBegin = true;
         if (Match == null || IsPlaying) return;
+        ApplyLightCulling();
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         MainManager.Instance.Alive()?.SendMatchLog("GameStart");
-        if (!Settings.Has(firstMatchKey))
-        {
-            Settings.Set(firstMatchKey, 1);
-            Tell(NotiConst.First_Time_Enter_Game, true);
-        }
+        NotifyFirstTimeEnterGame();
         // What was loaded is tidied up now, not in the middle of an attack: the second time it becomes old, and those who only
         // look for what is new leave it alone.
         GC.Collect();
         GC.Collect();
         Match.FrameClock.Restart();
         IsPlaying = true;
+    }
+
+    /// <summary>A machine that is slow as it is draws the shadows of those who play, and not of those who sit and
+    /// stand beside the pitch.</summary>
+    static void ApplyLightCulling()
+    {
+        const int simplest = 2, besideThePitch = 2;
+        if (GameSettings.Instance.QualitySettings == simplest && App.Tagged("MainLight")?.Find<Light>() is { } sun)
+            sun.Layers &= ~(1 << besideThePitch);
+    }
+
+    static void NotifyFirstTimeEnterGame()
+    {
+        if (Settings.Has(firstMatchKey)) return;
+        Settings.Set(firstMatchKey, 1);
+        Tell(NotiConst.First_Time_Enter_Game, true);
     }
 
     protected override void OnDestroy()

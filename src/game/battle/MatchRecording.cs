@@ -114,8 +114,8 @@ sealed class RecordedMatch : IMatchInput
         }
     }
 
-    /// <summary>Older files do not say whether the computer was to help.</summary>
-    const int kNumbers = 1 + 5 + 5 + 4, kFirstNumbers = kNumbers - 1;
+    /// <summary>Older files do not say whether the computer was to help, nor what was in the player's hands.</summary>
+    const int kNumbers = 1 + 5 + 5 + 5, kFirstNumbers = kNumbers - 2;
 
     public int Ready => place < pieces.Count ? 1 : Then.Ready;
 
@@ -131,8 +131,9 @@ sealed class RecordedMatch : IMatchInput
         if (left == 0) left = piece[0];
         Read(piece.AsSpan(1), side0);
         Read(piece.AsSpan(6), side1);
-        bool helps = piece.Length < kNumbers ? GameSettings.Instance.AutoMode : piece[14] != 0;
-        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, HelpsIdle: helps);
+        bool helps = piece.Length > 14 ? piece[14] != 0 : GameSettings.Instance.AutoMode;
+        ControllerKind kind = piece.Length > 15 ? (ControllerKind)piece[15] : ControllerKind.Gamepad;
+        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, HelpsIdle: helps, Kind: kind);
         if (--left == 0) place++;
     }
 
@@ -140,7 +141,8 @@ sealed class RecordedMatch : IMatchInput
         $"{input.buttons} {input.joystickX} {input.joystickY} {(int)input.swipe} {input.modeSwitch}";
 
     internal static string Write(in InputContext context) =>
-        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)} {(context.HelpsIdle ? 1 : 0)}";
+        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)} {(context.HelpsIdle ? 1 : 0)} "
+        + $"{(int)context.Kind}";
 
     static void Read(ReadOnlySpan<int> numbers, FrameInput input)
     {

@@ -118,7 +118,7 @@ static class PlayCommand
     sealed class Errors
     {
         public int Count { get; private set; }
-        public Errors() => Log.Written += entry => Count += entry.Kind == LogKind.Error ? 1 : 0;
+        public Errors() => Log.Written += entry => Count += entry.IsFault ? 1 : 0;
     }
 
     /// <summary>Ends the game after a time, with a picture or figures.</summary>
@@ -144,7 +144,7 @@ static class PlayCommand
             (this.series, this.every) = (series, every);
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
-            Launch.WatchesFrameRate = !report && picture == null;
+            Launch.WatchdogEnabled = !report && picture == null;
         }
 
         protected override void OnUpdate()

@@ -40,7 +40,7 @@ static class FramesCommand
     static int Play(string file)
     {
         if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
-        Launch.WatchesFrameRate = false;
+        Launch.WatchdogEnabled = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();
         Guest guest = new(false, null) { Patience = 600 };

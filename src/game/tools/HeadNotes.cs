@@ -3,12 +3,19 @@ using Simulation;
 namespace Game;
 
 /// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, and the
-/// ball's way in the next second.</summary>
+/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, its way
+/// in the next second, and the area in which it lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
+    const int second = 1000;
+    static readonly Color flight = new(1, 0.92f, 0.02f, 1);
+
     readonly Dictionary<MatchPlayer, Text> notes = [];
+    readonly PitchArea ballArea = new() { color = new(0.3f, 0.95f, 1) };
+    FlaggedEntry[] groups = [];
+    GuiLineDrawer lines = null!;
+    Text areaNote = null!;
 
     public static HeadNotes Make()
     {
@@ -17,17 +24,32 @@ sealed class HeadNotes : Component
         return node.Add<HeadNotes>();
     }
 
+    protected override void OnCreate()
+    {
+        lines = new Node("lines", Node).Add<GuiLineDrawer>();
+        areaNote = NewNote();
+        groups = [.. GameContent.Instance.Tables.PlayfieldAreaDefine.Select(row => new FlaggedEntry
+        {
+            text = row.Name, number = row.ID, flags = (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(row.Area),
+        })];
+    }
+
+    Text NewNote()
+    {
+        Text note = new Node("note", Node).Add<Text>();
+        (note.FontSize, note.Bold) = (11, true);
+        return note;
+    }
+
     protected override void OnLateUpdate()
     {
         if (Launch.Instance.Alive() is not { Match: { } match, Scene: { } scene } || Camera.Main is not { } camera) return;
         Mark(match);
+        ShowFlight(match.GetBall(), camera);
+        ShowArea(match, camera);
         foreach (MatchPlayerView view in scene.Players)
         {
-            if (!notes.TryGetValue(view.Player, out Text? note))
-            {
-                note = notes[view.Player] = new Node("note", Node).Add<Text>();
-                (note.FontSize, note.Bold) = (11, true);
-            }
+            if (!notes.TryGetValue(view.Player, out Text? note)) note = notes[view.Player] = NewNote();
             Node neck = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck];
             Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
@@ -35,6 +57,46 @@ sealed class HeadNotes : Component
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
         }
+    }
+
+    /// <summary>Null behind the camera.</summary>
+    static Vector2? Seen(Camera camera, Vector3 place)
+    {
+        Vector3 seen = camera.ToScreen(place);
+        return seen.Z > 0 ? new Vector2(seen.X, seen.Y) / Canvas.PixelScale : null;
+    }
+
+    /// <summary>Its way through the air, by way of four of its places.</summary>
+    void ShowFlight(Ball ball, Camera camera)
+    {
+        if (Place(0) is not { } a || Place(second / 3) is not { } b || Place(second * 2 / 3) is not { } c
+            || Place(second) is not { } d) return;
+        Vector2 leaves = (-5 * a + 18 * b - 9 * c + 2 * d) / 6, arrives = (2 * a - 9 * b + 18 * c - 5 * d) / 6;
+        lines.DrawCubicCurve(a, leaves, d, arrives, flight, 1, true, 12);
+
+        Vector2? Place(int ms) => Seen(camera, ball.PredictL(ms).ToSceneVector());
+    }
+
+    /// <summary>As the side that has the ball counts it.</summary>
+    void ShowArea(MatchSimulation match, Camera camera)
+    {
+        int area = match.Areas.GetAreaIdAt(match.GetBall().CurrentPos());
+        areaNote.Visible = area > 0;
+        if (area == 0) return;
+        ballArea.CopyFrom(match.Areas.GetArea(area));
+        long[] edges = ballArea.bounds!;
+        Vector2?[] corners = [Corner(0, 1), Corner(2, 1), Corner(2, 3), Corner(0, 3)];
+        for (int i = 0; i < corners.Length; i++)
+            if (corners[i] is { } from && corners[(i + 1) % corners.Length] is { } to)
+                lines.DrawLine(from, to, PlayerKit.Colour(ballArea.color), 1, true);
+
+        if (match.GetPossessionTeam().GetDefendedSide() == 1) area = match.Areas.areaCount + 1 - area;
+        areaNote.Value = string.Join(", ", groups.Where(group => MatchXmlDefinitions.IsZoneInMask((long)group.flags, area))
+            .Select(group => $"{group.number} {group.text}").Prepend($"Area {area}"));
+        areaNote.Visible = corners[0] != null;
+        areaNote.At = corners[0] ?? default;
+
+        Vector2? Corner(int x, int y) => Seen(camera, new FixVector3(edges[x], edges[y], 0).ToSceneVector());
     }
 
     static string Describe(MatchPlayer player)
@@ -54,12 +116,11 @@ sealed class HeadNotes : Component
 
     static void Mark(MatchSimulation match)
     {
-        const int second = 1000;
         const long radius = 10000;
         DebugTools marks = DebugTools.Instance;
         Ball ball = match.GetBall();
         marks.SetWhitePosition(ball.PredictL(second), 1);
-        marks.DrawYellowLine(ball.CurrentPos(), ball.PredictL(second));
+        marks.DrawYellowLine(ball.CurrentPos().FlattenZ(), ball.PredictL(second).FlattenZ());
         for (int side = 0; side < 2; side++)
         {
             MatchPlayer? first = match.GetTeam(side)!.GetPlayers()

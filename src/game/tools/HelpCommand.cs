@@ -27,7 +27,8 @@ static class HelpCommand
         "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
         ("./play measure frames",
         "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
-        ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
+        ("./play evening",
+        "somebody programmed plays from the first start on; --hands keys|mouse --lessons|--season --pictures DIR"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
         ("./play match --at corner --picture FILE.png",
@@ -57,7 +58,7 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
         ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
-        ("F4 in a match", "over each head: wish, clip, time to the ball; on the grass who gets it first, and where"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; who gets it first and where, its way, its area"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
@@ -93,7 +94,8 @@ static class HelpCommand
     {
         Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")), Console.Error);
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")),
+            Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
     }
 

@@ -24,16 +24,14 @@ static class MatchTable
 
     public static void Print(IReadOnlyList<MatchReport> reports)
     {
-        int[] widths =
-            [.. columns.Select(column => reports.Select(r => column.Value(r).Length).Append(column.Name.Length).Max())];
-        Line("seed", i => columns[i].Name);
-        foreach (MatchReport report in reports)
-            Line(report.Seed.ToString(CultureInfo.InvariantCulture), i => columns[i].Value(report));
-        if (reports.Count > 1)
-            Line("mean", i => Text(reports.Average(columns[i].Number)));
-
-        void Line(string first, Func<int, string> cell) =>
-            Console.WriteLine(first.PadLeft(6) + string.Concat(columns.Select((_, i) => "  " + cell(i).PadLeft(widths[i]))));
+        TextTable table = new()
+        {
+            names = ["seed", .. columns.Select(column => column.Name)],
+            rows = [.. reports.Select(report => (List<string>)[report.Seed.ToString(CultureInfo.InvariantCulture),
+                .. columns.Select(column => column.Value(report))])],
+        };
+        if (reports.Count > 1) table.rows.Add(["mean", .. columns.Select(column => Text(reports.Average(column.Number)))]);
+        Console.WriteLine(table);
     }
 
     static (string, Func<MatchReport, string>, Func<MatchReport, double>) Pair(string name, Func<MatchReport, int[]> value) =>

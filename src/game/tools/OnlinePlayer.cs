@@ -162,7 +162,7 @@ sealed class OnlinePlayer : IDisposable
             Return(bad);
         }
         if (match == null) return;
-        if (match.IsDue(30)) match.Upload(held);
+        if (match.IsDue(30)) match.SendLocalInput(held);
         match.Runner.Tick();
         // Nobody watches: a goal has been seen at once, and no pause is needed.
         if (match.Match.IsPlayback()) match.EndReplay();

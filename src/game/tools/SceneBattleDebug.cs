@@ -5,7 +5,7 @@ namespace Game;
 
 /// <summary>Gives the running match a typed result, and ends it if wanted. Until somebody types, it shows the real one. What was
 /// typed counts however the match ends. It also kicks the ball.</summary>
-public sealed class SceneBattleDebug : View
+public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBattleDebug", "DebugUI")
 {
     /// <summary>The mark of the man of a story whose mark is typed as nothing.</summary>
     const int usualMark = 9;
@@ -30,8 +30,7 @@ public sealed class SceneBattleDebug : View
 
     protected override void OnCreate()
     {
-        Node panel = Assets.Make("ui://DebugUI/SceneBattleDebug", Node)!;
-        UIPanel = panel.Need<Widget>();
+        Node panel = BaseOpen().Node;
         MatchSimulation? match = Launch.Instance.Alive()?.Match;
         int mine = match?.GetLocalTeam().GetIndex() ?? 0;
         for (int side = 0; side < 2; side++)
@@ -47,7 +46,7 @@ public sealed class SceneBattleDebug : View
         panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
         kick = panel.Need<Text>("Kick/Velocity");
         panel.Need<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
-        MessageList = [NotiConst.Match_End];
+        MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
         GameSettings.Instance.Typed = Result;
     }
@@ -87,7 +86,6 @@ public sealed class SceneBattleDebug : View
     /// <summary>The match may send this from its own thread.</summary>
     public override void OnMessage(IMessage message)
     {
-        if (message.Name != NotiConst.Match_End) return;
         if (App.IsMainThread) OnMatchEnd();
         else App.Post(OnMatchEnd);
     }

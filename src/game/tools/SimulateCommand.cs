@@ -95,7 +95,7 @@ static class SimulateCommand
     static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);
-        if (wishes.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.SkillFiles.Keys, seed) };
+        if (wishes.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.Skills, seed) };
         return wishes.Start == SetPieceType.None ? options : options with
         {
             MatchBG = new()

@@ -31,7 +31,7 @@ public sealed class StadiumWalk : Component
         walker.Add<KeepHeight>(one => one.height = eyes);
         Node canvas = new("canvas", Node);
         canvas.Add<Canvas>();
-        Widget layer = MatchPart.Over("ui://Match/Touch", canvas);
+        Widget layer = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, canvas);
         (layer.Visible, layer.Alpha, layer.Node.Need<Widget>("ControlBtn").Visible) = (true, 1, false);
         Node place = layer.Node.Need<Node>("New Joystick");
         stick = place.Add<ETCJoystick>(one => (one.thumb, one.arrow, one.isTurnAndMove, one.enableKeySimulation, one.tmSpeed) =

@@ -105,18 +105,25 @@ public sealed class TreePanelView : View
         (Item Item, int Depth)[] rows = [.. tree.Shown()];
         list.Render = (i, row) =>
         {
-            var (item, depth) = rows[i];
-            (row.Title, row.Icon) = (item.Caption, !item.IsFolder ? fileIcon : item.IsOpen ? folderOpenedIcon : folderClosedIcon);
-            Widget icon = row.Node.Need<Widget>("icon"), title = row.Node.Need<Widget>("title");
-            icon.At = icon.At with { X = depth * indent };
-            title.At = title.At with { X = icon.At.X + 24 };
-            row.Clicked = () =>
-            {
-                if (!item.IsFolder) return;
-                item.IsOpen = !item.IsOpen;
-                Show(list, tree);
-            };
+            RenderNode(rows[i].Item, rows[i].Depth, row);
+            row.Clicked = () => OnClickNode(rows[i].Item, list, tree);
         };
         list.Count = rows.Length;
+    }
+
+    static void RenderNode(Item item, int depth, Widget row)
+    {
+        (row.Title, row.Icon) = (item.Caption, !item.IsFolder ? fileIcon : item.IsOpen ? folderOpenedIcon : folderClosedIcon);
+        Widget icon = row.Node.Need<Widget>("icon"), title = row.Node.Need<Widget>("title");
+        icon.At = icon.At with { X = depth * indent };
+        title.At = title.At with { X = icon.At.X + 24 };
+    }
+
+    /// <summary>A folder opens or closes.</summary>
+    static void OnClickNode(Item item, ListView list, Item tree)
+    {
+        if (!item.IsFolder) return;
+        item.IsOpen = !item.IsOpen;
+        Show(list, tree);
     }
 }

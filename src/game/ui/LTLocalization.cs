@@ -64,7 +64,7 @@ public static class LTLocalization
         foreach (string row in file.Split('\n').Skip(1))
         {
             number++;
-            string line = row.TrimEnd('\r').Replace('^', '\n');
+            string line = ConfigMgr.NewLineHandle(row.TrimEnd('\r'));
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
             string? fault = parts.Length < 2 ? "There is no comma between key and text."

@@ -68,7 +68,7 @@ sealed class Connection
                 Span<byte> numbered = message.Length < 1024 ? stackalloc byte[message.Length + 2] : new byte[message.Length + 2];
                 message.CopyTo(numbered);
                 BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++sent);
-                body = cipher.Encode(numbered);
+                body = cipher.DesEncode(numbered);
             }
             if (Interlocked.Add(ref unread, body.Length) > mostUnreadBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
                 Close();
@@ -120,7 +120,7 @@ sealed class Connection
             {
                 // Behind it stands the number of the last message that he has seen.
                 if (cipher != null)
-                    body = cipher.Decode(body) is [.. var message, _, _]
+                    body = cipher.DesDecode(body) is [.. var message, _, _]
                         ? message : throw new InvalidDataException("A message ends before its number.");
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");

@@ -10,8 +10,8 @@ public sealed class MessageCipher : IDisposable
 
     public MessageCipher(byte[] key) => des.Key = key;
 
-    public byte[] Encode(ReadOnlySpan<byte> bytes) => des.EncryptEcb(bytes, PaddingMode.PKCS7);
-    public byte[] Decode(ReadOnlySpan<byte> bytes) => des.DecryptEcb(bytes, PaddingMode.PKCS7);
+    public byte[] DesEncode(ReadOnlySpan<byte> bytes) => des.EncryptEcb(bytes, PaddingMode.PKCS7);
+    public byte[] DesDecode(ReadOnlySpan<byte> bytes) => des.DecryptEcb(bytes, PaddingMode.PKCS7);
     public void Dispose() => des.Dispose();
 
     /// <summary>Eight letters and digits, so that a script can hand them on as they come.</summary>

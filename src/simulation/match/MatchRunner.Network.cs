@@ -4,7 +4,7 @@ namespace Simulation;
 /// guessed step, and when the real inputs come confirms the steps or plays them again.</summary>
 public sealed partial class MatchRunner
 {
-    const int kMostPredicted = 3;
+    const int maxPredictedFrames = 3;
     /// <summary>Pieces that make a gap: after it the match is not played faster, but at once.</summary>
     const int kGap = 30;
     /// <summary>Pieces that are caught up with in one tick, so that the window stays alive.</summary>
@@ -12,7 +12,7 @@ public sealed partial class MatchRunner
 
     /// <summary>Two for each guessed piece, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
-    readonly FrameInputPool records = new();
+    readonly FrameInputPool inputPool = new();
     /// <summary>What came in and does not count.</summary>
     readonly FrameInput unused = new();
     int predictedFrames;
@@ -66,7 +66,7 @@ public sealed partial class MatchRunner
         Match.ClearSnapshots();
         for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
         predictedFrames = ready = shift = 0;
-        records.Release(predictedInputs);
+        inputPool.Release(predictedInputs);
         mode = FrameMode.Normal;
         pace = kStepsPerInput;
         Match.SetOnlineMode(false);
@@ -100,7 +100,7 @@ public sealed partial class MatchRunner
             ready -= pieces;
             return FrameMode.Normal;
         }
-        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed
+        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= maxPredictedFrames || !Match.IsPredictionAllowed
             ? FrameMode.Limit : FrameMode.Predict;
     }
 
@@ -153,6 +153,11 @@ public sealed partial class MatchRunner
             predictedFrames++;
             Guesses++;
         }
+        UpdateRemoteControlModes();
+    }
+
+    void UpdateRemoteControlModes()
+    {
         for (int side = 0; side < 2; side++)
         {
             RemoteController(side).Sample(default);
@@ -185,7 +190,7 @@ public sealed partial class MatchRunner
         RemoteController(1).DiscardSnapshot(true);
         for (int i = 0; i < 2; i++)
         {
-            records.Release(predictedInputs[0]);
+            inputPool.Release(predictedInputs[0]);
             predictedInputs.RemoveAt(0);
         }
         predictedFrames--;
@@ -195,7 +200,7 @@ public sealed partial class MatchRunner
     /// <summary>A side keeps doing what it does.</summary>
     void GuessInput(int side)
     {
-        FrameInput guess = records.Acquire();
+        FrameInput guess = inputPool.Acquire();
         predictedInputs.Add(guess);
         RemoteController(side).TakeSnapshot();
         RemoteController(side).GetInput(guess, false);
@@ -215,7 +220,7 @@ public sealed partial class MatchRunner
             RemoteController(side).ClearSnapshots();
         }
         predictedFrames = frameStep = 0;
-        records.Release(predictedInputs);
+        inputPool.Release(predictedInputs);
         mode = FrameMode.Miss;
 
         int steps = (int)(reached - Match.GetMatchTimeMs()) / GameDefines.kLogicFrameTime;

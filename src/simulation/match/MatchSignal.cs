@@ -65,7 +65,6 @@ public enum MatchSignalKind
     RedCard,
     Substitution,
     Foul,               // offender and victim, A: 1 a penalty follows
-    Strategy,           // Record: StrategyEventMessage
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo
 

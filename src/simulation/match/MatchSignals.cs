@@ -22,6 +22,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
     public void Cut()
     {
         if (cutAt < 0) return;
+        GiveBack(cutAt, waiting.Count);
         waiting.RemoveRange(cutAt, waiting.Count - cutAt);
         cutAt = -1;
     }
@@ -33,8 +34,15 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         int final = lengths.Count > 0 ? lengths[0] : waiting.Count;
         if (final == 0) return;
         for (int i = 0; i < final; i++) view.Show(waiting[i]);
+        GiveBack(0, final);
         waiting.RemoveRange(0, final);
         for (int i = 0; i < lengths.Count; i++) lengths[i] -= final;
+    }
+
+    /// <summary>Records that were lent for these signals.</summary>
+    void GiveBack(int from, int to)
+    {
+        for (int i = from; i < to; i++) (waiting[i].Record as ResettableItem)?.Reset();
     }
 
     public void TakeSnapshot()

@@ -59,6 +59,7 @@ public sealed partial class MatchSimulation
         {
             foreach (var team in teams) team.Release();
             Events.Release();
+            Pools.ClearAll();
         }
         catch (Exception error)
         {

@@ -14,6 +14,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
     [Scratch] public readonly MatchScratch Scratch = new();
+    [Scratch] public readonly MatchObjectPools Pools = new();
 
     public Config.Table Tables => Options.Tables;
     public Rig Rig => Options.Rig;

@@ -152,7 +152,7 @@ public class ContactTests
         new("shot_walk_000", PlayerActionType.Shot, 9, 28, 5, (-.1, -1.05, 0), (0, -5.1, 0), 35, 220, (-.1, -2.05, .16), 30.7, 9),
         new("shot_idle_header", PlayerActionType.Shot, 9, 42, 0, (0, -5, 3.45), (0, 11, -2.2), 28, 360, (0, -1.11, 2.07),
             21.7, -10),
-        new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.78, -6.3, 1), (2.15, 18.4, 1.7), 30, 310,
+        new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.92, -5.2, 1), (1.7, 14.5, 1.7), 30, 310,
             (1.43, -.8, 1.15), 0, 0),
     ];
 

@@ -277,12 +277,12 @@ public class LineUpTests
     }
 
     [Fact]
-    public void CrowdedSlotsMoveApart()
+    public void MenOnOneSpotAreMovedApartWhenTheyPlay()
     {
         var team = new TeamData(TestContent.Tables);
         for (int i = 0; i < TeamData.SlotCount; i++)
             team.SetFormationEntry(i, new FormationEntry { role = i < 9 ? PlayerRole.GK : PlayerRole.CB });
-        team.ChangePos();
+        team.Match = new Match(0);
         SVector3 first = team.GetFormationEntry(9).position, second = team.GetFormationEntry(10).position;
         Assert.Equal((0, 0), (first.x, second.x));
         Assert.Equal(SFix.kHalf, first.y - second.y);

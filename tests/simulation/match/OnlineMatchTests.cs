@@ -128,6 +128,26 @@ public class OnlineMatchTests
         Same.Matches(Difference(exchange));
     }
 
+    /// <summary>It once took a tenth longer. Orders come every 30 ms, whatever the rate of pictures.</summary>
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void AFriendsMatchTakesAsLongAsOneAgainstTheComputer(int rate)
+    {
+        // As the game has it: with fewer pictures each tick plays more steps.
+        Exchange exchange = new(rate: 60);
+        MatchRunner alone = new(TestMatch.New(o => o with { TickRate = 60 }));
+        alone.StepsPerTick = exchange.Runners[1].StepsPerTick = 180 / rate;
+        for (int tick = 0, pieces = 0; tick < 10 * rate; tick++)
+        {
+            for (; pieces * 30 * rate <= tick * 1000; pieces++) exchange.Add((_, _) => { });
+            exchange.Runners[1].Tick();
+            alone.Tick();
+        }
+        Assert.InRange(alone.Match.GetMatchTimeMs(), 9950UL, 10000UL);
+        Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 9900UL, 10100UL);
+    }
+
     [Fact]
     public void AfterAGapOfEightSecondsOneTickBringsTheMatchUpToDate()
     {

@@ -14,14 +14,28 @@ public interface IController
 /// Both run on the thread that sends.</summary>
 public sealed class Controller : IController
 {
-    static readonly Lazy<Controller> m_instance = new(() => new());
+    static readonly Lock m_staticSyncRoot = new();
+    static volatile IController? m_instance;
 
     readonly Lock m_syncRoot = new();
-    readonly Dictionary<string, Func<ICommand>> m_commandMap = [];
-    // In the order in which they came.
-    readonly OrderedDictionary<IView, List<string>> m_viewCmdMap = [];
+    Dictionary<string, Func<ICommand>> m_commandMap = null!;
+    /// <summary>In the order in which they came.</summary>
+    OrderedDictionary<IView, List<string>> m_viewCmdMap = null!;
 
-    public static IController Instance => m_instance.Value;
+    Controller() => InitializeController();
+
+    /// <summary>From any thread.</summary>
+    public static IController Instance
+    {
+        get
+        {
+            if (m_instance == null)
+                lock (m_staticSyncRoot) m_instance ??= new Controller();
+            return m_instance;
+        }
+    }
+
+    void InitializeController() => (m_commandMap, m_viewCmdMap) = ([], []);
 
     public void ExecuteCommand(IMessage message)
     {

@@ -46,8 +46,12 @@ partial class Util
     public static void LogError(string text) => Log.Error(text);
 
     /// <summary>Red, green and blue from 0 to 255; red for anything else.</summary>
-    public static Color ReverToColor(IReadOnlyList<int>? parts) =>
-        parts is { Count: 3 } ? new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1) : new(1, 0, 0, 1);
+    public static Color ReverToColor(IReadOnlyList<int>? parts)
+    {
+        if (parts is { Count: 3 }) return new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1);
+        MatchDebugLog.Log("颜色错误"); // that is no colour
+        return new(1, 0, 0, 1);
+    }
 
     /// <summary>What each number of a player's web is made of: by stat, and how many percent of it that one counts.</summary>
     public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()

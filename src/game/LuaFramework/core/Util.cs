@@ -19,6 +19,9 @@ public static partial class Util
     public static object?[]? CallMethod(string module, string func, params object?[] args) =>
         Scripts?.CallFunction($"{module}.{func}", args);
 
+    /// <summary>Where the scripts that run come from.</summary>
+    public static List<string> luaPaths => AppFacade.Instance.GetManager<LuaManager>("LuaManager")?.Paths ?? [];
+
     /// <summary>Whether all is installed that the scripts run on.</summary>
     public static bool CheckEnvironment() => Lua.Missing() == "";
 

@@ -13,17 +13,18 @@ partial class LoginPanelView
 
     void InitServers()
     {
-        Click("n12/n16", () => root.Pages("serverList").Index = 1);
+        Click("n12/n16", OpenServerList);
         Click("n42/n40", CloseServerList);
         groupList = Need<ListView>("n42/n48");
         serverList = Need<ListView>("n42/n55");
         groupList.Render = RenderGroupItem;
-        groupList.Chosen = item => ShowGroup((int)item.Data!);
+        groupList.Chosen = OnGroupClick;
         serverList.Render = RenderServerItem;
         serverList.Chosen = OnServerClick;
         root.Pages("serverList").Index = 0;
     }
 
+    void OpenServerList() => root.Pages("serverList").Index = 1;
     void CloseServerList() => root.Pages("serverList").Index = 0;
 
     /// <summary>False when there is nothing to choose: then he is told.</summary>
@@ -141,6 +142,8 @@ partial class LoginPanelView
         Need<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
         Need<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
     }
+
+    void OnGroupClick(Widget item) => ShowGroup((int)item.Data!);
 
     void ShowGroup(int index)
     {

@@ -32,6 +32,7 @@ public sealed partial class LoginPanelView : View
 
     public override void Init(PanelGroup group)
     {
+        GameSDKManager?.OnGameFirstPage();
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, sorting);
         root = UIPanel!;

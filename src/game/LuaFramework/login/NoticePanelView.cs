@@ -50,7 +50,7 @@ public sealed class NoticePanelView : View
         };
         // To walk over them is to read them.
         noticeList.Changed = () => OnClickNoticeItem(noticeList.RowAt(noticeList.Selected)!);
-        Run(LoadNotices());
+        LoadNotices();
     }
 
     /// <summary>At a first start, or when there is something that this player has not read yet.</summary>
@@ -73,9 +73,14 @@ public sealed class NoticePanelView : View
         if (message.Name == NotiConst.Notice_Close) CloseView();
     }
 
-    IEnumerator<Wait> LoadNotices()
+    void LoadNotices()
     {
         notices = [];
+        Run(LoadNoticesRoutine());
+    }
+
+    IEnumerator<Wait> LoadNoticesRoutine()
+    {
         Task<string?> answer = ServerWeb.Last("news", AppConst.NoticeUrl);
         yield return answer;
         if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)

@@ -106,8 +106,8 @@ public sealed class IntroVideo : Component
 
     protected override void OnStart()
     {
-        if (mediaPlayer is { HasEnded: false } film) film.Ended += Finish;
-        else Finish();
+        if (mediaPlayer is { HasEnded: false } film) film.Ended += OnVideoEvent;
+        else OnVideoEvent();
     }
 
     /// <summary>The key that led here may still be down.</summary>
@@ -119,7 +119,8 @@ public sealed class IntroVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    void Finish()
+    /// <summary>The last film has ended.</summary>
+    void OnVideoEvent()
     {
         mediaPlayer?.Close();
         Util.CallMethod("Game", "PlayVideoFinish");

@@ -8,6 +8,8 @@ public sealed class NetworkManager : Manager
 {
     internal ServerLine Line { get; } = new();
 
+    int reconnectCount;
+
     /// <summary>The player has left on purpose: a line that ends then is not missed.</summary>
     public bool Logout { get; set; }
     /// <summary>For scripts; nobody here reads it.</summary>
@@ -45,6 +47,7 @@ public sealed class NetworkManager : Manager
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 MainManager.Instance.Alive()?.OnDisconnected();
                 LineLost?.Invoke();
+                reconnectCount++;
                 // Until he is let in the scripts look for the way: once more, or to another server.
                 if (!Line.HasLetIn) break;
                 OnLineLost();
@@ -119,7 +122,13 @@ public sealed class NetworkManager : Manager
     public void AuthUdp() => Line.AuthUdp();
     /// <summary>From then on every 30 s.</summary>
     public void SendPing() => Line.SendPing();
-    public void ResetConnCount() { }
+    /// <summary>The line stands again: whoever runs the server hears how often it did not.</summary>
+    public void ResetConnCount()
+    {
+        if (reconnectCount > 0)
+            HandleLog.SendLine(LogKind.Warning, $"My line broke {reconnectCount} times before it stood again.");
+        reconnectCount = 0;
+    }
 
     public object?[]? CallMethod(string func, params object?[] args) => Util.CallMethod("Network", func, args);
     public void OnInit() => CallMethod("Start");

@@ -25,7 +25,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     readonly Queue<Piece> pieces = new();
     /// <summary>What comes in while the record is not complete.</summary>
     readonly Queue<Piece> later = new();
-    readonly FrameInput upload = new();
+    readonly FrameInput uploadInput = new();
     readonly bool comesBack;
     /// <summary>Of the record, still to come; -1: it has not begun.</summary>
     int missing;
@@ -242,7 +242,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
 
     /// <summary>When they are due, before the match moves: what the person in front of the screen holds.</summary>
-    public void Upload(FrameInput held)
+    public void SendLocalInput(FrameInput held)
     {
         if (missing != 0 || Runner.IsCatchingUp)
         {
@@ -250,15 +250,15 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             return;
         }
         // What he held when play stopped must not be pressed when it goes on. While a foul is judged he goes on as he was.
-        if (Match.IsPlayback() || Match.IsSetting()) upload.Reset();
-        else if (Match.IsInputEnabled()) Runner.SampleOwnInput(held, upload);
-        upload.frameIndex = Match.GetStepCount();
+        if (Match.IsPlayback() || Match.IsSetting()) uploadInput.Reset();
+        else if (Match.IsInputEnabled()) Runner.SampleOwnInput(held, uploadInput);
+        uploadInput.frameIndex = Match.GetStepCount();
 
         PooledByteBuf message = PooledByteBuf.Allocate(16, true);
         message.WriteUShort(MessageId.Input);
-        message.WriteInt(upload.frameIndex);
-        message.WriteInt(Pack(upload));
-        message.WriteShort((short)upload.modeSwitch);
+        message.WriteInt(uploadInput.frameIndex);
+        message.WriteInt(Pack(uploadInput));
+        message.WriteShort((short)uploadInput.modeSwitch);
         // Who came later has the other's bytes in another order.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
         if (comesBack) tracks.Clear();
@@ -266,7 +266,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         if (tells) message.WriteByte((byte)track);
         // The server counts them: none may be missing.
         if (line!.SendQuickly(message) && tells) tracks.Dequeue();
-        upload.modeSwitch = -1;
+        uploadInput.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }
 

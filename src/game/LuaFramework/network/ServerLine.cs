@@ -16,7 +16,7 @@ public sealed class ServerLine : IDisposable
 
     static readonly long start = Stopwatch.GetTimestamp();
 
-    readonly ConcurrentQueue<(object? From, int Key, ByteBuffer Data)> events = new();
+    readonly ConcurrentQueue<(object? From, int Key, ByteBuffer Data)> mEvents = new();
     TcpSocketClient socket;
     KcpUdpClient? udpSocket;
     MessageCipher? cipher;
@@ -46,10 +46,10 @@ public sealed class ServerLine : IDisposable
     /// <summary>As if somebody had pulled the plug: everybody hears of it.</summary>
     internal void Break() => socket.Break();
 
-    void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
+    void Tell(TcpSocketClient from, int key, ByteBuffer data) => mEvents.Enqueue((from, key, data));
 
     /// <summary>From any thread.</summary>
-    public void AddEvent(int key, ByteBuffer data) => events.Enqueue((null, key, data));
+    public void AddEvent(int key, ByteBuffer data) => mEvents.Enqueue((null, key, data));
 
     public void ConnectLogin(string host, int port)
     {
@@ -115,7 +115,7 @@ public sealed class ServerLine : IDisposable
         numbered[^1] = (byte)(ServerIndex >> 8);
         if (!HasLetIn) answerUntil = Now + patience;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
-        return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
+        return socket.Send(cipher?.DesEncode(numbered) ?? numbered.ToArray());
     }
 
     /// <summary>The orders of a match: by the quick line, or where there is none by the other one. False: they will not
@@ -145,7 +145,7 @@ public sealed class ServerLine : IDisposable
     KcpUdpClient NewUdp()
     {
         KcpUdpClient made = null!;
-        made = new KcpUdpClient((key, data) => events.Enqueue((made, key, data))) { Line = BadLine };
+        made = new KcpUdpClient((key, data) => mEvents.Enqueue((made, key, data))) { Line = BadLine };
         return made;
     }
 
@@ -174,7 +174,7 @@ public sealed class ServerLine : IDisposable
     {
         // First, or a match would get its pieces a tick later.
         udpSocket?.Tick(Now);
-        while (events.TryDequeue(out var next))
+        while (mEvents.TryDequeue(out var next))
         {
             if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket)
                 continue;
@@ -197,7 +197,7 @@ public sealed class ServerLine : IDisposable
 
     ByteBuffer Decode(ByteBuffer data)
     {
-        byte[] plain = cipher!.Decode(data.ToBytes());
+        byte[] plain = cipher!.DesDecode(data.ToBytes());
         if (ServerType == ServerType.kGameServer && plain.Length >= 2)
         {
             ushort index = (ushort)(plain[^2] | plain[^1] << 8);

@@ -42,10 +42,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     public void Connect(string host, int port, bool bg)
     {
         InitReceiveStream();
-        _ = Open(host, port, bg, ServerTrust.KeyOf(host));
+        _ = OnConnect(host, port, bg, ServerTrust.KeyOf(host));
     }
 
-    async Task Open(string host, int port, bool bg, string known)
+    async Task OnConnect(string host, int port, bool bg, string known)
     {
         TcpClient? made = null;
         try
@@ -76,7 +76,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                 Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
             tell(this, bg ? ConnectedAgain : Connected, new());
-            await Read(line).ConfigureAwait(false);
+            await OnRead(line).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
@@ -123,7 +123,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    async Task Read(Stream line)
+    async Task OnRead(Stream line)
     {
         byte[] buffer = new byte[8192];
         while (true)
@@ -168,13 +168,13 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                 Log.Warn("client.connected----->>false");
                 return false;
             }
-            writing = Write(writing, stream!, FrameReader.Frame(body));
+            writing = OnWrite(writing, stream!, FrameReader.Frame(body));
         }
         NetTrafficCounter.AddBytes(body.Length + 2);
         return true;
     }
 
-    static async Task Write(Task before, Stream line, byte[] frame)
+    static async Task OnWrite(Task before, Stream line, byte[] frame)
     {
         try
         {

@@ -22,6 +22,7 @@ public sealed class LoadingPanelView : View
 
     public override void Init(PanelGroup group)
     {
+        GameSDKManager?.OnAfterSDKLoginPage();
         MessageList = [NotiConst.CLOSE_LOADING, NotiConst.LOAD_STORYASSET];
         base.Init(group);
         Instance = this;

@@ -30,10 +30,10 @@ partial class PanelManager
         if (IsOpen(packagename)) yield break;
         if (ResManager is { } resources)
         {
-            bool there = false;
+            Bundle? byteAsset = null;
             yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName),
-                bundle => there = bundle != null));
-            if (!there)
+                bundle => byteAsset = bundle));
+            if (byteAsset == null)
             {
                 Log.Error($"加载AssetBundle {assetbundleName} 失败!!!"); // the package could not be loaded
                 yield break;

@@ -22,5 +22,10 @@ public static class SceneBundleTable
     };
 
     /// <summary>Null for those that come with something else.</summary>
-    public static SceneBundleEntry? GetEntry(PanelId id) => entries.GetValueOrDefault(id);
+    public static SceneBundleEntry? GetEntry(PanelId id)
+    {
+        if (entries.TryGetValue(id, out SceneBundleEntry? entry)) return entry;
+        Simulation.MatchDebugLog.Log("PanelData 不包含界面{0}", id); // it has no row
+        return null;
+    }
 }

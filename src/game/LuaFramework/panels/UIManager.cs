@@ -39,6 +39,7 @@ public sealed class UIManager : Manager
     void SetVisible(PanelId id, bool visible)
     {
         if (Find(id)?.UIPanel is { } panel) panel.Visible = visible;
+        else if (visible) Simulation.MatchDebugLog.LogDebug("界面{0}没有打开", id); // it is not open
     }
 
     public void Close(PanelId id)

@@ -84,7 +84,7 @@ static class Lua
     }
 
     [DllImport(Library, EntryPoint = "luaL_newstate")] internal static extern nint NewState();
-    [DllImport(Library, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibraries(nint state);
+    [DllImport(Library, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibs(nint state);
     [DllImport(Library, EntryPoint = "lua_close")] internal static extern void Close(nint state);
     [DllImport(Library, EntryPoint = "luaJIT_setmode")] internal static extern int SetMode(nint state, int index, int mode);
     [DllImport(Library, EntryPoint = "lua_sethook")]
@@ -176,6 +176,6 @@ static class Lua
     internal static int Load(nint state, string text, string name)
     {
         byte[] bytes = System.Text.Encoding.UTF8.GetBytes(text + "\n");
-        return Load(state, ref bytes[0], bytes.Length, name, "t");
+        return Load(state, ref bytes[0], bytes.Length, name, AppConst.LuaByteMode ? "bt" : "t");
     }
 }

@@ -8,7 +8,7 @@ public sealed class LuaLoader
 {
     sealed record Script(string Name, string File, string? Entry);
 
-    readonly List<string> folders = [];
+    readonly List<string> folders = [], bundles = [];
     readonly Dictionary<string, Script> scripts = [];
     readonly Dictionary<string, DateTime> times = [];
     readonly HashSet<string> doubled = [];
@@ -22,6 +22,9 @@ public sealed class LuaLoader
             return Directory.Exists(sources) ? sources : null;
         }
     }
+
+    /// <summary>Where scripts are looked for.</summary>
+    public IEnumerable<string> Places => folders.Concat(bundles);
 
     /// <summary>With all folders below it.</summary>
     public void AddFolder(string folder)
@@ -41,6 +44,7 @@ public sealed class LuaLoader
     public void AddBundle(string file)
     {
         if (!File.Exists(file)) return;
+        bundles.Add(file);
         try
         {
             using ZipArchive zip = ZipFile.OpenRead(file);

@@ -18,6 +18,8 @@ public sealed class LuaManager : Manager, IScripts
 
     /// <summary>Null once it is closed.</summary>
     internal ScriptEngine? Engine => lua;
+    /// <summary>Folders and packages, those that count first in front.</summary>
+    internal List<string> Paths => [.. loader?.Places ?? []];
 
     protected override void OnCreate()
     {
@@ -43,6 +45,8 @@ public sealed class LuaManager : Manager, IScripts
 
     static void InitLuaPath(LuaLoader loader)
     {
+        // Scripts that only this developer has.
+        if (AppConst.DebugMode) loader.AddFolder(Path.Combine(AppConst.FrameworkRoot, AppConst.LuaTempDir));
         if (LuaLoader.Sources is not { } sources) return;
         loader.AddFolder(sources);
         loader.AddFolder(Path.Combine(GameContent.FindFolder(), "scripts"));
@@ -51,7 +55,7 @@ public sealed class LuaManager : Manager, IScripts
     /// <summary>An update puts its scripts into the player's own folder; they stand for those that came with the game.</summary>
     static void InitLuaBundle(LuaLoader loader)
     {
-        if (LuaLoader.Sources != null) return;
+        if (!AppConst.LuaBundleMode || LuaLoader.Sources != null) return;
         string root = Environment.Is64BitProcess ? "lua64" : "lua32";
         foreach (string bundle in bundles)
         {
@@ -67,7 +71,7 @@ public sealed class LuaManager : Manager, IScripts
             DoFile("Main.lua");
             CallFunction("Main.Main");
         }
-        catch (ScriptException fault) { Log.Error(fault.Message); }
+        catch (ScriptException fault) { Log.Error($"{fault.Message}\nThe scripts are in {string.Join(", ", Util.luaPaths)}."); }
     }
 
     void StartLooper() => loop = Node.Add<LuaLooper>(one => (one.Scripts, one.Files) = (lua, loader));

@@ -18,35 +18,40 @@ public sealed partial class ScriptEngine
         return 1;
     }
 
-    static readonly Dictionary<string, (string Function, string File)[]> libraries = new()
-    {
-        ["cjson"] = [("cjson", "cjson"), ("cjson_safe", "cjson")],
-        ["lpeg"] = [("lpeg", "lpeg")],
-        ["socket"] = [("socket_core", "socket")],
-    };
-
     bool PushLibrary(nint state, string name)
     {
-        if (!libraries.TryGetValue(name, out var parts)) return false;
-        foreach (var (function, file) in parts)
+        switch (name)
         {
-            nint open = Module(function, file);
-            if (open == 0) throw new ScriptException($"The library \"{name}\" is not installed.");
-            // Some put their table among the globals themselves, which scripts may not.
-            PushValue(state, Globals);
-            Lua.Push(state, name);
-            NewTable(state, 0, 0);
-            RawSet(state, -3);
-            Pop(state);
-            PushClosure(state, open, 0);
-            Protected(state, 0, 1);
+            case "cjson": OpenCJson(state); break;
+            case "lpeg": Open(state, name, "lpeg", "lpeg"); break;
+            case "socket": Open(state, name, "socket_core", "socket"); break;
+            default: return false;
         }
-        if (parts.Length == 1) return true;
-        // cjson.safe answers nil and a text where cjson raises an error.
+        return true;
+    }
+
+    /// <summary>With cjson.safe in it, which answers nil and a text where cjson raises an error.</summary>
+    void OpenCJson(nint state)
+    {
+        Open(state, "cjson", "cjson", "cjson");
+        Open(state, "cjson", "cjson_safe", "cjson");
         Lua.Push(state, "safe");
         Insert(state, -2);
         RawSet(state, -3);
-        return true;
+    }
+
+    void Open(nint state, string name, string function, string file)
+    {
+        nint open = Module(function, file);
+        if (open == 0) throw new ScriptException($"The library \"{name}\" is not installed.");
+        // Some put their table among the globals themselves, which scripts may not.
+        PushValue(state, Globals);
+        Lua.Push(state, name);
+        NewTable(state, 0, 0);
+        RawSet(state, -3);
+        Pop(state);
+        PushClosure(state, open, 0);
+        Protected(state, 0, 1);
     }
 
     bool PushFile(nint state, string name)

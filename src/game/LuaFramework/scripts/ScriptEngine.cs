@@ -41,7 +41,7 @@ public sealed partial class ScriptEngine : IDisposable
         enter = Enter;
         entry = Marshal.GetFunctionPointerForDelegate(enter);
         now = main = NewState();
-        OpenLibraries(main);
+        OpenLibs(main);
         // After the libraries, which switch it on: compiled loops would not see that they are to stop.
         const int all = 0, off = 0;
         SetMode(main, all, off);
@@ -236,9 +236,6 @@ public sealed partial class ScriptEngine : IDisposable
         if (closed) return;
         Sweep(500);
     }
-
-    /// <summary>Megabytes that scripts use.</summary>
-    public double Used => closed ? 0 : Gc(main, 3, 0) / 1024.0;
 
     /// <summary>Inside a call of a script the state is closed in the next tick.</summary>
     public void Dispose()

@@ -55,8 +55,8 @@ partial class LevelManager
     /// <summary>A way that ends before there is a match leads nowhere, whatever went wrong on it.</summary>
     IEnumerator<Wait> TellProgress(int side, Routine way)
     {
-        double since = App.Now;
-        for (int next = 0; next < battleLoadStage.Length;)
+        double battleLoadStageTimeStamp = App.Now;
+        for (int battleLoadStageIndex = 0; battleLoadStageIndex < battleLoadStage.Length;)
         {
             yield return Wait.Frame;
             if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
@@ -65,10 +65,10 @@ partial class LevelManager
                 GiveUp();
                 yield break;
             }
-            if (pbValue < battleLoadStage[next]) continue;
-            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next],
-                (int)((App.Now - since) * 1000), false, true);
-            (since, next) = (App.Now, next + 1);
+            if (pbValue < battleLoadStage[battleLoadStageIndex]) continue;
+            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[battleLoadStageIndex],
+                (int)((App.Now - battleLoadStageTimeStamp) * 1000), false, true);
+            (battleLoadStageTimeStamp, battleLoadStageIndex) = (App.Now, battleLoadStageIndex + 1);
         }
         inLoading = false;
     }
@@ -78,6 +78,7 @@ partial class LevelManager
         // With its match, its figures and the thread that plays it.
         Launch.Instance?.Node.Destroy();
         SceneBattleResManager?.Clear();
+        ConfigMgr.Instance.UnLoadConfigXML();
         UIManager?.ClosePanels(PanelGroup.SceneBattle);
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);

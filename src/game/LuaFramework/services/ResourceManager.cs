@@ -2,7 +2,7 @@ namespace LuaFramework;
 
 /// <summary>Keeps what panels, stories and matches need in memory, by the names that scripts call it: a bundle is a folder of the
 /// game's files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.</summary>
-public sealed partial class ResourceManager : Manager
+public sealed class ResourceManager : Manager
 {
     const string manifestName = AppConst.AssetDir, storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
     /// <summary>For reading files, in seconds of a tick.</summary>
@@ -69,12 +69,13 @@ public sealed partial class ResourceManager : Manager
     }
 
     /// <summary>Little by little; to be run by a component.</summary>
-    public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback)
+    public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback, bool loadDependencies = true)
     {
         name = FileName(name);
-        foreach (string one in Needs(name).Append(name))
+        foreach (string one in loadDependencies ? Needs(name).Append(name) : [name])
         {
             // Somebody else may be at it.
+            if (loadingBundles.Contains(one)) Log.Info("LoadAssetBundleAsync 加载中 : " + one); // it is being loaded
             while (loadingBundles.Contains(one)) yield return Wait.Frame;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
             loadingBundles.Add(one);
@@ -91,17 +92,23 @@ public sealed partial class ResourceManager : Manager
 
     /// <summary>Calls back with 1 when it is there, or when it cannot be had.</summary>
     public void LoadAssetBundleASync(string name, Action<float>? callback, bool loadDependencies = true, bool isStory = false) =>
-        Run(LoadAll([name], _ => callback?.Invoke(1), isStory));
+        Run(OnLoadAssetBundleSync([name], _ => callback?.Invoke(1), loadDependencies, isStory));
 
-    IEnumerator<Wait> LoadAll(IReadOnlyList<string> names, Action<List<string>>? done, bool isStory)
+    /// <summary>Several at once; the script hears the names of all that were wanted, with what they need.</summary>
+    public void LoadUGUIAssetBundleSync(List<string> names, Action<List<string>>? callback = null, bool loadDependencies = true,
+        bool isStory = false) =>
+        Run(OnLoadAssetBundleSync(names, callback, loadDependencies, isStory));
+
+    IEnumerator<Wait> OnLoadAssetBundleSync(IReadOnlyList<string> names, Action<List<string>>? done, bool loadDependencies,
+        bool isStory)
     {
         List<string> all = [];
         foreach (string name in names)
         {
             string file = FileName(name);
-            all.AddRange(Needs(file).Append(file));
+            all.AddRange(loadDependencies ? Needs(file).Append(file) : [file]);
             Bundle? loaded = null;
-            yield return Run(LoadAssetBundleAsync(file, bundle => loaded = bundle));
+            yield return Run(LoadAssetBundleAsync(file, bundle => loaded = bundle, loadDependencies));
             if (loaded == null) Log.Error($"Failed to load AssetBundle {file}!");
         }
         if (isStory) storyBundles.AddRange(all.Where(bundles.ContainsKey).Except(storyBundles));
@@ -111,12 +118,17 @@ public sealed partial class ResourceManager : Manager
     /// <summary>"Login/LoginBg" is LoginBg of the bundle ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
-    public object? LoadUGUIAsset(string path, Type type) =>
-        LoadUGUIAsset(path) is { } found && type.IsInstanceOfType(found) ? found : null;
+    public object? LoadUGUIAsset(string path, Type type) => Asset(ugui, path, (bundle, name) => Find(bundle, name, type));
     /// <summary>Scripts name a place of the past first.</summary>
     public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
+    public object? LoadOtherAsset(string before, string path, Type type) =>
+        Asset("", path, (bundle, name) => Find(bundle, name, type));
     public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
     public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
+    /// <summary>A layout is what nodes are made of.</summary>
+    static object? Find(Bundle bundle, string name, Type type) => type == typeof(Node) ? bundle.Find<Layout>(name)
+        : bundle.Find(name) is { } found && type.IsInstanceOfType(found) ? found : null;
+
     public T? LoadAsset<T>(string bundle, string name) where T : class => LoadAssetBundle(bundle)?.Find<T>(name);
 
     T? Asset<T>(string kind, string path, Func<Bundle, string, T?> find) where T : class

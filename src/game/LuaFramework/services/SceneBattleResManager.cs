@@ -7,8 +7,16 @@ namespace LuaFramework;
 public sealed class SceneBattleResManager : Manager
 {
     const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
+    /// <summary>What stands over and on the pitch: stick and buttons for fingers, lines over heads, the cut between two pictures, the
+    /// board on the grass, and what lessons show.</summary>
+    public const string TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask",
+        TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
+
+    static readonly string[] always = [TouchCanvasName, MatchCanvasName, MatchMaskName, TeamLogo];
 
     readonly Dictionary<string, Bundle> Assetbundles = [];
+    /// <summary>Read, but not made yet.</summary>
+    readonly Dictionary<string, Layout> prefabs = [];
     readonly Dictionary<string, Node> GameObjects = [];
 
     public static SceneBattleResManager? inst { get; private set; }
@@ -34,26 +42,39 @@ public sealed class SceneBattleResManager : Manager
 
     IEnumerator<Wait> OnLoadRes(int start, int end)
     {
-        // The scene, what a lesson needs, and a tick in which all of it is known.
-        int steps = GameSettings.Instance.RecorderEnable ? 3 : 2, done = 0;
-        void Report() => LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (float)done++ / steps);
-        Report();
-        yield return Run(LoadBundle(SceneBattlePath));
-        if (!Assetbundles.ContainsKey(SceneBattlePath))
+        GameSettings settings = GameSettings.Instance;
+        bool teaches = settings.RecorderEnable || settings.TutorialEnable || MainManager.Instance.Alive() is { tutorialDebug: true };
+        int steps = always.Length + (settings.BgMusicMode ? 1 : 0) + (teaches ? 2 : 0), done = 0;
+        void Report() => LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (float)++done / steps);
+        foreach (string name in always)
         {
-            Failed = true;
-            yield break;
+            yield return Run(LoadPrefab(name, SceneBattlePath));
+            if (!Assetbundles.ContainsKey(SceneBattlePath))
+            {
+                Failed = true;
+                yield break;
+            }
+            Report();
         }
-        Report();
+        // The music lies among the sounds of the scene.
+        if (settings.BgMusicMode) Report();
         // Without its lesson it is a match like any other.
-        if (GameSettings.Instance.RecorderEnable)
+        if (teaches)
         {
-            yield return Run(LoadBundle(SceneFirstMatchPath));
+            Report();
+            yield return Run(LoadPrefab(Canvas_GuideName, SceneFirstMatchPath));
             Report();
         }
         LevelManager.inst?.ExLoadResourceValue(end);
         yield return Wait.Frame;
         ResLoaded = true;
+    }
+
+    IEnumerator<Wait> LoadPrefab(string name, string folder)
+    {
+        if (prefabs.ContainsKey(name)) yield break;
+        if (!Assetbundles.ContainsKey(folder)) yield return Run(LoadBundle(folder));
+        if (Assetbundles.GetValueOrDefault(folder)?.Find<Layout>(name) is { } prefab) prefabs[name] = prefab;
     }
 
     IEnumerator<Wait> LoadBundle(string folder)
@@ -68,18 +89,17 @@ public sealed class SceneBattleResManager : Manager
     public Node? GetObj(string name)
     {
         if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
-        Node? made = Assetbundles.Values.Select(bundle => bundle.Find<Layout>(name)).FirstOrDefault(one => one != null)?.Make();
-        if (made != null) GameObjects[name] = made;
-        return made;
+        if (!prefabs.Remove(name, out Layout? prefab))
+            prefab = Assetbundles.Values.Select(bundle => bundle.Find<Layout>(name)).FirstOrDefault(one => one != null);
+        if (prefab?.Make() is not { } made) return null;
+        return GameObjects[name] = made;
     }
 
     public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
 
-    /// <summary>The script of a lesson.</summary>
-    public string? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<string>(name);
-
-    /// <summary>The moment that one of its scenes begins with, and the hands that were recorded for it.</summary>
-    public byte[]? GetRecord(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
+    /// <summary>The script of a lesson; or the moment that one of its scenes begins with, and the hands that were recorded for
+    /// it.</summary>
+    public byte[]? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
 
     /// <summary>What stands at the path, else what the match has by that name.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
@@ -116,6 +136,7 @@ public sealed class SceneBattleResManager : Manager
         StopAll();
         MatchAudioMgr.Instance?.Clear();
         ResLoaded = Failed = false;
+        prefabs.Clear();
         foreach (Node one in GameObjects.Values) one.Destroy();
         GameObjects.Clear();
         foreach (string folder in Assetbundles.Keys) ResManager?.UnloadAssetBundle(folder);

@@ -56,9 +56,9 @@ public sealed class ScreenAdaptation : Manager
     void Compute()
     {
         int usable = screenLong - 2 * notchMargin;
-        float scale = (float)usable / screenShort / designRatio;
-        var (width, height) = Canvas(scale, usable, screenShort);
-        AppConst.SetScreenParam(hasNotch, width, height, scale, hasNotch ? usable / (float)screenLong : 1,
+        float aspectScale = (float)usable / screenShort / designRatio, notchScaleX = hasNotch ? usable / (float)screenLong : 1;
+        var (canvasWidth, canvasHeight) = Canvas(aspectScale, usable, screenShort);
+        AppConst.SetScreenParam(hasNotch, canvasWidth, canvasHeight, aspectScale, notchScaleX,
             MathF.Max((float)AppConst.DesignResolutionY / screenShort, (float)AppConst.DesignResolutionX / screenLong));
         float whole = (float)App.Width / App.Height / designRatio;
         var (fullWidth, fullHeight) = Canvas(whole, App.Width, App.Height);

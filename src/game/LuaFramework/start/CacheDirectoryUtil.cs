@@ -4,6 +4,7 @@ namespace LuaFramework;
 public static class CacheDirectoryUtil
 {
     public static string PersistentRoot => Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))! + "/";
+    /// <summary>For newer programs.</summary>
     public static string FootballFolder => PersistentRoot + "football";
 
     public static string CacheFolder(string kind)
@@ -18,7 +19,7 @@ public static class CacheDirectoryUtil
     /// <summary>The folders in it stay.</summary>
     public static bool ClearFolder(string folder) => Try(() =>
     {
-        foreach (string file in Directory.EnumerateFiles(folder)) File.Delete(file);
+        foreach (string file in ListFileNames(folder)) File.Delete(Path.Combine(folder, file));
     });
 
     /// <summary>What was kept of this kind before is gone.</summary>

@@ -11,7 +11,8 @@ public sealed class GameSDKManager : Manager
     const string told = "GameSDKManager =>>>>>>>";
 
     bool onGame, isSwitch, waitSDKInitShowed;
-    string uid = "", username = "", deviceID = "";
+    string uid = "", username = "", deviceID = "", channelName = "";
+    int channelType = -1;
 
     public bool sdkInited { get; private set; }
     public bool isSDKLogin { get; private set; }
@@ -116,8 +117,9 @@ public sealed class GameSDKManager : Manager
     public string GetUsername() => username;
     /// <summary>What the server knows him by. It is another one for each server, and is written down nowhere.</summary>
     public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
-    public int GetChannelType() => 0;
-    public string GetChannelName() => "";
+    /// <summary>How the game has come to this computer: 0 as a program, 1 somebody builds it here.</summary>
+    public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;
+    public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;
     public bool GetIsSwitch() => isSwitch;
 
     /// <summary>"Model|maker|number of the device".</summary>
@@ -153,11 +155,11 @@ public sealed class GameSDKManager : Manager
     {
         isSwitch = false;
         onGame = true;
-        LocalAccounts.Tell(CreatGameRoleInfo(info));
+        LocalAccounts.updateRole(CreatGameRoleInfo(info));
     }
 
-    public void OnCreateRole(ScriptTable info) => LocalAccounts.Tell(CreatGameRoleInfo(info));
-    public void OnRoleLevelUp(ScriptTable info) => LocalAccounts.Tell(CreatGameRoleInfo(info));
+    public void OnCreateRole(ScriptTable info) => LocalAccounts.updateRole(CreatGameRoleInfo(info));
+    public void OnRoleLevelUp(ScriptTable info) => LocalAccounts.updateRole(CreatGameRoleInfo(info));
 
     static GameRoleInfo CreatGameRoleInfo(ScriptTable info)
     {
@@ -167,14 +169,17 @@ public sealed class GameSDKManager : Manager
             main.ServerName);
     }
 
-    // Steps that a shop for games may want to count. This game is in none.
-    public void OnUpdateGame(string actionId, string state) { }
-    public void OnUserGuide(string guideid, string node) { }
-    public void OnAwardButtonClick(string taskid, string state) { }
-    public void OnIntoGame() { }
-    public void OnRecordServerState(string state) { }
-    public void OnAfterSDKLoginPage() { }
-    public void OnGameFirstPage() { }
+    // How far players come, for whoever runs the game and wants to hear it
+
+    public void OnUpdateGame(string actionId, string state) => Report("update" + actionId, state);
+    public void OnUserGuide(string guideid, string node) => Report(guideid, node);
+    public void OnAwardButtonClick(string taskid, string state) => Report("task" + taskid, state);
+    public void OnIntoGame() => Report("menus", "1");
+    public void OnRecordServerState(string state) => Report("server", state);
+    public void OnAfterSDKLoginPage() => Report("loading", "1");
+    public void OnGameFirstPage() => Report("login", "1");
+
+    static void Report(string step, string state) => MainManager.Instance.Alive()?.SendGuideLog(step, state);
 
     /// <summary>The key that goes back: the topmost thing closes; behind all of them the player is asked whether he
     /// leaves.</summary>
@@ -192,7 +197,7 @@ public sealed class GameSDKManager : Manager
         overlay?.OpenDoubtful(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), QuickSDKExit);
     }
 
-    public void QuickSDKExit() => App.Quit();
+    public void QuickSDKExit() => LocalAccounts.Exit();
 
     /// <summary>Begins the program anew, with the same wishes.</summary>
     public void OnRestartAndroid()
@@ -201,7 +206,13 @@ public sealed class GameSDKManager : Manager
         Settings.Save();
         string[] words = Environment.GetCommandLineArgs();
         bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
-        Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);
+        try { Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]); }
+        catch (System.ComponentModel.Win32Exception fault)
+        {
+            LocalAccounts.Listener?.onFailed(fault.Message);
+            return;
+        }
+        LocalAccounts.Listener?.onSucceed("restart");
         App.Quit();
     }
 }

@@ -1,20 +1,26 @@
 namespace LuaFramework;
 
-/// <summary>Hands errors on to whoever runs the game, each once until another comes.</summary>
+/// <summary>Hands errors on to whoever runs the game, each once until another of its kind comes.</summary>
 public sealed class HandleLog : Component
 {
-    string lastErrorText = "";
+    string lastErrorText = "", lastErrorStack = "", lastExceptionText = "", lastExceptionStack = "";
 
     protected override void OnEnable() => Log.Written += Handle;
     protected override void OnDisable() => Log.Written -= Handle;
 
     void Handle(LogEntry entry)
     {
-        if (entry.Kind != LogKind.Error || entry.Text == lastErrorText) return;
-        lastErrorText = entry.Text;
-        // The first line says what, the others where.
-        string[] parts = entry.Text.Split('\n', 2);
-        MainManager.Instance?.HandleLog(parts[0], parts.Length > 1 ? parts[1] : "", entry.Kind);
+        switch (entry.Kind)
+        {
+            case LogKind.Error when (entry.Text, entry.Trace) != (lastErrorText, lastErrorStack):
+                (lastErrorText, lastErrorStack) = (entry.Text, entry.Trace);
+                break;
+            case LogKind.Exception when (entry.Text, entry.Trace) != (lastExceptionText, lastExceptionStack):
+                (lastExceptionText, lastExceptionStack) = (entry.Text, entry.Trace);
+                break;
+            default: return;
+        }
+        MainManager.Instance?.HandleLog(entry.Text, entry.Trace, entry.Kind);
     }
 
     /// <summary>One line for whoever runs the server that the player is signed in to.</summary>

@@ -42,10 +42,26 @@ public static class LocalAccounts
 
     internal static void Switch(int account)
     {
+        if (account is < 0 or >= Most)
+        {
+            Listener?.onLoginFailed($"this computer has no player {account}");
+            return;
+        }
         Settings.Set(chosenKey, account);
         Listener?.onSwitchAccountSuccess(Account);
     }
 
+    internal static void Exit()
+    {
+        if (Listener == null) exitGame();
+        else Listener.onExitSuccess();
+    }
+
+    internal static void exitGame() => App.Quit();
+
+    internal static int ChannelType => LuaLoader.Sources == null ? 0 : 1;
+    internal static string ChannelName => ChannelType == 0 ? "program" : "source";
+
     /// <summary>His club stands beside his number where players are changed.</summary>
-    internal static void Tell(GameRoleInfo role) => Settings.Set(clubKey + Now, role.gameRoleName);
+    internal static void updateRole(GameRoleInfo role) => Settings.Set(clubKey + Now, role.gameRoleName);
 }

@@ -7,10 +7,14 @@ namespace LuaFramework;
 partial class MainManager
 {
     /// <summary>"https://host" in the settings. Nobody has it unless he writes it there.</summary>
-    const string addressKey = AppConst.AppPrefix + "LogAddress", path = "/logstores/vornclient/track?APIVersion=0.6.0";
+    const string addressKey = AppConst.AppPrefix + "LogAddress";
+    const string logstore = "vornclient", path = $"/logstores/{logstore}/track?APIVersion=0.6.0";
+
+    static string serviceAddr => Settings.Get(addressKey, "").TrimEnd('/');
 
     readonly StringBuilder logSB = new(10000);
-    string logUserName = "NoName";
+    const string nobody = "NoName";
+    string logUserName = nobody;
     int logUserLevel, logSBHeadLenght;
     bool sendLog = true, logSBInited;
 
@@ -40,18 +44,17 @@ partial class MainManager
 
     void SetLogUser(string name, int level)
     {
-        (logUserName, logUserLevel) = (name, level);
+        (logUserName, logUserLevel) = (name == "" ? nobody : name, level);
         logSBInited = false;
     }
 
     void Send(params ReadOnlySpan<(string Name, string? Value)> fields)
     {
-        string server = Settings.Get(addressKey, "").TrimEnd('/');
-        if (!server.StartsWith("https://", StringComparison.OrdinalIgnoreCase)) return;
+        if (!serviceAddr.StartsWith("https://", StringComparison.OrdinalIgnoreCase)) return;
         if (logSBInited) logSB.Length = logSBHeadLenght;
         else
         {
-            logSB.Clear().Append(server).Append(path);
+            logSB.Clear().Append(serviceAddr).Append(path);
             Add("user_name", logUserName);
             Add("user_level", logUserLevel.ToString());
             Add("server_name", ServerName);

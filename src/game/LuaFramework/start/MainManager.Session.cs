@@ -26,6 +26,7 @@ partial class MainManager
     /// <summary>Nobody types a password here: the account is a secret of this computer, and the settings keep that.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
+        Log.Info("登录成功"); // he is signed in
         LoginSuc = suc;
         Settings.Set(AppConst.Holdbox_Logined, 1);
         if (userName != "") Settings.Set(AppConst.Holdbox_UserName, userName);
@@ -36,6 +37,7 @@ partial class MainManager
     {
         ConnectGameServerSuc = suc;
         if (!suc) return;
+        GameSDKManager?.OnIntoGame();
         BeginSession();
         MatchDataManager!.InitMatchData();
         if (LevelManager!.CurrentScene == EScene.SceneMain)
@@ -47,12 +49,11 @@ partial class MainManager
         else EnterSceneMain();
     }
 
+    /// <summary>The line stands again. He stays where he is: in a match against the computer, too.</summary>
     public void ReconnectGameServerSuccess(bool suc)
     {
         ConnectGameServerSuc = suc;
-        if (!suc) return;
-        BeginSession();
-        if (LevelManager!.CurrentScene != EScene.SceneMain) EnterSceneMain();
+        if (suc && LevelManager!.CurrentScene == EScene.SceneMain) BeginSession();
     }
 
     static void BeginSession()
@@ -120,15 +121,16 @@ partial class MainManager
         serverinfo ??= [];
         if (server.Number is not { } id || serverinfo.ContainsKey(id)) return;
         string name = rex.Match(server.name) is { Success: true } found ? found.Groups["MYSTR"].Value : "S0";
-        serverinfo[id] = new() { ID = id, SN = name, FullName = server.name.Replace('（', '(').Replace('）', ')') };
+        serverinfo[id] = new() { ID = id };
+        serverinfo[id].AddInfo(name, server.name.Replace('（', '(').Replace('）', ')'));
     }
 
     public ServerInfo GetServerInfo(int id)
     {
         serverinfo ??= [];
         if (serverinfo.TryGetValue(id, out ServerInfo? known)) return known;
-        string name = LTLocalization.GetText("ServerFirst") + "(S1)";
-        serverinfo.TryAdd(noServer, new() { ID = noServer, SN = "S1", FullName = name });
+        if (serverinfo.TryAdd(noServer, new() { ID = noServer }))
+            serverinfo[noServer].AddInfo("S1", LTLocalization.GetText("ServerFirst") + "(S1)");
         return serverinfo[noServer];
     }
 

@@ -78,6 +78,8 @@ public sealed partial class MainManager : Manager
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
         Node.Add<HandleLog>();
+        // Who works on the game is no player.
+        SetSendLog(!AppConst.IsDeveloped);
         facade.StartUp();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
@@ -157,6 +159,7 @@ public sealed partial class MainManager : Manager
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
         LuaManager!.InitStart();
+        NetManager!.OnInit();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
         PlayerModelManager men = facade.GetManager<PlayerModelManager>("PlayerModelManager")!;

@@ -27,7 +27,7 @@ public sealed class QuickSDKListenManager : Base
     public void onSwitchAccountSuccess(LocalAccount account) => GameSDKManager?.OnSDKSwitchCallBack(account);
     public void onLoginFailed(string errMsg) => Log.Error("onLoginFailed  msg: " + errMsg);
     public void onLogoutSuccess() => GameSDKManager?.OnSDKLogOutCallBack();
-    public void onSucceed(string text) { }
+    public void onSucceed(string text) => Util.LogD(text);
     public void onFailed(string text) => Log.Error("onFailed  msg: " + text);
-    public void onExitSuccess() => App.Quit();
+    public void onExitSuccess() => LocalAccounts.exitGame();
 }

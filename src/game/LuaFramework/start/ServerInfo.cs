@@ -4,6 +4,8 @@ namespace LuaFramework;
 public sealed class ServerInfo
 {
     public int ID { get; init; }
-    public string SN { get; init; } = "";
-    public string FullName { get; init; } = "";
+    public string SN { get; private set; } = "";
+    public string FullName { get; private set; } = "";
+
+    public void AddInfo(string shortName, string fullName) => (SN, FullName) = (shortName, fullName);
 }

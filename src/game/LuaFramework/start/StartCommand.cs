@@ -22,7 +22,7 @@ static class StartCommand
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloped = wishes.Develop;
         if (!Open(true)) return 1;
-        if (wishes.Develop) App.Root.Add<DebugMgr>();
+        if (wishes.Develop || AppConst.IsFlightTest) App.Root.Add<DebugMgr>();
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
         App.Run();

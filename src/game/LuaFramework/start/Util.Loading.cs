@@ -20,8 +20,8 @@ public sealed class LoadProgressState
 
 public static partial class Util
 {
-    /// <summary>"LoadResTip0" to "9": what the players do meanwhile.</summary>
-    const int loadResTips = 10;
+    /// <summary>What the players do meanwhile.</summary>
+    static readonly string[] loadResTxt = [.. Enumerable.Range(0, 10).Select(tip => $"LoadResTip{tip}")];
     static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
 
@@ -42,7 +42,7 @@ public static partial class Util
     /// <summary>One word after another while a bar fills. Value: 0 to 1.</summary>
     public static void SetProgressText(Text text, float value)
     {
-        if (value is >= 0 and < 1) text.Value = LTLocalization.GetText($"LoadResTip{(int)(value * loadResTips)}");
+        if (value is >= 0 and < 1) text.Value = LTLocalization.GetText(loadResTxt[(int)(value * loadResTxt.Length)]);
     }
 
     /// <summary>What is being done, in the words of a match day. Value: 0 to 100.</summary>

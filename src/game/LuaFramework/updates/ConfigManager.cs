@@ -8,6 +8,11 @@ public sealed class ConfigManager : Manager
     public void LoadAsset()
     {
         path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, "ConfigData.bin");
+        BeginReadBin();
+    }
+
+    void BeginReadBin()
+    {
         ConfigMgr.Instance.Begin();
         ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
     }
@@ -23,8 +28,13 @@ public sealed class ConfigManager : Manager
 /// <summary>The tables that everybody reads, once they are whole.</summary>
 public sealed class ConfigMgr
 {
+    /// <summary>Tables that only a server needs, by their files: players get none of them.</summary>
+    public static readonly IReadOnlyDictionary<string, string> ServerOnly =
+        new Dictionary<string, string> { ["market_price.csv"] = "market_price" };
+
     volatile bool initDone, failed;
     Config.Table? configTable;
+    IReadOnlyDictionary<string, string>? configXML;
 
     public static ConfigMgr Instance { get; } = new();
 
@@ -44,15 +54,25 @@ public sealed class ConfigMgr
             failed = true;
             return;
         }
+        if (AppConst.IsDeveloped) table.TableLogger.Logged += Log.Warn;
         configTable = table;
         initDone = true;
     }
 
-    /// <summary>What a skill, a technique or a strategy does.</summary>
-    public static string? LoadConfigXML(string name) => Assets.Load<string>("configxml/" + name);
+    /// <summary>What a skill, a technique or a strategy does, by the name of its file without ending. All are read when a match
+    /// first asks, on whichever thread it is made.</summary>
+    public string? LoadConfigXML(string name)
+    {
+        IReadOnlyDictionary<string, string> texts = configXML ??= GameContent.Instance.Texts("configxml").ToDictionary();
+        return texts.GetValueOrDefault(name);
+    }
+
+    /// <summary>Until the next match.</summary>
+    public void UnLoadConfigXML() => configXML = null;
 
     public void Clear()
     {
+        UnLoadConfigXML();
         initDone = failed = false;
         configTable = null;
     }

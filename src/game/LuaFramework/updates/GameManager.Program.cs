@@ -12,7 +12,7 @@ partial class GameManager
     CancellationTokenSource? fetching;
     string apkPath = "";
 
-    static string Programs => Path.Combine(CacheDirectoryUtil.PersistentRoot, "programs");
+    static string Programs => CacheDirectoryUtil.FootballFolder;
 
     /// <summary>As his system shows folders.</summary>
     internal static Action<string> ShowFolder { get; set; } =
@@ -103,20 +103,19 @@ partial class GameManager
     public bool CheckApkInstallPermission()
     {
         if (!File.Exists(apkPath)) return false;
-        string fresh = FolderOf(".new");
-        return Try(() =>
-        {
-            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-            ZipFile.ExtractToDirectory(apkPath, fresh);
-            Directory.Move(fresh, FolderOf(VersionManager!.RemoteVersion));
-            File.Delete(apkPath);
-        }) is not { } fault || Refuse(fault);
+        if (Try(installApk) is not { } fault) return true;
+        Log.Warn($"The new program could not be unpacked: {fault}");
+        return false;
+    }
 
-        static bool Refuse(string fault)
-        {
-            Log.Warn($"The new program could not be unpacked: {fault}");
-            return false;
-        }
+    /// <summary>Its folder is there when it is whole.</summary>
+    void installApk()
+    {
+        string fresh = FolderOf(".new");
+        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+        ZipFile.ExtractToDirectory(apkPath, fresh);
+        Directory.Move(fresh, FolderOf(VersionManager!.RemoteVersion));
+        File.Delete(apkPath);
     }
 
     /// <summary>He has made room for it.</summary>

@@ -11,6 +11,7 @@ partial class GameManager
     }
 
     readonly List<Download> missing = [];
+    bool needHotUpdate => missing.Count > 0;
     PackageList? newList;
     int failedTries;
     float needHotUpdateFileSize, loadedFileSize;
@@ -49,7 +50,7 @@ partial class GameManager
         }
         needHotUpdateFileSize = missing.Sum(one => one.SizeKB);
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
-        if (missing.Count > 0) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
+        if (needHotUpdate) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
         else UpdateResource();
     }
 

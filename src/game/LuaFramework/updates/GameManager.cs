@@ -56,7 +56,7 @@ public sealed partial class GameManager : Manager
     IEnumerator<Wait> Complete(bool isHotUpdate)
     {
         Progress(3);
-        if (!FontInitialize) InitFont();
+        if (!FontInitialize) LoadFontCallBack(1);
         yield return Wait.Until(() => FontInitialize);
         // The files are in place. Should the disk have no room for their number, the next start writes it.
         if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)

@@ -44,7 +44,8 @@ sealed class PackageList
                 || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
                 throw new InvalidDataException($"\"{line}\" is no line of a list of files");
             if (!StaysInside(name)) throw new InvalidDataException($"\"{name}\" does not name a file of the game");
-            if (names.Add(name)) list.files.Add(new(name, bytes, md5));
+            bool isForPlayers = !ConfigMgr.ServerOnly.ContainsKey(Path.GetFileName(name));
+            if (names.Add(name) && isForPlayers) list.files.Add(new(name, bytes, md5));
         }
         return list;
     }

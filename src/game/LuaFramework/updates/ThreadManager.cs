@@ -95,7 +95,7 @@ public sealed class ThreadManager : Manager
             using HttpResponseMessage answer = await ServerWeb.Send(request, silence.Token).ConfigureAwait(false);
             answer.EnsureSuccessStatusCode();
             long received = 0;
-            ThreadNotifyData speed = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");
+            ThreadNotifyData updateSpeedData = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");
             await using (Stream from = await answer.Content.ReadAsStreamAsync(silence.Token).ConfigureAwait(false))
             await using (FileStream to = File.Create(file))
             {
@@ -107,9 +107,9 @@ public sealed class ThreadManager : Manager
                     received += count;
                     if (received > job.most)
                         throw new HttpIOException(HttpRequestError.Unknown, $"more than the {job.most} bytes that belong to it");
-                    speed.sizeKB = received / 1024f;
-                    speed.speedKBps = speed.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
-                    tell?.Invoke(speed);
+                    updateSpeedData.sizeKB = received / 1024f;
+                    updateSpeedData.speedKBps = updateSpeedData.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
+                    tell?.Invoke(updateSpeedData);
                 }
             }
             if (answer.Content.Headers.ContentLength is { } whole && whole != received)

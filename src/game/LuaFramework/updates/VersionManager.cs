@@ -23,6 +23,8 @@ public sealed class VersionManager : Manager
     public string Server { get; private set; } = AppConst.WebUrl;
 
     string FileVersion = noVersion;
+    /// <summary>Waits for the newest version. Who asks later takes the place of whoever has asked before.</summary>
+    Action? CallBackAction;
 
     protected override void OnCreate()
     {
@@ -38,8 +40,8 @@ public sealed class VersionManager : Manager
         if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged
             && GetDiffVersionType(packaged, program) <= 1)
             ApplicationVersion = packaged;
-        FileVersion = FirstLine(Path.Combine(GameFolders.Data, fileDirectory)) ?? noVersion;
-        Version = GetDiffVersionType(FileVersion, ApplicationVersion) < 2 ? FileVersion : ApplicationVersion;
+        FileVersion = noVersion;
+        Version = GetDiffVersionType(GetFileVersion(), ApplicationVersion) < 2 ? FileVersion : ApplicationVersion;
         facade.SendMessageCommand(NotiConst.Login_Show_Version);
     }
 
@@ -50,9 +52,14 @@ public sealed class VersionManager : Manager
     }
 
     /// <summary>Calls back once the newest version is known.</summary>
-    public void CompareVersion(Action callback) => Run(Compare(callback));
+    public void CompareVersion(Action callback)
+    {
+        GameSDKManager?.OnUpdateGame("201", "1");
+        CallBackAction = callback;
+        Run(Compare());
+    }
 
-    IEnumerator<Wait> Compare(Action callback)
+    IEnumerator<Wait> Compare()
     {
         string? remote = null;
         foreach (string server in AppConst.WebUrls)
@@ -64,17 +71,21 @@ public sealed class VersionManager : Manager
             // A friend may close his server, not this game.
             if (remote != null && !IsClosed(remote)) break;
         }
+        if (remote == null) GameSDKManager?.OnUpdateGame("202", "2");
         // Nobody to ask: then what is here is played.
         RemoteVersion = remote ?? Version;
         if (IsClosed(RemoteVersion))
         {
             // Who plays already is not disturbed.
-            if (!GameManager.Initialize) LoadTipsView.Tell("BootClosed", () => CompareVersion(callback));
+            if (!GameManager.Initialize && CallBackAction is { } waits)
+                LoadTipsView.Tell("BootClosed", () => CompareVersion(waits));
             yield break;
         }
         DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
             : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
-        callback();
+        Action? callback = CallBackAction;
+        CallBackAction = null;
+        callback?.Invoke();
     }
 
     static bool IsClosed(string version) => version is "0" or "0.0" or "0.0.0";

@@ -25,6 +25,9 @@ public abstract class BodyView : Component
 
     protected BodyView() => pose = new BodyPose();
 
+    /// <summary>Until he is shown anew.</summary>
+    public void HideModel() => humanoidInfo.Node.Active = false;
+
     /// <summary>Under which he is found in the scene.</summary>
     protected void SetModelName(string name) => Node.Name = name;
 
@@ -44,7 +47,7 @@ public abstract class BodyView : Component
     }
 
     /// <summary>The clip of the last step as it is between two steps. False when nothing new was shown.</summary>
-    protected bool Pose(float now)
+    protected bool PoseModel(float now)
     {
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         // Far away players at half the pace are seen to stutter when the camera turns.
@@ -56,14 +59,14 @@ public abstract class BodyView : Component
         BodyPose.Request next =
             new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
             playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
-        bool changes = clip != playback.anim || clipStart != playback.clipStart;
-        if (changes && !playback.isNewClip || passed is < 0 or > 500)
+        bool clipChanged = clip != playback.anim || clipStart != playback.clipStart;
+        if (clipChanged && !playback.isNewClip || passed is < 0 or > 500)
         {
             pose.Forget();
             humanoidInfo.ResetIK();
             humanoidInfo.ForgetFeet();
         }
-        else if (changes) pose.Restart(next);
+        else if (clipChanged) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.ApplyPoseToBones(next);
         humanoidInfo.PoseSeconds = passed / 1000;

@@ -60,11 +60,11 @@ public sealed class MatchPlayerView : BodyView
         PutAim();
         PutRivalsMark();
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now);
-        if (!humanoidInfo.Node.Active || !Pose(now)) return;
+        if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
         if (face != null) PlayerKit.Shout(face, Rejoices);
         humanoidInfo.Grip = Grip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        UpdatePoseIK(Player.GetPlayback());
+        UpdateBoneSamples(Player.GetPlayback());
     }
 
     /// <summary>Only the person in front of the screen sees where his cross will go.</summary>
@@ -113,7 +113,7 @@ public sealed class MatchPlayerView : BodyView
     }
 
     /// <summary>Feet stand where they came down, and meet the ball.</summary>
-    void UpdatePoseIK(ClipPlayback playback)
+    void UpdateBoneSamples(ClipPlayback playback)
     {
         HoldFoot(playback);
         LeadFootToBall(playback);
@@ -221,7 +221,7 @@ public sealed class MatchOfficialView : BodyView
     internal void Show(float now, bool visible)
     {
         humanoidInfo.Node.Active = visible;
-        if (visible && Pose(now)) HoldCard();
+        if (visible && PoseModel(now)) HoldCard();
     }
 
     void TakeFlag()

@@ -24,7 +24,7 @@ public sealed class GoalReplay
     readonly CircularBuffer<BallNetSample> replayFrames;
     /// <summary>What happened to each player's effects and is not recorded yet, oldest first.</summary>
     readonly Dictionary<string, Queue<PlayerTagItem>> replayObjectsByName = [];
-    readonly PooledList<PlayerTagItem> pool = new();
+    readonly PooledList<PlayerTagItem> pool;
     readonly Func<PlayerTagItem> lend;
     /// <summary>The last picture whose effects were begun or ended.</summary>
     int effectsUntil = -1;
@@ -37,6 +37,7 @@ public sealed class GoalReplay
     {
         this.scene = scene;
         this.runner = runner;
+        pool = runner.Match.Pools.playerTags;
         lend = pool.Acquire;
         int capacity = GetReplaySizeMs() / GameDefines.kLogicFrameTime;
         replayFrames = new(capacity);

@@ -164,7 +164,7 @@ public sealed class MatchDirector : Component
         Film();
         // Nobody takes somebody else for him.
         foreach (MatchPlayerView other in scene.Players)
-            if (other != shown) other.GetHumanoidInfo().Node.Active = false;
+            if (other != shown) other.HideModel();
     }
 
     /// <summary>Who matters now, if something has just happened.</summary>
@@ -273,8 +273,8 @@ public sealed class MatchDirector : Component
         Node.Position = new(-6, 5, 8);
         Node.Rotation = Maths.Look(new Vector3(0, 9, 60) - Node.Position);
         (camera.Fov, camera.Near, camera.Far) = (15, 1, 260);
-        foreach (MatchPlayerView player in scene.Players) player.GetHumanoidInfo().Node.Active = false;
-        if (scene.Referee is { } referee) referee.GetHumanoidInfo().Node.Active = false;
+        foreach (MatchPlayerView player in scene.Players) player.HideModel();
+        if (scene.Referee is { } referee) referee.HideModel();
     }
 
     /// <summary>When a period is over: of the side that leads, also where only the others' own goals have brought that
@@ -324,7 +324,7 @@ public sealed class MatchDirector : Component
         void LeaveOut(BodyView other)
         {
             const float beside = 3.6f;
-            if (Vector3.Dot(other.Place - eye, way) < behind - beside) other.GetHumanoidInfo().Node.Active = false;
+            if (Vector3.Dot(other.Place - eye, way) < behind - beside) other.HideModel();
         }
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
@@ -417,7 +417,7 @@ public sealed class MatchDirector : Component
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
         if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
-        foreach (BodyView other in spoiling) other.GetHumanoidInfo().Node.Active = false;
+        foreach (BodyView other in spoiling) other.HideModel();
     }
 
     /// <summary>Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a
@@ -501,7 +501,7 @@ public sealed class MatchDirector : Component
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is not { } referee) return;
         // Who cheers does so without him.
-        if (cheers && shown != referee) referee.GetHumanoidInfo().Node.Active = false;
+        if (cheers && shown != referee) referee.HideModel();
         else Hide(referee);
 
         void Hide(BodyView other)
@@ -511,7 +511,7 @@ public sealed class MatchDirector : Component
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
             bool isCut = Math.Abs(along - camera.Near) < wide,
                 isBefore = along > camera.Near && along < to - space && aside < slim;
-            if (isCut || isBefore) other.GetHumanoidInfo().Node.Active = false;
+            if (isCut || isBefore) other.HideModel();
         }
     }
 }

@@ -109,6 +109,12 @@ public sealed class PlayerEffects : Component
         look ??= EffectLook.Usual;
         if (look.tint.a > 0) colour = PlayerKit.Colour(look.tint);
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
+        if (name == MatchEffectSpawner.kMotionTrail && made.Find<MotionTrialEx>() == null)
+        {
+            MatchDebugLog.Log("创建 MotionTrailEffect 失败！"); // nothing on it leaves a trail
+            MatchEffectSpawner.ReleaseEffect(name, made);
+            return null;
+        }
         made.Find<WingTrails>()?.Paint(colour);
         if (made.Find<MotionTrialEx>() is { } trail)
         {

@@ -63,6 +63,8 @@ public abstract class NamedController : LocalController
 
 public sealed class KeyboardInputController() : NamedController("key:")
 {
+    public override ControllerKind Kind => ControllerKind.Keyboard;
+
     /// <summary>Techniques lie on the digits, unless the player has chosen one of them for something else.</summary>
     protected override void AddMore()
     {
@@ -72,4 +74,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
 }
 
 /// <summary>A gamepad.</summary>
-public sealed class DeviceInputController() : NamedController("pad:");
+public sealed class DeviceInputController() : NamedController("pad:")
+{
+    public override ControllerKind Kind => ControllerKind.Joystick;
+}

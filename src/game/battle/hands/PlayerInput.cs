@@ -5,6 +5,8 @@ namespace Game;
 /// <summary>A device in the hands of the person who plays. Sticks are given as they are held: up is away from him.</summary>
 public abstract class LocalController
 {
+    public abstract ControllerKind Kind { get; }
+
     /// <summary>Adds what is held now. The mode says which buttons the situation asks for.</summary>
     public abstract void Sample(FrameInput record, ControlMode mode);
 
@@ -48,7 +50,9 @@ public sealed class PlayerInput : IHands
     readonly FrameInput otherwise = new();
     /// <summary>Buttons whose keys are held, whatever they mean now, and those that were meant when the keys went down.</summary>
     int held, meant;
-    int modeSwitch = -1;
+    int pendingModeSwitch = -1;
+    /// <summary>The device whose buttons were pressed last.</summary>
+    ControllerKind kind = ControllerKind.Keyboard;
     readonly SkillKey skillKey = new();
     /// <summary>Through and high pass are one kick until both keys are up.</summary>
     bool chips, chipOver;
@@ -76,11 +80,13 @@ public sealed class PlayerInput : IHands
     internal void Detach() => Input.Swiped -= OnSwipe;
 
     /// <summary>Hands the side to the person or to the computer.</summary>
-    public void SwitchMode(bool manual) => modeSwitch = manual ? 1 : 0;
+    public void SwitchMode(bool manual) => pendingModeSwitch = manual ? 1 : 0;
 
     void OnSwipe(Vector2 way) => Swipe = Math.Abs(way.X) > Math.Abs(way.Y)
         ? way.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
         : way.Y > 0 ? SwipeDirection.Up : SwipeDirection.Down;
+
+    void ClearSwipeDirection() => Swipe = SwipeDirection.None;
 
     /// <summary>Once in each tick.</summary>
     internal void Read()
@@ -90,7 +96,9 @@ public sealed class PlayerInput : IHands
         otherwise.Reset();
         foreach (LocalController device in devices)
         {
+            int before = now.buttons;
             device.Sample(now, attacks ? ControlMode.Attack : ControlMode.Defence);
+            if (now.buttons != before) kind = device.Kind;
             device.Sample(otherwise, attacks ? ControlMode.Defence : ControlMode.Attack);
         }
         KeepMeanings(attacks);
@@ -103,7 +111,7 @@ public sealed class PlayerInput : IHands
         Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
             IsRecorderOn: TutorialTimeline.Instance.Alive() != null,
             // The other machine knows nothing of this one's settings.
-            HelpsIdle: !match.Options.IsOnline && GameSettings.Instance.AutoMode);
+            HelpsIdle: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
     }
 
     /// <summary>What is held now must not begin anything, like the button that ended the pause.</summary>
@@ -114,7 +122,11 @@ public sealed class PlayerInput : IHands
     }
 
     /// <summary>What is pressed while a page is read does nothing; the key that closes it counts.</summary>
-    internal void ForgetPresses() => (pressed, Swipe, whileReading) = (0, SwipeDirection.None, now.buttons);
+    internal void ForgetPresses()
+    {
+        (pressed, whileReading) = (0, now.buttons);
+        ClearSwipeDirection();
+    }
 
     internal bool IsAnythingPressed
     {
@@ -163,12 +175,12 @@ public sealed class PlayerInput : IHands
         record.buttons = pressed;
         (record.joystickX, record.joystickY) = (now.joystickX, now.joystickY);
         record.swipe = Swipe;
-        record.modeSwitch = modeSwitch;
+        record.modeSwitch = pendingModeSwitch;
         if (match != null) skillKey.Apply(record, match);
         pressed = now.buttons;
         fetched = true;
-        Swipe = SwipeDirection.None;
+        ClearSwipeDirection();
         // Before the kick-off nobody reads it.
-        if (match?.IsInputEnabled() == true) modeSwitch = -1;
+        if (match?.IsInputEnabled() == true) pendingModeSwitch = -1;
     }
 }

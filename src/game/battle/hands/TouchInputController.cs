@@ -5,6 +5,8 @@ namespace Game;
 /// <summary>The stick and buttons on a touch screen, which set these names while a finger is on them.</summary>
 public sealed class TouchInputController : LocalController
 {
+    public override ControllerKind Kind => ControllerKind.Gamepad;
+
     public override void Sample(FrameInput record, ControlMode mode)
     {
         float x = Input.Axis("Horizontal"), y = Input.Axis("Vertical");

@@ -61,10 +61,12 @@ partial class MatchRecorder
         if (!Enable || !isUp || Current is not { } wanted) return;
         // What recorded hands do before anything is asked is no answer.
         if (state == MatchRecorderState.Playing && !asked) return;
-        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) happened |= wanted.Type == GuideEventType.Goal;
+        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) OnGoalEvent(wanted);
         if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
             happened = true;
     }
+
+    void OnGoalEvent(LessonEvent wanted) => happened |= wanted.Type == GuideEventType.Goal;
 
     static bool Answers(PlayerActionType action, ButtonFunction button) => button switch
     {

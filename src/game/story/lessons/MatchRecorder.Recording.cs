@@ -25,8 +25,14 @@ partial class MatchRecorder
         {
             FrameInput given = Side == 1 ? side1 : side0;
             if ((given.joystickX, given.joystickY) != (0, 0)) prepares = false;
-            if (!prepares) Keep(given, into);
+            if (!prepares) ProcessRecording(given, into);
         }
+        UpdateController();
+    }
+
+    /// <summary>The next frame of the recorded hands.</summary>
+    void UpdateController()
+    {
         if (!Enable || state != MatchRecorderState.Playing || record == null) return;
         // At the end nobody presses anything; the scene goes on in the next tick.
         InputController controller = match.GetInputController(1);
@@ -35,7 +41,7 @@ partial class MatchRecorder
         if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
     }
 
-    void Keep(FrameInput given, List<FrameInput> into)
+    void ProcessRecording(FrameInput given, List<FrameInput> into)
     {
         // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
         if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())

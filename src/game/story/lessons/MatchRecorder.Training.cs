@@ -18,26 +18,26 @@ partial class MatchRecorder
     void ListenToPanel()
     {
         // A click comes while others look at the match: it waits for the next tick.
-        panel.OnChoice = choice => commands.Add(() => OnChoice(choice));
-        panel.OnChoiceTeam = team => commands.Add(() => OnChoiceTeam(team));
-        panel.CompleteTraining = () => commands.Add(CompleteTraining);
-        panel.SkipRecord = () => commands.Add(() =>
+        panel.OnChoice = choice => AddRecorderEvent(() => OnChoice(choice));
+        panel.OnChoiceTeam = team => AddRecorderEvent(() => OnChoiceTeam(team));
+        panel.CompleteTraining = () => AddRecorderEvent(CompleteTraining);
+        panel.SkipRecord = () => AddRecorderEvent(() =>
         {
             panel.HideSkip();
             if (IsChosen) SkipScenes();
             else LeaveOut();
         });
-        panel.OnClickTrainingReward = () => commands.Add(() => panel.ShowGuideChoice(choiceMask, lastChoice));
+        panel.OnClickTrainingReward = () => AddRecorderEvent(() => panel.ShowGuideChoice(choiceMask, lastChoice));
     }
 
-    void BeginTraining()
+    void PrepareTraining()
     {
         GameSettings.Instance.DrillGoals = 0;
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
         foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>())
             one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
-        commands.Add(() =>
+        AddRecorderEvent(() =>
         {
             panel.InitGuideChoice(choice.ChildNodes);
             UpdateTraining();

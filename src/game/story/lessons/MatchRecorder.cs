@@ -21,7 +21,7 @@ sealed partial class MatchRecorder : IMatchInput
     readonly ILessonPanel panel;
     readonly Action<Action<MatchSimulation>> queue;
     readonly Func<string, byte[]?> files;
-    readonly List<Action> commands = [];
+    readonly List<RecorderEvent> events = [];
     MatchSimulation match = null!;
     LessonScript script = null!;
 
@@ -41,6 +41,11 @@ sealed partial class MatchRecorder : IMatchInput
     bool awaitsRestart;
     SFix defaultDifficulty;
 
+    /// <summary>Something to be done in the next tick, while the match rests.</summary>
+    delegate void RecorderEvent();
+
+    void AddRecorderEvent(RecorderEvent command) => events.Add(command);
+
     /// <summary>`queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.</summary>
     public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
         Func<string, byte[]?>? files = null)
@@ -49,7 +54,7 @@ sealed partial class MatchRecorder : IMatchInput
         this.files = files ?? ReadFile;
     }
 
-    internal static byte[]? ReadFile(string name) => SceneBattleResManager.inst?.GetRecord(name, LessonPackage) ??
+    internal static byte[]? ReadFile(string name) => SceneBattleResManager.inst?.GetRecordText(name, LessonPackage) ??
         (Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
 
     /// <summary>The lesson runs.</summary>
@@ -92,14 +97,17 @@ sealed partial class MatchRecorder : IMatchInput
             return false;
         }
         Enable = true;
-        match.GetReferee().LessonArrangesRestart = () => Enable && arranges;
+        match.GetReferee().LessonArrangesRestart = CheckEnable;
         currentRecord = script.FirstScene;
         ListenToPanel();
         if (SkipKickOff) match.GetReferee().GetRestartState().beginTime = match.GetMatchTimeMs();
-        if (IsChosen) BeginTraining();
-        else commands.Add(StartPlay);
+        if (IsChosen) PrepareTraining();
+        else AddRecorderEvent(StartPlay);
         return true;
     }
+
+    /// <summary>Nobody else arranges a restart.</summary>
+    bool CheckEnable() => Enable && arranges;
 
     /// <summary>Once in each tick, before the match moves.</summary>
     public void Process(float delta)
@@ -109,9 +117,9 @@ sealed partial class MatchRecorder : IMatchInput
         if (!Enable || prepares) return;
         try
         {
-            Action[] now = [.. commands];
-            commands.Clear();
-            foreach (Action command in now) command();
+            RecorderEvent[] now = [.. events];
+            events.Clear();
+            foreach (RecorderEvent command in now) command();
             if (!Enable) return;
             if (then is { } next)
             {
@@ -286,7 +294,7 @@ sealed partial class MatchRecorder : IMatchInput
     }
 
     /// <summary>From the pause, for whoever knows it already.</summary>
-    public void SkipScene() => commands.Add(LeaveOut);
+    public void SkipScene() => AddRecorderEvent(LeaveOut);
 
     void LeaveOut()
     {
@@ -299,7 +307,7 @@ sealed partial class MatchRecorder : IMatchInput
         EndScene();
     }
 
-    public void SkipLesson() => commands.Add(SkipScenes);
+    public void SkipLesson() => AddRecorderEvent(SkipScenes);
 
     void SkipScenes()
     {

@@ -11,6 +11,8 @@ abstract class GuideStepBehaviour : ClipBehaviour
     public override void OnStart() => Manager?.TryDoGuide(Step);
 }
 
+public sealed class ClickControlTrack : Track<ClickTrackControlAsset>;
+
 /// <summary>Points at a button.</summary>
 public sealed class ClickTrackControlAsset : ClipAsset
 {
@@ -31,6 +33,8 @@ sealed class GuideMaskClipBehaviour(ClickTrackControlAsset clip) : GuideStepBeha
     };
 }
 
+public sealed class TalkControlTrack : Track<TalkTrackControlAsset>;
+
 /// <summary>Somebody speaks.</summary>
 public sealed class TalkTrackControlAsset : ClipAsset
 {
@@ -50,6 +54,8 @@ sealed class GuideTalkClipBehaviour(TalkTrackControlAsset clip) : GuideStepBehav
     };
 }
 
+public sealed class PlotControlTrack : Track<PlotTrackControlAsset>;
+
 /// <summary>An evening is told here.</summary>
 public sealed class PlotTrackControlAsset : ClipAsset
 {
@@ -62,6 +68,8 @@ sealed class GuideTriggerClipBehaviour(PlotTrackControlAsset clip) : GuideStepBe
 {
     protected override GuideDataInfo Step => new() { GuideType = 3, StoryId = clip.storyId };
 }
+
+public sealed class PauseControlTrack : Track<PauseTrackControlAsset>;
 
 /// <summary>The guide waits here until the scripts let it go on.</summary>
 public sealed class PauseTrackControlAsset : ClipAsset
@@ -77,6 +85,8 @@ sealed class GuidePauseBehaviour(PauseTrackControlAsset clip) : ClipBehaviour
     public override void OnStart() => AppFacade.Instance.GetManager<GuideManager>("GuideManager")
         ?.GuidePause(this, clip.isFinish, clip.node, clip.setup, clip.finishNow);
 }
+
+public sealed class LuaFunctionTrack : Track<LuaFunctionAsset>;
 
 /// <summary>Tells the scripts two words.</summary>
 public sealed class LuaFunctionAsset : ClipAsset

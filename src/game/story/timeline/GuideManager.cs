@@ -22,9 +22,9 @@ public sealed class GuideManager : Manager
     public bool StartTimeLineByName(string name, double startTime = 0)
     {
         if (GetGuide(name) is not { } guide) return false;
-        guide.StartTime = startTime;
+        SetCurGuideName(name);
+        GuideBeginTime(startTime);
         guide.Speed = 1;
-        if (name != "") curGuideName = name;
         guide.Play();
         return true;
     }

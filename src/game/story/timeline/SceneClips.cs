@@ -2,6 +2,8 @@ namespace Game;
 
 // Clips that show something. Whoever they name may be missing: then that step is left out.
 
+public sealed class FocusControlTrack : Track<FocusControlAsset>;
+
 /// <summary>Brings a part of a panel in front of the others, with a mask behind it and a tip beside it.</summary>
 public sealed class FocusControlAsset : ClipAsset
 {

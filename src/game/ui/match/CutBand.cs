@@ -7,7 +7,8 @@ public sealed class CutBand : MatchPart
 {
     internal Widget matchMask = null!;
 
-    protected override void OnCreate() => matchMask = main.Node.Need<Widget>("MatchMask");
+    protected override void OnCreate() => matchMask =
+        Prefab(SceneBattleResManager.MatchMaskName, main.Node).Need<Widget>();
 
     /// <summary>A band in the colours of the side that has scored, or of the home side, covers the cut.</summary>
     internal void Sweep(bool alreadyCovered)

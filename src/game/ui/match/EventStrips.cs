@@ -29,8 +29,6 @@ public sealed class EventStrips : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
-        On(MatchSignalKind.Strategy, signal =>
-            StrategyEvent(signal.Record as StrategyEventMessage, match.FindPlayerById(signal.Player)));
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
     }
 
@@ -73,6 +71,7 @@ public sealed class EventStrips : MatchPart
         if (!strategyEventQueue.TryDequeue(out var message)) return false;
         preShowSubInfoTime = Math.Max(1, now);
         ShowStrategyEvent(message.Message, message.Man);
+        message.Message.Reset();
         return true;
     }
 
@@ -122,25 +121,25 @@ public sealed class EventStrips : MatchPart
     }
 
     /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
-    internal void StrategyEvent(StrategyEventMessage? message, MatchPlayer? man = null)
+    internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? man)
     {
-        if (message == null || message.kind == StrategyEventKind.StrategyEnd) return;
+        if (message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
         // Whose legs are fresh again is nobody else's business; what he is in for he may know.
         if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
         // A keeper who has just been beaten has other worries.
         if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;
-        strategyEventQueue.Enqueue((new()
-        {
-            kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,
-            barFrom = message.barFrom, barTo = message.barTo,
-        }, man?.GetPlayerData()));
+        StrategyEventMessage kept = match.Pools.hudTags.Acquire();
+        (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
+        (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);
+        kept.stateIndex = message.stateIndex;
+        strategyEventQueue.Enqueue((kept, man?.GetPlayerData()));
     }
 
     void ShowStrategyEvent(StrategyEventMessage message, PlayerData? man)
     {
-        scoreboardEventController.Index = 3;
+        scoreboardEventController.Index = message.stateIndex + 1;
         Node strip = strategyEventCom.Node;
         strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;

@@ -18,14 +18,15 @@ public sealed class FloatingTipsManager
 
     readonly Dictionary<TipKind, ObjectPool<AnimationTextItem>> pools = [];
     readonly List<AnimationTextItem> all = [];
-    readonly PooledList<HeadBarTextItem> texts = new();
+    PooledList<HeadBarTextItem> texts = null!;
     Node? holder;
 
     /// <summary>How many there are, lent ones included.</summary>
     public int Count => all.Count;
 
-    public void InitPools()
+    public void InitPools(MatchObjectPools match)
     {
+        texts = match.headBarTexts;
         if (holder != null) return;
         holder = new("Tips", AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager").UIRootObject) { Active = false };
         foreach (var (kind, _, count) in kinds) FillPool(count, kind);
@@ -53,7 +54,6 @@ public sealed class FloatingTipsManager
         holder = null;
         all.Clear();
         pools.Clear();
-        texts.Clear();
     }
 
     AnimationTextItem Make(TipKind kind)

@@ -7,6 +7,7 @@ public sealed class HeadBars : MatchPart
 {
     internal readonly FloatingTipsManager tips = new();
     internal readonly List<PlayerHeadBar> headBars = [];
+    Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
     /// <summary>Where lines stand that matter more than those that come after them.</summary>
     readonly List<Vector2> headPlaces = [], namePlaces = [];
@@ -18,11 +19,20 @@ public sealed class HeadBars : MatchPart
         On(MatchSignalKind.HeadBarText, AddHeadBarText);
         On(MatchSignalKind.StaminaChange, ShowStaminaChange);
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
-        On(MatchSignalKind.ReplayBegins, _ => HideAll());
+        On(MatchSignalKind.ReplayBegins, _ =>
+        {
+            HideAll();
+            canvas.Visible = false;
+        });
     }
 
     internal override void Begin() => InitHeadBars();
-    internal override void Put(bool live) => PutHeadBars(live);
+    internal override void Put(bool live)
+    {
+        canvas.Visible = true;
+        PutHeadBars(live);
+    }
+
     protected override void OnDestroy() => tips.ClearPools();
 
     void HideAll()
@@ -32,9 +42,11 @@ public sealed class HeadBars : MatchPart
 
     internal void InitHeadBars()
     {
-        otherHeads = main.Node.Need<Node>("SkillTextRoot/others");
-        ownHead = main.Node.Need<Node>("SkillTextRoot/own");
-        tips.InitPools();
+        canvas = PrefabOver(SceneBattleResManager.MatchCanvasName, main.Node);
+        canvas.Node.Index = 0;
+        otherHeads = canvas.Node.Need<Node>("SkillTextRoot/others");
+        ownHead = canvas.Node.Need<Node>("SkillTextRoot/own");
+        tips.InitPools(match.Pools);
         foreach (MatchPlayerView view in launch.Scene!.Players)
             headBars.Add(new(view, match, tips, chalk.Colour));
     }

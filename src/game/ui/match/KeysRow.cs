@@ -5,8 +5,7 @@ namespace Game;
 /// <summary>Which key does what, at the lower left, and that the computer plays.</summary>
 public sealed class KeysRow : MatchPart
 {
-    const float keysShownFor = 25;
-
+    float keysShownFor = 25;
     ControlMode toldMode;
     internal ControlMode keyMode, comingMode;
     float comingFor;
@@ -30,6 +29,9 @@ public sealed class KeysRow : MatchPart
 
     /// <summary>What the person's keys do now.</summary>
     internal ControlMode Mode => keyMode;
+
+    /// <summary>In the first match of all they stay for longer.</summary>
+    internal void HelpBeginner() => keysShownFor = 90;
 
     /// <summary>Into the developers' list, when there is one.</summary>
     void ShowControlType(FGUIEmoji lines)

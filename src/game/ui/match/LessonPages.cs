@@ -57,7 +57,7 @@ public sealed class LessonPages : MatchPart
     Node Guide => ActiveGuideUI();
 
     /// <summary>Made when it is first needed.</summary>
-    Node ActiveGuideUI() => guideDesc ??= Over("ui://Match/Guide", hud.Front).Node;
+    Node ActiveGuideUI() => guideDesc ??= PrefabOver(SceneBattleResManager.Canvas_GuideName, hud.Front).Node;
 
     /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
     /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
@@ -377,7 +377,7 @@ public sealed class LessonPages : MatchPart
         }
     }
 
-    public void ShowSkip() => ShowSkip("SkipReplay", () =>
+    public void ShowSkip() => ShowSkip(SkipRecord == null ? "GameSkip" : "SkipReplay", () =>
     {
         if (SkipRecord != null) SkipRecord();
         // Practice and drills have no other end.

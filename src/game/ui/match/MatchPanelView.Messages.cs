@@ -12,9 +12,9 @@ public sealed partial class MatchPanelView
     static readonly List<string> messageNames =
     [
         NotiConst.Goal_Scored, NotiConst.Match_Event_Notify, NotiConst.Match_Phase_Event, NotiConst.Match_Advantage_Event,
-        NotiConst.Match_Pause, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Apply, NotiConst.Match_Pause_Apply_Suc,
-        NotiConst.Match_Continue, NotiConst.Match_End, NotiConst.Match_End_MainThread, NotiConst.Match_End_Without_Result,
-        NotiConst.Player_Event, NotiConst.Strategy_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn,
+        NotiConst.First_Time_Enter_Game, NotiConst.Match_Pause, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Apply,
+        NotiConst.Match_Pause_Apply_Suc, NotiConst.Match_Continue, NotiConst.Match_End, NotiConst.Match_End_MainThread,
+        NotiConst.Match_End_Without_Result, NotiConst.Player_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn,
         NotiConst.Role_Play_Fail, NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips,
         NotiConst.Show_Wait_Rival, NotiConst.Effect_Event,
     ];
@@ -51,6 +51,9 @@ public sealed partial class MatchPanelView
             // It has already written down when.
             case NotiConst.Match_Pause_Apply_Suc: TimeOuts.pauseAskedBy = signal.Side; break;
             case NotiConst.Match_Pause_Info_Show: TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
+            case NotiConst.Strategy_Event when signal.Record is StrategyEventMessage message:
+                Strips.StrategyEvent(message, Match?.FindPlayerById(signal.Player));
+                break;
             case NotiConst.PreShow_Strategy_Event: break;
             default: DispatchMessage(signal.Text, signal.Record ?? signal.A); break;
         }
@@ -67,6 +70,7 @@ public sealed partial class MatchPanelView
                 break;
             case NotiConst.Match_Phase_Event: Captions.ShowBigBoard("", MatchCaptions.boardTime); break;
             case NotiConst.Match_Advantage_Event: Board.ShowAdvantage((float)Number(body) / 1000); break;
+            case NotiConst.First_Time_Enter_Game: Keys.HelpBeginner(); break;
             case NotiConst.Match_Pause: TimeOuts.PauseWindow((int)Number(body)); break;
             case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]:
                 TimeOuts.MatchPauseInfoShow((int)Number(side), (int)Number(result));
@@ -83,7 +87,6 @@ public sealed partial class MatchPanelView
                 break;
             case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: Radar.ShowEffect(effect); break;
-            case NotiConst.Strategy_Event: Strips.StrategyEvent(body as StrategyEventMessage); break;
             case NotiConst.Show_Match_Mask: Cut.Sweep(Truth(body)); break;
             case NotiConst.Show_Match_End_Btn: Menu.MatchSkipState = (int)Number(body); break;
             case NotiConst.Role_Play_Fail: Tasks.RolePlayFail(); break;

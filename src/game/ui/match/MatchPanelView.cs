@@ -4,7 +4,7 @@ namespace Game;
 
 /// <summary>Everything over the pitch. Each concern is a part of its own that listens for itself; the panel brings them together,
 /// says in which order they are put, and hears the news of the application.</summary>
-public sealed partial class MatchPanelView : LuaFramework.View
+public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
 {
     const float largeWriting = 1.25f, unseen = 0.003f;
     /// <summary>Over the pitch, under every menu.</summary>
@@ -65,7 +65,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
     protected override void OnCreate()
     {
         Instance = this;
-        Main = UIPanel ?? Assets.Make("ui://Match/Main", Node)!.Need<Widget>();
+        Main = BaseOpen();
         PanelController = Main.Pages("c1");
         loading = Main.Node.Need<Widget>("loading");
         KeyGuide = new(Main.Node.Need<Widget>("MatchItem/keys"));

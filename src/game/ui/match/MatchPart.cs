@@ -54,6 +54,22 @@ public abstract class MatchPart : Component
         return made;
     }
 
+    /// <summary>A part of what was loaded for this match, by its name; where nobody has loaded anything it is read now.</summary>
+    internal static Node Prefab(string name, Node parent)
+    {
+        if (SceneBattleResManager.inst.Alive()?.GetObj(name) is not { } made) return Assets.Make("ui://Match/" + name, parent)!;
+        made.Move(parent);
+        return made;
+    }
+
+    /// <summary>The same, as large as the window.</summary>
+    internal static Widget PrefabOver(string name, Node parent)
+    {
+        Widget made = Prefab(name, parent).Need<Widget>();
+        made.Size = parent.Need<Widget>().Size;
+        return made;
+    }
+
     internal static void ShowCrest(Image image, TeamLook look)
     {
         image.Visible = look.Crest != null;

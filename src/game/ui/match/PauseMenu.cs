@@ -50,7 +50,8 @@ public sealed class PauseMenu : MatchPart
     /// <summary>Online the first press asks for a time-out, the next one opens the menu.</summary>
     internal void OnClickPauseBtn()
     {
-        if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut) hud.TimeOuts.AskForTimeOut();
+        if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut)
+            AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Apply);
         else Pause();
     }
 

@@ -16,8 +16,6 @@ public sealed class TimeOuts : MatchPart
     /// <summary>Since the last one.</summary>
     bool timeOutAsked;
 
-    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
-
     internal bool IsPaused => pauseType != 0;
     internal bool IsRunning => pauseType == timeOut;
 

@@ -38,7 +38,7 @@ public sealed class TouchLayer
 
     internal TouchLayer(Node parent, Color colour, Action pauses, Action<bool> steers)
     {
-        root = MatchPart.Over("ui://Match/Touch", parent);
+        root = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, parent);
         left = root.Node.Need<Widget>("New Joystick");
         stick = left.Node.Add<ETCJoystick>(one =>
             (one.thumb, one.arrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));

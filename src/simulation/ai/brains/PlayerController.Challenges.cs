@@ -7,6 +7,7 @@ public partial class PlayerController
     {
         if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl || !forced && GetChallengeFactor() < SFix.kDotTwo)
             return;
+        if (IsBallLeaving()) return;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Interfere;
         command.hasDesiredDirection = true;
@@ -14,6 +15,14 @@ public partial class PlayerController
         command.desiredDirection = moveDirection;
         command.desiredVelocity = moveSpeed;
         command.isFree = false;
+    }
+
+    /// <summary>An opponent swings his leg: before anybody else gets to the ball it is gone.</summary>
+    bool IsBallLeaving()
+    {
+        foreach (var opponent in GetOpponentTeam().GetPlayers())
+            if (opponent.IsOnPitch() && opponent.GetPlaybackActionKind().IsKick() && opponent.IsPlannedTouchAhead()) return true;
+        return false;
     }
 
     bool IsOpponentWinningBall() =>
@@ -42,7 +51,7 @@ public partial class PlayerController
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
-        if (!forced && !me.GetTeam().MaySlide()) return;
+        if (!forced && (!me.GetTeam().MaySlide() || IsBallLeaving() && !IsOpponentShooting())) return;
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Sliding;

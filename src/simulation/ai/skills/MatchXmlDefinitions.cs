@@ -100,20 +100,31 @@ public static class MatchXmlDefinitions
         }
     }
 
+    static SkillConfigNode ReadNode(XmlElement element)
+    {
+        var node = new SkillConfigNode(ParseNodeKind(element.Name), Text(element, "Name"), Text(element, "Comment"),
+            Text(element, "Color"))
+        {
+            id = Number(element, "ID"),
+        };
+        node.value = Optional(element, node.kind == SkillConfigNodeKind.Condition ? "StrValue" : "ActionValue") ?? "";
+        node.values = ParseList(node.value);
+        return node;
+    }
+
     static XmlDefinitionEntry? ParseCondition(XmlElement? element)
     {
         if (element == null) return null;
-        string color = Text(element, "Color");
-        string? value = Optional(element, "StrValue");
+        SkillConfigNode node = ReadNode(element);
         return new XmlDefinitionEntry
         {
-            conditionType = (SkillConditionType)Number(element, "ID"),
-            name = Text(element, "Name"),
-            comment = Text(element, "Comment"),
-            colorText = color,
-            color = ParseColor(color),
-            strValue = value,
-            values = ParseList(value),
+            conditionType = (SkillConditionType)node.id,
+            name = node.name,
+            comment = node.comment,
+            colorText = node.color,
+            color = ParseColor(node.color),
+            strValue = element.HasAttribute("StrValue") ? node.value : null,
+            values = node.values,
             row = OptionalNumber(element, "Row"),
         };
     }
@@ -121,17 +132,16 @@ public static class MatchXmlDefinitions
     static SkillEffectDefine? ParseAction(XmlElement? element)
     {
         if (element == null) return null;
-        string color = Text(element, "Color");
-        string? value = Optional(element, "ActionValue");
+        SkillConfigNode node = ReadNode(element);
         var action = new SkillEffectDefine
         {
-            ID = Number(element, "ID"),
-            Name = Text(element, "Name"),
-            Comment = Text(element, "Comment"),
-            ColorText = color,
-            Color = ParseColor(color),
-            ActionValueText = value ?? "",
-            ActionValues = ParseList(value),
+            ID = node.id,
+            Name = node.name,
+            Comment = node.comment,
+            ColorText = node.color,
+            Color = ParseColor(node.color),
+            ActionValueText = node.value,
+            ActionValues = node.values,
             OnEventDoCountText = Optional(element, "OnEventDoCount") ?? "",
             OnEventDoCount = OptionalNumber(element, "OnEventDoCount"),
             Row = OptionalNumber(element, "Row"),

@@ -12,7 +12,10 @@ public sealed class PitchArea
     /// <summary>Smallest x and y, largest x and y; 10000 = 1 m.</summary>
     public long[]? bounds;
 
-    /// <summary>The id stays each area's own.</summary>
+    /// <summary>For whoever draws it; the match has none.</summary>
+    public FloatColor color;
+
+    /// <summary>Id and colour stay each area's own.</summary>
     public void CopyFrom(PitchArea source)
     {
         startX = source.startX;

@@ -69,21 +69,24 @@ public sealed class PitchAreaManager
     /// `last`: the area that held it before, as a rule it still does.</summary>
     public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
-        long x = Inside(point.x, defines.pitchHalfWL), y = Inside(point.y, defines.pitchHalfHL);
-        if (last > 0 && Holds(areas[last - 1], x, y)) return last;
+        FixVector2 place = new(Inside(point.x, defines.pitchHalfWL), Inside(point.y, defines.pitchHalfHL));
+        if (last > 0 && Holds(areas[last - 1], place)) return last;
         int half = areas.Length / 2;
         int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
         for (int i = first; i < end; i++)
-            if (Holds(areas[i], x, y)) return i + 1;
+            if (Holds(areas[i], place)) return i + 1;
         MatchDebugLog.Log("找不到区域ID"); // no such area
         return 0;
     }
 
-    static bool Holds(PitchArea area, long x, long y)
+    static bool Holds(PitchArea area, FixVector2 place)
     {
         long[] bounds = area.bounds!;
-        return bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3];
+        return bounds[0] <= place.x && place.x < bounds[2] && bounds[1] <= place.y && place.y < bounds[3];
     }
+
+    /// <summary>For whoever looks for a fault. It belongs to the match.</summary>
+    public PitchArea GetArea(int areaId) => areas[areaId - 1];
 
     static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
 

@@ -38,10 +38,10 @@ public abstract partial class SkillSystem
                     if (button is >= 0 and < kInputButtons) inputLocks[button] = 0;
                 return;
             case SkillBehaviourKind.ShowStrategyName:
-                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: new StrategyEventMessage
-                {
-                    kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName,
-                }));
+                var shown = match.Pools.hudTags.Acquire();
+                (shown.kind, shown.teamIndex, shown.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
+                shown.stateIndex = 2;
+                match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: shown));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);

@@ -27,7 +27,11 @@ public partial class HumanoidBase
         interruption = InterruptionReason.None;
         BlendHeadingOffset();
         WriteAnimPlayback();
+        AfterProcess();
     }
+
+    /// <summary>The last thing in a step.</summary>
+    protected virtual void AfterProcess() { }
 
     protected void FadeImpulse(long still)
     {

@@ -13,7 +13,7 @@ public sealed partial class MatchHumanoid
         hasPerception = true;
         UpdateMotionFromClip(true);
         ProcessClip();
-        UpdateLookWeight();
+        AfterProcess();
     }
 
     /// <summary>Who defends sees ball and players a little late. ms</summary>

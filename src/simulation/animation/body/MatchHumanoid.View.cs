@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid
         return SFixMath.Div(running.touchValue * (end - running.frame), end - running.contactFrame + 1);
     }
 
-    void UpdateLookWeight()
+    protected override void AfterProcess()
     {
         if (team.GetControlledPlayer() == footballer)
         {

@@ -103,19 +103,21 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>How strong a player's ability makes him in duels: hundredths of a point for each percent.</summary>
     const int DuelPoints = 40, KeeperDuelPoints = 45;
 
+    /// <summary>What a squad's text says shows: a point more than an ordinary player has counts for one and a quarter.</summary>
+    const int Ordinary = 68, PointsShow = 125;
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
-    static readonly SFix CatchShare = new(30, 100);
+    static readonly SFix CatchShare = new(22, 100);
     /// <summary>How far keepers reach: with all of it hardly a shot would go in. The first is taken off, so that a weak one
     /// concedes clearly more.</summary>
-    static readonly SFix ReachOff = new(40, 100), ReachShare = new(55, 100);
-    /// <summary>A keeper sees a shot 50 ms later than his mind would let him: else too few go in.</summary>
-    static readonly SFix KeeperLateness = SFix.kOneFourth;
+    static readonly SFix ReachOff = new(40, 100), ReachShare = new(42, 100);
+    /// <summary>A keeper sees a shot 90 ms later than his mind would let him: else too few go in.</summary>
+    static readonly SFix KeeperLateness = new(45, 100);
     /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
     static readonly SFix ShotAngle = new(105, 100);
     /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
     static readonly SFix LeastShotPower = new(90, 100);
     /// <summary>Even a poor shooter finds the goal: so much of the skill everybody has.</summary>
-    static readonly SFix LeastShot = new(45, 100);
+    static readonly SFix LeastShot = new(30, 100);
     /// <summary>Everybody can head a ball: so much of the skill everybody has.</summary>
     static readonly SFix LeastHeader = new(70, 100);
     /// <summary>Nobody moves in slow motion: so much of the agility everybody has.</summary>
@@ -224,8 +226,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     {
         foreach (var (column, whiteIDs, greenIDs, points) in abilities)
         {
-            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(this[column], 100);
-            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
+            int shown = Math.Max(Ordinary * 100 + (this[column] - Ordinary) * PointsShow, 100);
+            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(shown, 10000);
+            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(shown * points / 100);
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
         white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;

@@ -70,6 +70,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         {
             match = value;
             foreach (PlayerData player in playerData) player.Match = value;
+            // They would run into each other all match.
+            if (value != null && StandOnOneSpot()) ChangePos();
         }
     }
 
@@ -165,6 +167,14 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     public int GetSwitchTimes(int index, int playerType, int swIndex, int swPlayerType) => 0;
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }
+
+    bool StandOnOneSpot()
+    {
+        for (int a = 0; a < SlotCount - 1; a++)
+            for (int b = a + 1; b < SlotCount; b++)
+                if (formation[a].role != PlayerRole.None && formation[a].position == formation[b].position) return true;
+        return false;
+    }
 
     /// <summary>Pushes slots apart that stand closer than half the length of a side.</summary>
     public void ChangePos()

@@ -10,7 +10,9 @@ public readonly record struct InputContext(
     /// <summary>A recording steers.</summary>
     bool IsRecorderOn = false,
     /// <summary>He wants the computer to play for him while he touches nothing.</summary>
-    bool HelpsIdle = false);
+    bool HelpsIdle = false,
+    /// <summary>The device whose buttons he uses.</summary>
+    ControllerKind Kind = ControllerKind.Gamepad);
 
 /// <summary>The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or
 /// lets the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.</summary>
@@ -49,7 +51,8 @@ public partial class InputController : Undoable
         Name = name;
     }
 
-    public ControllerKind Kind { get; }
+    /// <summary>Of the device that was used last.</summary>
+    public ControllerKind Kind { get; private set; }
     public string Name { get; }
     public bool IsMoving { get; private set; }
     /// <summary>The wish to let the computer play when nobody touches anything.</summary>
@@ -123,12 +126,18 @@ public partial class InputController : Undoable
     /// <summary>After the new buttons and the stick have been set.</summary>
     public virtual void Sample(in InputContext context)
     {
-        AutoMode = context.HelpsIdle;
-        HoldForcedButtons();
-        ForgetOldSwipe();
+        (AutoMode, Kind) = (context.HelpsIdle, context.Kind);
+        BaseSample();
         UpdateAutoMode(context);
         UpdateButtonTimers();
         UpdateJoystick(context);
+    }
+
+    /// <summary>What comes on top of what the device says.</summary>
+    void BaseSample()
+    {
+        HoldForcedButtons();
+        ForgetOldSwipe();
     }
 
     /// <summary>A skill may hold sprint or pressure down, the referee may make a slow taker play.</summary>

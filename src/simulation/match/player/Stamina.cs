@@ -67,16 +67,12 @@ public sealed class Stamina
         if (fatigueReportTime == 0 || fatigueReportTime != match.GetMatchTimeMs()) return;
         int before = BarLength();
         AddFatigueFactorInv((SFix)(long)fatigueReportSum / 100);
-        var shown = new StrategyEventMessage
-        {
-            kind = StrategyEventKind.ResumeFatigue,
-            teamIndex = player.GetTeamIndex(),
-            headIcon = data.HeadIcon,
-            barFrom = before,
-            barTo = BarLength(),
-            stateIndex = 2,
-        };
-        match.View.Show(new(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: shown));
+        var shown = match.Pools.hudTags.Acquire();
+        (shown.kind, shown.teamIndex, shown.headIcon) = (StrategyEventKind.ResumeFatigue, player.GetTeamIndex(), data.HeadIcon);
+        (shown.barFrom, shown.barTo, shown.stateIndex) = (before, BarLength(), 2);
+        shown.skillName = "";
+        match.View.Show(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(), Text: "StrategyEvent",
+            Record: shown));
 
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
     }

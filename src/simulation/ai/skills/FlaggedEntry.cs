@@ -1,0 +1,11 @@
+global using EntryFlags = Simulation.PitchZoneFlags;
+
+namespace Simulation;
+
+/// <summary>A group of pitch areas by its name and its number in the tables.</summary>
+public sealed class FlaggedEntry
+{
+    public string text = "";
+    public long number;
+    public EntryFlags flags;
+}
