@@ -487,7 +487,7 @@ public sealed class LessonPages : MatchPart
 
     internal void SayNothing()
     {
-        AskNothing();
+        HideGuideInfo();
         hud.Captions.Hide(CaptionRank.Lesson);
     }
 }
