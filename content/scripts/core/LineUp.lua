@@ -216,7 +216,8 @@ function LineUp.Report(id)
     local eleven, style = Club.now.eleven, Styles[Season.Style(id)].name
     local first, second = LineUp.Answer(Styles, style), LineUp.Answer(Shapes, Squads[id].form)
     local function Say(choice, ours) return Words.Of((choice == ours and "Answered" or "Advice") .. choice.row) end
-    local text = Say(second, Shapes[eleven.form])
+    -- Not every shape has one that answers it.
+    local text = second and Say(second, Shapes[eleven.form]) or ""
     for _, move in ipairs(Matches.Moves()) do
         if Moves[move].answers == style and move ~= eleven.moves[1] then
             text = text .. " " .. Words.Of("AdviceMove", Words.Of("Move" .. move))

@@ -36,6 +36,7 @@ public sealed partial class MatchSimulation
         }
 
         stepBegan = true;
+        Scratch.skillChain.BeginHalfStep();
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
         PairEvent.UpdatePairEvent(null, SetPieceType.None);
@@ -73,6 +74,7 @@ public sealed partial class MatchSimulation
 
     void Play()
     {
+        Scratch.skillChain.BeginHalfStep();
         Events.Step();
         teams[0].StepPlayers();
         teams[1].StepPlayers();

@@ -42,6 +42,25 @@ public class SkillEventFileTests
     [InlineData("<Event ID='1' Name='' Comment=''><Condition ID='1' Name='' Comment='' Color='0,0'/></Event>")]
     public void OneFaultDropsTheWholeFile(string events) => Assert.Null(Parse(events));
 
+    /// <summary>Such an event would never happen: the ring at somebody's feet stayed dark.</summary>
+    [Fact]
+    public void NoShippedEventAsksWhereNobodyStands()
+    {
+        MatchEventKind[] aboutNobody =
+        [
+            MatchEventKind.RageInspect, MatchEventKind.BallOwnerSwitch, MatchEventKind.BallOwnerTeamSwitch,
+            MatchEventKind.CenterKickOff, MatchEventKind.RoutineActivated, MatchEventKind.RageChange,
+        ];
+        foreach (var (name, text) in TestContent.SkillFiles)
+        {
+            var events = MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).GetElementsByTagName("Event");
+            foreach (var e in MatchXmlDefinitions.ParseEvents(null, [.. events.Cast<XmlElement>()], 7)!)
+                Assert.False(aboutNobody.Contains((MatchEventKind)e.ID) && e.Conditions?.Exists(condition =>
+                    condition.conditionType is SkillConditionType.InArea or SkillConditionType.TouchBallRole) == true,
+                    $"{name}, {e.Name}");
+        }
+    }
+
     [Fact]
     public void AFileCannotReachOutOfItself() => Assert.Throws<XmlException>(() => MatchXmlDefinitions.LoadXmlRoot(
         Encoding.UTF8.GetBytes("<!DOCTYPE a [<!ENTITY b SYSTEM 'file:///etc/hostname'>]><a>&b;</a>")));

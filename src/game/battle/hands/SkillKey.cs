@@ -48,11 +48,12 @@ sealed class SkillKey
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
         SkillButtonTrigger[] ready =
             [.. player.Skills.KeyTriggers.OrderByDescending(technique => technique.quality)
-                .Prepend<SkillButtonTrigger>(player.Skills.ComboTrigger!).Where(Suits)];
+                .Prepend<SkillButtonTrigger>(player.Skills.GetSkillComboTrigger()!).Where(Suits)];
         if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
         Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 
-        bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive()
+        // Of a tired man's skill only its button would be left, and that passes the ball.
+        bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
             && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
 
         void Take(SkillButtonTrigger skill, SwipeDirection way) => (button, stroke, sent) = (skill.GetButtonFunction(), way, 0);

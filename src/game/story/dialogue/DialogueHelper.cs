@@ -43,6 +43,7 @@ public sealed partial class DialogueHelper : Component
         if (Node.Find<PlayTimeline>() == null) Node.Add<PlayTimeline>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
         dialogue.Say = LTLocalization.Say;
+        dialogue.Speaks = Light;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
             Node.Find<ListView>("talk/answers"));
         dialogue.Chosen = answer => CallFunction("Chosen", answer);

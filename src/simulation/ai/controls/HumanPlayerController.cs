@@ -100,9 +100,11 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     /// <summary>The press has fired a skill: it orders no pass beside that, unless the skill makes another kick of it.</summary>
-    public void UseUpPress()
+    public void UseUpPress(ButtonFunction button)
     {
-        if (userCommandMode == UserCommandMode.Ball && TimedMove == SpecialMoveCommand.None) CancelUserCommand();
+        if (Me.Skills.GetTimedMoveCommand().ForKick(button == e_ButtonFunction_Shot) != SpecialMoveCommand.None) return;
+        inputController.SetPreviousButton(button, true);
+        if (userCommandMode == UserCommandMode.Ball && userCommandButton == button) CancelUserCommand();
     }
 
     public override bool IsKickDue => IsAboutToKick && !IsDown(userCommandButton);

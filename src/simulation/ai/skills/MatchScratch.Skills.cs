@@ -9,13 +9,13 @@ public sealed partial class MatchScratch
 }
 
 /// <summary>Skill events that set off one another inside one step. A faulty file can make them go round in circles, or each of
-/// them set off all others; then the whole chain stops.</summary>
+/// them set off all others; then the whole chain stops. Nor may many such chains make a step last longer than it is.</summary>
 [Scratch]
 public sealed class SkillChain
 {
-    const int kMaxDepth = 16, kMaxEvents = 400;
+    const int kMaxDepth = 16, kMaxEvents = 400, kMaxInStep = 1500;
 
-    int depth, events;
+    int depth, events, inStep;
     bool broken;
     readonly List<MatchPlayer>[] targets = new List<MatchPlayer>[kMaxDepth + 1];
     readonly List<SFix>[] amounts = new List<SFix>[kMaxDepth + 1];
@@ -29,10 +29,14 @@ public sealed class SkillChain
         }
     }
 
+    /// <summary>Before each half of a step: a step that was taken back has its second half alone before it.</summary>
+    public void BeginHalfStep() => inStep = 0;
+
     /// <summary>False: the event must not run.</summary>
     public bool Enter(SkillSystem skill, SkillDefine define)
     {
-        if (broken) return false;
+        if (broken || inStep >= kMaxInStep) return false;
+        inStep++;
         if (depth < kMaxDepth && events < kMaxEvents)
         {
             depth++;

@@ -57,6 +57,8 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         if (!IsRestart && !isBusy) base.OnOwnBehavior(arguments);
     }
 
+    protected override void UseUpPress() => player!.GetHumanController()?.UseUpPress(buttonFunction);
+
     protected override bool IsButtonTriggered()
     {
         if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || IsRestart) return false;

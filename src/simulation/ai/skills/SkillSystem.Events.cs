@@ -167,8 +167,10 @@ public abstract partial class SkillSystem
         if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
             return;
         DoEvent(MatchEventKind.ClickButton, player);
-        if (IsActive() && activeStart == match.GetMatchClock()) player.GetHumanController()?.UseUpPress();
+        if (IsActive() && activeStart == match.GetMatchClock()) UseUpPress();
     }
+
+    protected virtual void UseUpPress() { }
 
     protected virtual bool IsButtonTriggered() => false;
 

@@ -32,7 +32,7 @@ public class SkillSystemTests
         moment.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
-        Assert.False(owner.Skills.ComboTrigger!.IsActive());
+        Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
         match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
@@ -41,7 +41,7 @@ public class SkillSystemTests
         var before = StateImage.Of(match);
         SFix fresh = opponent.Stamina.GetFatigueFactorInv();
         match.Step();
-        Assert.False(owner.Skills.ComboTrigger!.IsActive());
+        Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
         // This one takes a swipe up as well.
         input.SetSwipeDirection(SwipeDirection.Up);
@@ -50,7 +50,7 @@ public class SkillSystemTests
         match.Pace.AdvanceUnwatched();
         match.Step();
         SFix tired = opponent.Stamina.GetFatigueFactorInv();
-        Assert.True(owner.Skills.ComboTrigger!.IsActive());
+        Assert.True(owner.Skills.GetSkillComboTrigger()!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
         match.RestoreSnapshot(true);
@@ -235,6 +235,36 @@ public class SkillSystemTests
         // The next event finds everything in order.
         s.Match.Events.Raise(GoalEvent);
         Assert.NotEmpty(s.Said());
+    }
+
+    /// <summary>Each chain is short, but there are more of them than a step has time for.</summary>
+    [Fact]
+    public void ManyEventsDoNotMakeAStepLast()
+    {
+        var s = new SkillSituation(Event(GoalEvent, Say("goal")));
+        for (int i = 0; i < 5000; i++) s.Match.Events.Raise(GoalEvent);
+        Assert.InRange(s.Said().Count, 500, 2000);
+        s.Step();
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(["goal"], s.Said());
+    }
+
+    /// <summary>With a skill that is no kick he would pass the ball away as well.</summary>
+    [Theory]
+    [InlineData("", false)]
+    [InlineData("12", true)]
+    public void APressThatFiresASkillOrdersNoOtherKick(string move, bool kicks)
+    {
+        string grants = move == "" ? Say("shields") : Do(ChoosedAnimation, move);
+        var s = new SkillSituation(Event(ClickButton, If(SkillConditionType.IsReady), Active) + Event(Active, grants),
+            tables => tables.PlayerTechList[^2].ButtonType = 2, userSide: 0);
+        s.Moment.Team(0).SetControlledPlayer(s.Owner);
+        s.Match.GetInputController(0).SetButton(ButtonFunction.e_ButtonFunction_ShortPass, true);
+        s.Match.GetReferee().GetRestartState().active = false;
+        s.Match.Events.FireClickButton();
+        Assert.True(s.Skill.IsActive());
+        s.Owner.GetHumanController()!.ProcessInput();
+        Assert.Equal(kicks, s.Owner.GetHumanController()!.IsAboutToKick);
     }
 
     [Fact]
