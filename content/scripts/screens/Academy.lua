@@ -5,6 +5,9 @@ function Academy:Show(ui, id)
     self.ui = ui
     self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
     self:Draw(true)
+    -- Who still shoots when the drill is over does not mean the next session.
+    self.fresh = self.grown ~= nil
+    ui:After(0.5, function() self.fresh = false end)
     if self.grown then self:Grown(self.grown, self.learnt) end
     self.grown = nil
 end
@@ -92,6 +95,7 @@ Academy.Friendly = 8
 
 -- Played, a session brings more.
 function Academy:Drill(ability)
+    if self.fresh then return end
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
     if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
     if not Man.Learns(self.man, ability) then return Screen.Tell("LearntAll") end
@@ -118,6 +122,7 @@ function Academy.Drilled(given)
 end
 
 function Academy:Train(ability)
+    if self.fresh then return end
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
     local grown, learnt = Club.Train(self.man, ability, 2)
     if not grown then return Screen.Tell("LearntAll") end

@@ -24,6 +24,8 @@ public sealed class Dialogue : Component
     bool asked;
 
     public Text? Speaker { get; set; }
+    /// <summary>Told who says the next sentence, before anything is done for it.</summary>
+    public Action<string>? Speaks { get; set; }
     public Text? Subtitle { get; set; }
     public ListView? Answers { get; set; }
     public Dictionary<string, string> Variables { get; } = [];
@@ -100,7 +102,9 @@ public sealed class Dialogue : Component
         (entry, typed, waited, asked) = (next, 0, 0, false);
         sequence.Clear();
         if (Answers is { } answers) answers.Visible = false;
-        if (Speaker is { } speaker) speaker.Value = Fill(Say(Fill(next.Who)));
+        string who = Fill(next.Who);
+        if (Speaker is { } speaker) speaker.Value = Fill(Say(who));
+        Speaks?.Invoke(who);
         if (Subtitle is { } subtitle) subtitle.Value = "";
         Play(next.Does);
     }

@@ -13,10 +13,20 @@ sealed partial class Evening
     public void Learn()
     {
         SignIn();
-        guest.Until(() => guest.Find("Found", "list") != null || guest.Find("Home", "answer/play") != null || IsEvening,
-            "The club");
-        if (!IsEvening) LearnUntilTheSecondEvening();
-        PlayEvening();
+        ComeHome();
+        // Somebody may have played before him: as much as he has told waits for nobody.
+        bool told = HasSecondEvening();
+        PlayLeagueMatch(1);
+        ComeHome();
+        Train();
+        for (int match = 2; !told; match++)
+        {
+            if (match > untilTheSecondEvening + 1) throw new TimeoutException("The second evening did not come.");
+            Visit("Home");
+            PlayLeagueMatch(match);
+            ComeHome();
+            told = HasSecondEvening();
+        }
         guest.Say(Summary());
     }
 
@@ -46,54 +56,40 @@ sealed partial class Evening
         if (complaints.Count > 0) throw new TimeoutException(string.Join('\n', complaints));
     }
 
-    void LearnUntilTheSecondEvening()
+    bool HasSecondEvening()
     {
-        // The same computer may know him already.
-        if (guest.Find("Found", "list") != null) Found();
-        PlayLeagueMatch(1);
-        TakeScoutsMan();
-        // News may have come meanwhile.
-        Guest.Wait(60);
-        if (guest.Find("Notice", "n1/n8") != null) guest.Choose("Notice", "n1/n8", "News");
-        Train();
-        guest.OpenTab("Home");
-        for (int match = 2; !IsEvening; match++)
-        {
-            if (match > untilTheSecondEvening) throw new TimeoutException("The second evening did not come.");
-            PlayLeagueMatch(match);
-            TakeScoutsMan();
-        }
+        Visit("Story");
+        guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
+        string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;
+        Visit("Home");
+        return told == LTLocalization.GetText("StorySeen");
     }
 
+    /// <summary>What somebody is worst at: there a session always brings something, whoever has trained him before.</summary>
     void Train()
     {
-        guest.OpenTab("Academy");
-        guest.Until(() => Ability() != null, "Academy");
-        (int before, string left) = (int.Parse(Ability()!), guest.Read("Academy", "answer/left"));
+        Visit("Academy");
+        guest.Until(() => Ability(0) != null, "Academy");
+        Guest.Wait(30);
+        int worst = Enumerable.Range(0, ((ListView)guest.Find("Academy", "list")!).Count).MinBy(row => int.Parse(Ability(row)!));
+        string what = Row(worst)!.Node.Need<Text>("title").Value;
+        (int before, string left) = (int.Parse(Ability(worst)!), guest.Read("Academy", "answer/left"));
         // With the mouse the first click only looks.
-        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--)
-            guest.Choose(() => (guest.Find("Academy", "list") as ListView)?.RowAt(0), "Passing");
+        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(() => Row(worst), what);
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.GoOn);
-        guest.Until(() => Ability() != null, "After the drill", guest.Obey);
+        guest.Until(() => Ability(worst) != null, "After the drill", guest.Obey);
         guest.LetGo();
-        guest.Say($"Passing {before} > {Ability()}. {left} > {guest.Read("Academy", "answer/left")}");
-        if (int.Parse(Ability()!) < before + 2) throw new TimeoutException("The session has brought nothing.");
+        guest.Say($"{what} {before} > {Ability(worst)}. {left} > {guest.Read("Academy", "answer/left")}");
+        if (int.Parse(Ability(worst)!) < before + 2) throw new TimeoutException("The session has brought nothing.");
 
-        string? Ability() => (guest.Find("Academy", "list") as ListView)?.RowAt(0)?.Node.Find<Text>("value")?.Value;
+        Widget? Row(int row) => (guest.Find("Academy", "list") as ListView)?.RowAt(row);
+        string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;
     }
 
+    /// <summary>The match that an evening leads into, and what is said after it.</summary>
     void PlayEvening()
     {
         PlayMatch("The evening's match");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "After the evening",
-            guest.GoOn);
-        TakeScoutsMan();
-        // Who wins again and again is asked whether he wants others.
-        Guest.Wait(60);
-        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "The same opponents");
-        guest.OpenTab("Story");
-        guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
-        string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;
-        if (told != LTLocalization.GetText("StorySeen")) throw new TimeoutException($"The second evening counts as \"{told}\".");
+        guest.Until(() => IsInMenus, "After the evening", guest.GoOn);
     }
 }

@@ -75,11 +75,7 @@ sealed partial class Evening(Guest guest, string? meet)
 
     public void PlayLeagueMatch(int number)
     {
-        if (IsEvening)
-        {
-            PlayEvening();
-            guest.OpenTab("Home");
-        }
+        if (IsEvening) ComeHome();
         // Somebody may have played before him: only the white plate knows how many matches are left.
         if (guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason"))
         {

@@ -7,12 +7,18 @@ namespace Game;
 /// with the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.</summary>
 static class EveningCommand
 {
+    /// <summary>Of so many ticks one is drawn, in a match and outside it.</summary>
+    const int seldom = 60, often = 6;
+
     sealed record Wishes(string Hands, string? Meet, Action<Evening> Doing, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } wishes) return 2;
         GameSettings.OneMinute = true;
+        // Nobody looks at what lies between two pictures, but menus are made while they are drawn.
+        if (wishes.Pictures != null)
+            Guest.Tick = () => App.Tick(App.Ticked % (Launch.Instance is { IsPlaying: true } ? seldom : often) == 0);
         return Play(wishes.Port, wishes.Pictures != null, () =>
         {
             wishes.Doing(new Evening(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet));
@@ -23,7 +29,7 @@ static class EveningCommand
     static Wishes? Read(string[] arguments)
     {
         Wishes wishes = new("keys", null, evening => evening.Play(), ServerOptions.DefaultPort, null);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--return", "--lessons", "--stubborn"))
+        foreach (var (name, value) in CommandLine.Options(arguments, "--return", "--lessons", "--season", "--stubborn"))
         {
             switch (name)
             {
@@ -31,6 +37,7 @@ static class EveningCommand
                 case "--meet" when value != "": wishes = wishes with { Meet = value }; break;
                 case "--return": wishes = wishes with { Doing = evening => evening.ComeBack() }; break;
                 case "--lessons": wishes = wishes with { Doing = evening => evening.Learn() }; break;
+                case "--season": wishes = wishes with { Doing = evening => evening.PlaySeason() }; break;
                 case "--stubborn": wishes = wishes with { Doing = evening => evening.Stumble() }; break;
                 case "--port" when int.TryParse(value, CultureInfo.InvariantCulture, out int port):
                     wishes = wishes with { Port = port };

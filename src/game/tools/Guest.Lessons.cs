@@ -13,8 +13,9 @@ sealed partial class Guest
     /// <summary>What somebody says, and the key over the man.</summary>
     void Read()
     {
+        string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.GetTip()?.Word : null;
         string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
-            .Append(MatchPanelView.Instance?.GetTip()?.Word).Where(words => words is { Length: > 0 }));
+            .Append(tip).Where(words => words is { Length: > 0 }));
         // What is still being written is not read.
         bool stands = said == before;
         before = said;

@@ -43,14 +43,13 @@ sealed partial class Guest(bool usesMouse, string? pictures)
     void Picture(string what)
     {
         if (pictures == null) return;
-        for (int i = 0; i < 40; i++) Tick();
+        // What glides in comes to rest; a match would go on without his hands.
+        for (int i = 0; i < 40 && Launch.Instance is not { IsPlaying: true }; i++) Tick();
         Quality.Level = 2;
         Quality.Best();
-        Tick();
+        for (int i = 0; i < 3; i++) App.Tick();
         App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
-        Tick();
-        // Nobody looks at what lies between two pictures.
-        (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
+        App.Tick();
     }
 
     static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")
@@ -162,6 +161,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
     /// <summary>Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.</summary>
     public void PlayOn()
     {
+        if (pictures != null) Read();
         if (usesMouse)
         {
             if (App.Ticked % 90 == 0) Click(new(640, 400));

@@ -17,16 +17,22 @@ partial class DialogueHelper
     const string shownPlace = "pos5", cardPlace = "pos7";
     /// <summary>Seconds for a step from one place to another.</summary>
     internal const float step = 0.4f;
-    static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1);
+    static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1), listening = new(0.6f, 0.62f, 0.7f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
+    /// <summary>Who stands in the dark, whoever speaks.</summary>
+    readonly HashSet<string> left = [];
     /// <summary>Lies over the talk, which waits for it.</summary>
     Node? card;
     long cardClosed;
     bool skips;
 
     /// <summary>Somebody stands on the stage under this name.</summary>
-    public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
+    public void SetActor(string name, PlayerModelInfo model)
+    {
+        models[name] = model;
+        left.Remove(name);
+    }
 
     Node? Actor(string? name) => name == null ? null
         : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}")
@@ -63,8 +69,24 @@ partial class DialogueHelper
     /// <summary>He steps into the light, or out of it.</summary>
     public void SwitchLight(string? name, bool on)
     {
+        if (name == null) return;
+        if (on) left.Remove(name);
+        else left.Add(name);
+        Fade(name, on ? Color.One : dark);
+    }
+
+    /// <summary>One sees who speaks: the others stand back a little.</summary>
+    void Light(string speaker)
+    {
+        if (!models.ContainsKey(speaker)) return;
+        foreach (string name in models.Keys.Where(name => !left.Contains(name)))
+            Fade(name, name == speaker ? Color.One : listening);
+    }
+
+    void Fade(string name, Color to)
+    {
         if (Actor(name)?.Find<Image>() is not { } picture) return;
-        Color from = picture.Color, to = on ? Color.One : dark;
+        Color from = picture.Color;
         Tween.Run(picture, 0.6f, part => picture.Color = Color.Lerp(from, to, part));
     }
 

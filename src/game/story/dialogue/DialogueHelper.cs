@@ -42,6 +42,7 @@ public sealed partial class DialogueHelper : Component
         playableDirector = Node.Find<Director>() ?? Node.Add<Director>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
         dialogue.Say = LTLocalization.Say;
+        dialogue.Speaks = Light;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
             Node.Find<ListView>("talk/answers"));
         dialogue.Chosen = answer => CallFunction("Chosen", answer);

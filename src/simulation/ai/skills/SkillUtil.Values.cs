@@ -138,6 +138,8 @@ public static partial class SkillUtil
         return true;
     }
 
+    static readonly SFix kMostSpecial = 20;
+
     /// <summary>Where an action that changes a special statistic wants it. `kind` counts from 1.</summary>
     public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
         out SFix value)
@@ -150,7 +152,9 @@ public static partial class SkillUtil
             MatchDebugLog.Log("修改特殊属性的actionValue不正确"); // wrong value for a special property
             return false;
         }
+        // However much a file asks for: a ball can't be made to turn so fast that nobody could count it.
         value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, owner) / 100;
+        value = SFix.Clamp(value, -kMostSpecial, kMostSpecial);
         return true;
     }
 

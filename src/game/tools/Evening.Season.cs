@@ -1,0 +1,88 @@
+namespace Game;
+
+// The same person stays: until a season is over and the next one has begun.
+sealed partial class Evening
+{
+    /// <summary>Cup matches, evenings and draws that are played again lie between those of the league.</summary>
+    const int longestSeason = 40;
+
+    static readonly string[] toLookAt = ["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"];
+
+    /// <summary>League, cup, a moment, the sessions of the academy, evenings and whom the scouts find, up to the first match of
+    /// the next season.</summary>
+    public void PlaySeason()
+    {
+        SignIn();
+        ComeHome();
+        foreach (string tab in toLookAt) Visit(tab);
+        int matches = 0;
+        for (bool next = false; !next;)
+        {
+            if (++matches > longestSeason) throw new TimeoutException("The season did not end.");
+            next = IsOver();
+            PlayLeagueMatch(matches);
+            ComeHome();
+            if (next) break;
+            PlayCup();
+            Train();
+            if (matches == 1) PlayMoment();
+            Visit("Home");
+        }
+        PlayLeagueMatch(matches + 1);
+        ComeHome();
+        guest.Say(Summary());
+    }
+
+    bool IsInMenus => guest.Find("Menu", "tabs") != null || guest.Find("Card", "take") != null;
+
+    bool IsOver() => guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason");
+
+    /// <summary>From wherever the game has led him: a town to take over, an evening, a scout's man.</summary>
+    void ComeHome()
+    {
+        while (true)
+        {
+            guest.Until(() => guest.Find("Found", "list") != null || IsInMenus || IsEvening, "The club");
+            if (guest.Find("Found", "list") != null) Found();
+            else if (IsEvening) PlayEvening();
+            else if (!TakeScoutsMan()) break;
+        }
+        // Who wins or loses again and again is asked whether he wants others.
+        Guest.Wait(60);
+        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "The same opponents");
+        if (guest.Find("Home", "answer/play") == null) Visit("Home");
+    }
+
+    void Visit(string tab)
+    {
+        guest.OpenTab(tab);
+        guest.Until(() => guest.Find(tab, "") != null, tab);
+    }
+
+    void PlayCup()
+    {
+        Visit("Cup");
+        // A draw is played again.
+        while (guest.Find("Cup", "cup/play") != null)
+        {
+            guest.Choose("Cup", "cup/play", "The cup");
+            PlayMatch("Cup match");
+            guest.Until(() => IsInMenus || IsEvening, "After the cup");
+            if (guest.Find("Cup", "") == null) ComeHome();
+            Visit("Cup");
+        }
+    }
+
+    void PlayMoment()
+    {
+        Visit("Cup");
+        if (guest.UsesMouse) guest.Choose(() => (guest.Find("Menu", "pages") as ListView)?.RowAt(1), "Moments");
+        else guest.Press("Tab");
+        Widget? Row() => (guest.Find("Cup", "moments/list") as ListView)?.RowAt(0);
+        guest.Until(() => Row() != null, "Moments");
+        // With the mouse the first click only looks.
+        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(Row, "The first moment");
+        PlayMatch("A moment");
+        ComeHome();
+    }
+}
