@@ -92,7 +92,7 @@ static class Skills
 
     /// <summary>What the ring at his feet lights up for.</summary>
     public static IEnumerable<SkillButtonTrigger> Lit(MatchSimulation match, MatchPlayer me) =>
-        me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.ComboTrigger!)
+        me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
 
     static void Give(TeamData team, int id)

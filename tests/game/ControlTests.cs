@@ -182,7 +182,7 @@ public sealed class ControlTests : GameWithoutWindow
                 continue;
             }
             Input.Set("key:Right", 1);
-            if (fired == 0 && steered.Skills.ComboTrigger is { } skill
+            if (fired == 0 && steered.Skills.GetSkillComboTrigger() is { } skill
                 && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && skill.GetCooldownProgress() == 0
                 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)

@@ -306,7 +306,7 @@ public sealed class HudPictures
     /// <summary>Where to push the stick, the moment for a first touch, and that a shot was just right.</summary>
     static void Rings()
     {
-        Panel.Heads.Of(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
+        Panel.Heads.GetHeadBar(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
         PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Chalk.Colour,
             Match.GetMatchClock() + 900);
         Pass(0.3);

@@ -34,8 +34,9 @@ public sealed class StadiumWalk : Component
         Widget layer = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, canvas);
         (layer.Visible, layer.Alpha, layer.Node.Need<Widget>("ControlBtn").Visible) = (true, 1, false);
         Node place = layer.Node.Need<Node>("New Joystick");
-        stick = place.Add<ETCJoystick>(one => (one.thumb, one.arrow, one.isTurnAndMove, one.enableKeySimulation, one.tmSpeed) =
-            (place.Need<Widget>("Thumb"), place.Need<Widget>("Rotate"), true, true, 8));
+        stick = place.Add<ETCJoystick>(one =>
+            (one.thumb, one.thumbArrow, one.isTurnAndMove, one.enableKeySimulation, one.tmSpeed) =
+                (place.Need<Widget>("Thumb"), place.Need<Widget>("Rotate"), true, true, 8));
         stick.axisX.directTransform = walker;
         stick.cameraFollow = camera.Node.Add<SmoothFollowCamera>(one => (one.distance, one.height) = (3, 0.2f));
         layer.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = place);

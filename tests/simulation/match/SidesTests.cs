@@ -43,7 +43,7 @@ public class SidesTests
         var match = Match(change: options => options with { TestSkillId = 1003, TestTechIds = [2001] });
         Assert.All(match.GetTeam(1)!.GetPlayers(), player =>
         {
-            Assert.Equal(1003, player.Skills.ComboTrigger!.skillId);
+            Assert.Equal(1003, player.Skills.GetSkillComboTrigger()!.skillId);
             var techniques = player.Skills.KeyTriggers.Select(technique => technique.skillId);
             Assert.Equal([2001], techniques.Where(id => id is > 999 and < 3000));
         });

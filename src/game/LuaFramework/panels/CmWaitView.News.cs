@@ -10,11 +10,11 @@ partial class CmWaitView
         NotiConst.Show_Quit_Game, NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
     ];
 
-    readonly Queue<IMessage> pendingRequests = new();
+    readonly Queue<PendingWindowRequest> pendingRequests = new();
 
-    public override void OnMessage(IMessage message) => pendingRequests.Enqueue(message);
+    public override void OnMessage(IMessage message) => pendingRequests.Enqueue(new(message.Name, message.Body));
 
-    void Handle(IMessage message)
+    void Handle(PendingWindowRequest message)
     {
         switch (message.Name)
         {

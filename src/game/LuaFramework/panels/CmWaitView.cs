@@ -73,7 +73,7 @@ public sealed partial class CmWaitView : View
 
     protected override void OnUpdate()
     {
-        if (pendingRequests.TryDequeue(out IMessage? request)) Handle(request);
+        if (pendingRequests.TryDequeue(out PendingWindowRequest request)) Handle(request);
         ProcessWaitsAndBlocks();
         ShowClick();
     }

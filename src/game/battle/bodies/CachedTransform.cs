@@ -3,7 +3,8 @@ namespace Game;
 /// <summary>A node that is shown and hidden by moving it far down, so that whatever runs on it runs on.</summary>
 public sealed class CachedTransform(Node node)
 {
-    const float depth = 5000, border = -3000;
+    const float border = -3000;
+    static readonly Vector3 hideOffset = new(0, -5000, 0);
 
     public bool IsVisible { get; private set; } = true;
 
@@ -13,12 +14,12 @@ public sealed class CachedTransform(Node node)
     public void Hide()
     {
         IsVisible = false;
-        if (node.Position.Y > border) node.Position -= new Vector3(0, depth, 0);
+        if (node.Position.Y > border) node.Position += hideOffset;
     }
 
     public void Show()
     {
         IsVisible = true;
-        if (node.Position.Y < border) node.Position += new Vector3(0, depth, 0);
+        if (node.Position.Y < border) node.Position -= hideOffset;
     }
 }

@@ -28,8 +28,8 @@ public sealed class GoalReplay
     readonly Func<PlayerTagItem> lend;
     /// <summary>The last picture whose effects were begun or ended.</summary>
     int effectsUntil = -1;
-    ECameraMove view;
-    bool viewShown;
+    ECameraMove cameraMove;
+    bool replayCameraInited;
     ulong passTime, firstPass, shotTime, goalTime;
     bool wasPenalty, wasShot;
 
@@ -65,12 +65,12 @@ public sealed class GoalReplay
     public bool IsPaused { get; set; }
     /// <summary>The shot alone, once more.</summary>
     public bool IsSecondTime { get; private set; }
-    /// <summary>The picture shown; between First and Last.</summary>
+    /// <summary>The picture shown; between MinCount and MaxCount.</summary>
     public float PlaybackPosition { get; set; }
-    public int First { get; private set; }
-    public int Last { get; private set; }
+    public int MinCount { get; private set; }
+    public int MaxCount { get; private set; }
     /// <summary>It has been seen to the end; online the other side may still look at it.</summary>
-    public bool IsOver => IsSecondTime && PlaybackPosition >= Last;
+    public bool IsOver => IsSecondTime && PlaybackPosition >= MaxCount;
     public int GetReplayFrameCount() => replayTrackedObjects[0].Count;
 
     /// <summary>The picture of this moment, in ms of the match.</summary>
@@ -138,17 +138,17 @@ public sealed class GoalReplay
     {
         if (GetReplayFrameCount() < 2)
         {
-            Log.Warn("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // the replay is at fault
+            Log.Error("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // the replay is at fault
             Close();
             return;
         }
         ChooseMoments();
-        (PlaybackPosition, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
+        (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
-        view = CameraFollow.GetRandomViewType();
+        cameraMove = CameraFollow.GetRandomViewType();
         // That one comes second. From the stand a penalty is nothing but men who wait.
-        if (view == ECameraMove.backview) view = ECameraMove.classic;
-        if (wasPenalty) view = ECameraMove.followview;
+        if (cameraMove == ECameraMove.backview) cameraMove = ECameraMove.classic;
+        if (wasPenalty) cameraMove = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
@@ -173,9 +173,9 @@ public sealed class GoalReplay
             (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         lead = isGoal || wasShot ? Math.Clamp(lead, shortestLead, longestLead) : lookBack;
-        First = PictureAt(shotTime - Math.Min(shotTime, lead));
-        First = AfterLastJump(First, PictureAt(shotTime));
-        Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
+        MinCount = PictureAt(shotTime - Math.Min(shotTime, lead));
+        MinCount = AfterLastJump(MinCount, PictureAt(shotTime));
+        MaxCount = Math.Max(MinCount + 1, PictureAt(goalTime + celebration));
     }
 
     /// <summary>Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the
@@ -208,7 +208,7 @@ public sealed class GoalReplay
         int picture = (int)PlaybackPosition;
         float part = PlaybackPosition - picture, left = 1000f / App.Rate;
         if (replayFrames.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
-        while (picture < Last)
+        while (picture < MaxCount)
         {
             float length = Math.Max(1, replayFrames.GetValue(picture + 1).time - (float)replayFrames.GetValue(picture).time);
             if (left < length * (1 - part))
@@ -219,7 +219,7 @@ public sealed class GoalReplay
             left -= length * (1 - part);
             (picture, part) = (picture + 1, 0);
         }
-        PlaybackPosition = Last;
+        PlaybackPosition = MaxCount;
     }
 
     /// <summary>The next picture.</summary>
@@ -228,22 +228,22 @@ public sealed class GoalReplay
         if (!IsShowing) return;
         if (!IsPaused)
         {
-            if (!viewShown && PlaybackPosition > First)
+            if (!replayCameraInited && PlaybackPosition > MinCount)
             {
-                viewShown = true;
-                CameraFollow.Instance?.ChangeViewType(view, false);
+                replayCameraInited = true;
+                CameraFollow.Instance?.ChangeViewType(cameraMove, false);
             }
             BallNetSample before = Sample;
             Advance();
             Hear(before, Sample);
             if (IsOver) Close();
-            else if (PlaybackPosition >= Last)
+            else if (PlaybackPosition >= MaxCount)
             {
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(PlaybackPosition);
                 CameraFollow.Instance?.ChangeViewType(
-                    view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
             }
         }
         ApplyReplayFrame(PlaybackPosition);

@@ -48,7 +48,7 @@ sealed class SkillKey
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
         SkillButtonTrigger[] ready =
             [.. player.Skills.KeyTriggers.OrderByDescending(technique => technique.quality)
-                .Prepend<SkillButtonTrigger>(player.Skills.ComboTrigger!).Where(Suits)];
+                .Prepend<SkillButtonTrigger>(player.Skills.GetSkillComboTrigger()!).Where(Suits)];
         if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
         Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 

@@ -65,13 +65,13 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
 /// <summary>What a player gains or loses; own ones stand out.</summary>
 public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
-    readonly Text self = node.Need<Text>("Self"), enemy = node.Need<Text>("Enemy");
+    readonly Text selfText = node.Need<Text>("Self"), enemyText = node.Need<Text>("Enemy");
 
     public void ShowValue(bool own, string text, Color colour)
     {
-        (self.Visible, enemy.Visible) = (own, !own);
-        (own ? self : enemy).Value = text;
-        self.Color = colour;
+        (selfText.Visible, enemyText.Visible) = (own, !own);
+        (own ? selfText : enemyText).Value = text;
+        selfText.Color = colour;
         Play();
     }
 }

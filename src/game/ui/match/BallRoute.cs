@@ -20,7 +20,7 @@ public sealed class BallRoute : Component
 
     MatchScene scene = null!;
     Chalk chalk = null!;
-    Band line = null!, press = null!, shadow = null!, curve = null!;
+    Band doubleLine = null!, dotLine = null!, shadow = null!, curve = null!;
     Ring destination = null!;
     readonly Vector3[] flight = new Vector3[curveSegments];
 
@@ -30,9 +30,6 @@ public sealed class BallRoute : Component
     Vector3 fromPoint, toPoint;
     bool show, hideRequested;
     float shownFor, hidesIn;
-
-    /// <summary>What the grass shows now.</summary>
-    public bool IsShown => show;
 
     /// <summary>In two steps: what lies on the grass first, what flies above it last.</summary>
     internal static BallRoute Make(MatchScene scene, Chalk chalk)
@@ -44,9 +41,10 @@ public sealed class BallRoute : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (line, press, shadow) = (Node.Need<Band>("line"), Node.Need<Band>("press"), Node.Need<Band>("shadow"));
+        (doubleLine, dotLine, shadow) = (Node.Need<Band>("doubleLine"), Node.Need<Band>("dotLine"), Node.Need<Band>("shadow"));
         destination = Node.Need<Ring>("Destination");
-        (line.Texture, destination.Texture, press.Texture, shadow.Texture) = (chalk.Club, chalk.Club, chalk.White, chalk.Glow);
+        (doubleLine.Texture, destination.Texture) = (chalk.Club, chalk.Club);
+        (dotLine.Texture, shadow.Texture) = (chalk.White, chalk.Glow);
     }
 
     internal void MakeFlight()
@@ -108,9 +106,9 @@ public sealed class BallRoute : Component
             from = scene.FeetOf(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));
             to = scene.FeetOf(toPlayer!.GetTeam().GetControlledPlayer());
             if (!Between(ref from, ref to, atMan, atMan)) return;
-            press.Points = [from, to];
-            press.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dash));
-            press.Visible = true;
+            dotLine.Points = [from, to];
+            dotLine.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dash));
+            dotLine.Visible = true;
             return;
         }
         Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
@@ -127,14 +125,14 @@ public sealed class BallRoute : Component
         ChangeColor(IsCutOut(ball, to) ? red : Color.One);
         PutDestination(to, 0.78f);
         if (!Between(ref from, ref to, atBall, atMan)) return;
-        line.Points = [from, to];
-        line.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / grows));
-        line.Visible = true;
+        doubleLine.Points = [from, to];
+        doubleLine.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / grows));
+        doubleLine.Visible = true;
     }
 
     public void Hide2D()
     {
-        line.Visible = press.Visible = shadow.Visible = destination.Visible = false;
+        doubleLine.Visible = dotLine.Visible = shadow.Visible = destination.Visible = false;
         if (curve != null) curve.Visible = false;
     }
 
@@ -142,8 +140,8 @@ public sealed class BallRoute : Component
     public void ChangeColor(Color color)
     {
         bool plain = color == Color.One;
-        (line.Texture, line.Color) = (plain ? chalk.Club : chalk.White, color);
-        (destination.Texture, destination.Color) = (line.Texture, color);
+        (doubleLine.Texture, doubleLine.Color) = (plain ? chalk.Club : chalk.White, color);
+        (destination.Texture, destination.Color) = (doubleLine.Texture, color);
     }
 
     /// <summary>An opponent is near enough to the way of the ball. The longer it rolls, the further he gets.</summary>

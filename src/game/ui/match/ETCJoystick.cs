@@ -20,8 +20,8 @@ public sealed class ETCJoystick : Component
     const float full = 0.9f;
 
     Widget own = null!;
-    Widget? pressed, auto;
-    Vector2 orgPosition, touchPos, thumbRest, oldAxis;
+    Widget? pressSprite, autoTag;
+    Vector2 orgPosition, touchPos, thumbRest, oldTmpAxis;
     int pointerId = none;
     float stickValue;
     bool published;
@@ -34,7 +34,7 @@ public sealed class ETCJoystick : Component
     public Widget? userArea { get; set; }
     public Widget? thumb { get; set; }
     /// <summary>Points where the stick is pushed.</summary>
-    public Widget? arrow { get; set; }
+    public Widget? thumbArrow { get; set; }
     public ETCAxis axisX { get; } = new("Horizontal");
     public ETCAxis axisY { get; } = new("Vertical");
     public RadiusBase radiusBase { get; set; }
@@ -85,14 +85,14 @@ public sealed class ETCJoystick : Component
     public Vector2 thumbPosition { get; private set; }
     public float stickState => Math.Clamp(stickValue, 0, 1);
     public float GetStickState() => stickState;
-    public bool IsHeld => pointerId != none;
+    public bool isOnTouch => pointerId != none;
     /// <summary>False while the computer plays.</summary>
     public bool normalState { get; private set; } = true;
 
     protected override void OnCreate()
     {
         own = Node.Need<Widget>();
-        (pressed, auto) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
+        (pressSprite, autoTag) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
         (orgPosition, thumbRest) = (own.At, thumb?.At ?? default);
         InitCurve();
         Node.Touched += OnTouched;
@@ -107,7 +107,7 @@ public sealed class ETCJoystick : Component
 
     public void InitTurnMoveCurve() => tmMoveCurve = Ease.InOutSine;
 
-    protected override void OnDisable() => Release();
+    protected override void OnDisable() => ReleaseStick();
 
     public float GetRadius()
     {
@@ -127,7 +127,7 @@ public sealed class ETCJoystick : Component
     public void SetJoystickType(JoystickType type)
     {
         joystickType = type;
-        if (type == JoystickType.Static && IsHeld) own.At = orgPosition;
+        if (type == JoystickType.Static && isOnTouch) own.At = orgPosition;
     }
 
     /// <summary>What the player has chosen.</summary>
@@ -143,8 +143,8 @@ public sealed class ETCJoystick : Component
 
     public void SetJoyStickImageToNormal()
     {
-        if (pressed != null) pressed.Visible = false;
-        if (arrow != null) arrow.Visible = false;
+        if (pressSprite != null) pressSprite.Visible = false;
+        if (thumbArrow != null) thumbArrow.Visible = false;
     }
 
     public void ChangeJoyToNormal() => ShowState(true);
@@ -155,8 +155,8 @@ public sealed class ETCJoystick : Component
     void ShowState(bool normal)
     {
         normalState = normal;
-        if (auto != null) auto.Visible = !normal && !IsHeld;
-        if (thumb != null) thumb.Visible = normal || IsHeld;
+        if (autoTag != null) autoTag.Visible = !normal && !isOnTouch;
+        if (thumb != null) thumb.Visible = normal || isOnTouch;
     }
 
     // Fingers
@@ -166,7 +166,7 @@ public sealed class ETCJoystick : Component
         if (pointer.Step == PointerStep.Down) Take(pointer);
         else if (pointer.Id != pointerId) return;
         else if (pointer.Step == PointerStep.Drag) Drag(pointer.Screen);
-        else if (pointer.Step == PointerStep.Up) Release();
+        else if (pointer.Step == PointerStep.Up) ReleaseStick();
     }
 
     /// <summary>From here on it follows this finger, also one that has come down before.</summary>
@@ -178,7 +178,7 @@ public sealed class ETCJoystick : Component
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
         else if (IsNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
-        if (pressed != null) pressed.Visible = true;
+        if (pressSprite != null) pressSprite.Visible = true;
         ShowState(normalState);
         onTouchStart?.Invoke();
         if (IsNoOffsetThumb) Drag(pointer.Screen);
@@ -242,12 +242,12 @@ public sealed class ETCJoystick : Component
             Vector2 at = thumbPosition.Length() > radius ? thumbPosition * (radius / thumbPosition.Length()) : thumbPosition;
             thumb.At = thumbRest + new Vector2(at.X, -at.Y);
         }
-        if (arrow == null) return;
-        arrow.Visible = stickState >= full;
-        arrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);
+        if (thumbArrow == null) return;
+        thumbArrow.Visible = stickState >= full;
+        thumbArrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);
     }
 
-    void Release()
+    void ReleaseStick()
     {
         if (pointerId == none) return;
         pointerId = none;
@@ -262,10 +262,10 @@ public sealed class ETCJoystick : Component
         ShowState(normalState);
         if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
         {
-            bool moved = oldAxis != default;
+            bool moved = oldTmpAxis != default;
             axisX.Reset();
             axisY.Reset();
-            oldAxis = default;
+            oldTmpAxis = default;
             Publish();
             if (moved) onMoveEnd?.Invoke();
         }
@@ -277,15 +277,19 @@ public sealed class ETCJoystick : Component
     protected override void OnLateUpdate()
     {
         ResolveCameraLookAt();
-        if (enableKeySimulation && !IsHeld) SimulateKeys();
-        if (pointerId == none && oldAxis == default && thumbPosition == default) return;
+        if (enableKeySimulation && !isOnTouch) SimulateKeys();
+        if (isOnTouch || oldTmpAxis != default || thumbPosition != default) UpdateStick();
+    }
+
+    void UpdateStick()
+    {
         float radius = GetRadius();
-        Vector2 raw = radius > 0 ? thumbPosition / radius : default, before = oldAxis;
+        Vector2 tmpAxis = radius > 0 ? thumbPosition / radius : default, before = oldTmpAxis;
         // A thumb that went further says no more, and points where it did.
-        if (raw.Length() > 1) raw = Vector2.Normalize(raw);
-        axisX.Update(raw.X);
-        axisY.Update(raw.Y);
-        Vector2 now = oldAxis = new(axisX.axisValue, axisY.axisValue);
+        if (tmpAxis.Length() > 1) tmpAxis = Vector2.Normalize(tmpAxis);
+        axisX.Update(tmpAxis.X);
+        axisY.Update(tmpAxis.Y);
+        Vector2 now = oldTmpAxis = new(axisX.axisValue, axisY.axisValue);
         Publish();
         if (now != default)
         {

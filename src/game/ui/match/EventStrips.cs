@@ -14,7 +14,7 @@ public sealed class EventStrips : MatchPart
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
     ulong preShowSubInfoTime;
     readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
-    Portrait portrait = null!;
+    Portrait strategyEventIcon = null!;
 
     protected override void OnCreate()
     {
@@ -23,7 +23,7 @@ public sealed class EventStrips : MatchPart
         subCom = board.Node.Need<Widget>("event/n42");
         eventCom = board.Node.Need<Widget>("event/n41");
         strategyEventCom = board.Node.Need<Widget>("event/EventItem1");
-        portrait = new(strategyEventCom.Node.Need<Node>("Icon"), 40);
+        strategyEventIcon = new(strategyEventCom.Node.Need<Node>("Icon"), 40);
     }
 
     internal override void Listen()
@@ -146,8 +146,8 @@ public sealed class EventStrips : MatchPart
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
         strip.Need<Text>("Name").Value =
             man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
-        portrait.Root.Visible = man != null;
-        if (man != null) portrait.Show(man, looks[message.teamIndex].Color);
+        strategyEventIcon.Root.Visible = man != null;
+        if (man != null) strategyEventIcon.Show(man, looks[message.teamIndex].Color);
         strip.Need<Widget>("Bar").Visible = recovers;
         if (recovers) DelayStrategyBarEffect(strip.Need<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
     }

@@ -41,6 +41,6 @@ public sealed class FingerControls : MatchPart
             Layer?.Update(KeyGuide.For(hud.Keys.Mode, match), match.GetLocalInputController().IsManualControl(),
                 hud.Tutorial.SkillNow(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
-        Layer?.HighLight(hud.Lesson.AskedButton);
+        Layer?.HighLight(hud.Lesson.highLightBtn);
     }
 }

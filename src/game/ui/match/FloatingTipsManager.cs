@@ -14,7 +14,7 @@ public sealed class FloatingTipsManager
     ];
     static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1), loss = new(1, 0.57f, 0.47f, 1);
     /// <summary>What opponents do stands back behind what the own side does.</summary>
-    internal static readonly Color Opponents = new(0.87f, 0.9f, 0.93f, 0.92f);
+    internal static readonly Color ownTextColor = Color.One, otherTextColor = new(0.87f, 0.9f, 0.93f, 0.92f);
 
     readonly Dictionary<TipKind, ObjectPool<AnimationTextItem>> pools = [];
     readonly List<AnimationTextItem> all = [];
@@ -24,10 +24,12 @@ public sealed class FloatingTipsManager
     /// <summary>How many there are, lent ones included.</summary>
     public int Count => all.Count;
 
+    bool poolsReady => holder.Alive() != null;
+
     public void InitPools(MatchObjectPools match)
     {
         texts = match.headBarTexts;
-        if (holder != null) return;
+        if (poolsReady) return;
         holder = new("Tips", AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager").UIRootObject) { Active = false };
         foreach (var (kind, _, count) in kinds) FillPool(count, kind);
     }
@@ -88,9 +90,8 @@ public sealed class FloatingTipsManager
 
     public void ReturnTip(AnimationTextItem tip, TipKind kind)
     {
-        // The match is over.
-        if (holder.Alive() == null) return;
-        pools[kind].Release(tip);
+        // The match may be over.
+        if (poolsReady) pools[kind].Release(tip);
     }
 
     public HeadBarTextItem NewText() => texts.Acquire();
@@ -113,7 +114,7 @@ public sealed class FloatingTipsManager
             value.ShowValue(item.ownSide, item.value.ToString("+0;−0"), item.value < 0 ? loss : gain);
             return;
         }
-        (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? Color.One : Opponents);
+        (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? ownTextColor : otherTextColor);
         if (tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
         if (tip is SkillTip skill) skill.ShowIcon(MatchPanelView.GetSkillIcon(item.skillName));
         tip.Play();

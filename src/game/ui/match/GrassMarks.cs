@@ -31,7 +31,7 @@ public sealed class GrassMarks : MatchPart
     internal override void Put(bool live)
     {
         if (playerHubMgr != null)
-            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, hud.Keys.Defends);
+            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, !hud.Keys.ContrlTypeOffense);
         if (!live)
         {
             HideAll();
@@ -39,6 +39,7 @@ public sealed class GrassMarks : MatchPart
         }
         if (playerHubMgr != null) WatchFirstTouch(playerHubMgr);
         playerHubMgr?.PutUI();
+        EndTimed();
         WatchPower();
         ballRoute?.Put2D();
         foreach (TacticLineView lines in tacticLines) lines.UpdateLines();
@@ -88,12 +89,13 @@ public sealed class GrassMarks : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
-            hud.Heads.Of(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
+            hud.Heads.GetHeadBar(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()
     {
         playerHubMgr?.HideUI();
+        EndTimed(all: true);
         ballRoute?.Hide2D();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
     }
@@ -140,11 +142,42 @@ public sealed class GrassMarks : MatchPart
         if (hunts)
         {
             SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.Steered(match), true);
-            After(signal.B / 1000f, () => SkillAreaTips.Instance?.Hide());
+            HideAreaAfter((ulong)signal.B, signal.Record as SkillDefine);
         }
-        else if (signal.A != 1) SkillAreaTips.Instance?.Hide();
+        else if (signal.A != 1) EndTimed(all: true);
         if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
         else playerHubMgr.RemoveSkillUITips(signal.Text);
+    }
+
+    readonly PooledList<PooledTimedEntry> entries = new();
+    readonly List<PooledTimedEntry> timed = [];
+
+    /// <summary>Time in which nobody plays does not count. What the same event shows once more stays longer; any other takes its
+    /// place.</summary>
+    void HideAreaAfter(ulong ms, SkillDefine? skill)
+    {
+        PooledTimedEntry? entry = timed.Find(one => one.skill == skill);
+        if (entry == null)
+        {
+            foreach (PooledTimedEntry other in timed) other.Reset();
+            timed.Clear();
+            timed.Add(entry = entries.Acquire());
+            entry.skill = skill;
+            entry.callback += _ => SkillAreaTips.Instance?.Hide();
+        }
+        entry.startClock = match.GetMatchClock();
+        entry.otherClock = entry.startClock + ms;
+    }
+
+    void EndTimed(bool all = false)
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = timed.Count - 1; i >= 0; i--)
+        {
+            if (!all && !timed[i].IsDue(now)) continue;
+            timed[i].Finish();
+            timed.RemoveAt(i);
+        }
     }
 
     internal void HideRoute()

@@ -59,7 +59,7 @@ public sealed class HeadBars : MatchPart
     }
 
     /// <summary>For what the panel itself knows of him.</summary>
-    internal PlayerHeadBar? Of(MatchPlayer man) => headBars.Find(one => one.Player == man);
+    internal PlayerHeadBar? GetHeadBar(MatchPlayer man) => headBars.Find(one => one.Player == man);
 
     internal void AddHeadBarText(MatchSignal signal)
     {
@@ -86,7 +86,7 @@ public sealed class HeadBars : MatchPart
         if (FindHeadBar(signal) is not { } bar) return;
         bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
         if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.Steered(match))
-            After(1, hud.Tutorial.TellOfTiredLegs);
+            After(1, hud.Tutorial.OnFatigueTipTimer);
     }
 
     internal void PutHeadBars(bool live)

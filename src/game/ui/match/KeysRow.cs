@@ -6,7 +6,7 @@ namespace Game;
 public sealed class KeysRow : MatchPart
 {
     float keysShownFor = 25;
-    ControlMode toldMode;
+    ControlMode precontrlType;
     internal ControlMode keyMode, comingMode;
     float comingFor;
     internal Widget keysRow = null!, coach = null!;
@@ -37,14 +37,14 @@ public sealed class KeysRow : MatchPart
     void ShowControlType(FGUIEmoji lines)
     {
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+        if (mode != precontrlType) lines.AddMsg($"contrlType=={(int)(precontrlType = mode)}，Time={App.Now:0.00}");
     }
 
     void ShowButtonMsg(FGUIEmoji lines)
     {
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
-            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
+            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution") })
             if (input.IsNewlyPressed(button))
                 lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
@@ -94,6 +94,6 @@ public sealed class KeysRow : MatchPart
         if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
     }
 
-    /// <summary>Without the ball.</summary>
-    internal bool Defends => keyMode is ControlMode.Defence or ControlMode.OpponentKickOff;
+    /// <summary>With the ball.</summary>
+    internal bool ContrlTypeOffense => keyMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
 }

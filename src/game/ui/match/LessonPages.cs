@@ -17,19 +17,20 @@ public sealed class LessonPages : MatchPart
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
     /// <summary>Seconds.</summary>
     const float perkComes = 0.5f;
+    const int GUIDE_CHOICE_NUM = 2;
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
     /// <summary>Up: the stick.</summary>
-    internal ButtonFunction? AskedButton { get; private set; }
+    internal ButtonFunction? highLightBtn { get; private set; }
     internal GuideTip? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
-    float? pushes;
+    float? guideJoystickAngle;
     /// <summary>What is counted down shows; 0: nothing is.</summary>
     int guideCDNum;
     /// <summary>Seconds that are left of it.</summary>
-    float counts;
+    float showCDTime;
     /// <summary>What the button at the bottom ends: a scene, or the whole lesson.</summary>
     Action? skips;
     internal int guideBtnType;
@@ -70,29 +71,29 @@ public sealed class LessonPages : MatchPart
         else if (direction >= 0) ShowGuideJoystick();
         else AskNothing();
         // Quarters of a turn from the right, as the stick is held.
-        pushes = direction >= 0 ? 90 - 90 * direction : null;
+        guideJoystickAngle = direction >= 0 ? 90 - 90 * direction : null;
     }
 
     public void HideGuideInfo()
     {
         AskNothing();
-        pushes = null;
+        guideJoystickAngle = null;
     }
 
     void Ask(ButtonFunction button, string word)
     {
-        if (AskedButton != button) ShowWhere(button);
+        if (highLightBtn != button) ShowWhere(button);
         string key = keyGuide.TipFor(button);
         // Nobody sprints on the spot.
         if (button == ButtonFunction.e_ButtonFunction_Sprint && key != "")
             key = $"{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)} + {key}";
-        (AskedButton, guideKey) = (button, new(key, word, GuideTip.ColourOf(button)));
+        (highLightBtn, guideKey) = (button, new(key, word, GuideTip.ColourOf(button)));
     }
 
     void AskNothing()
     {
-        if (AskedButton != null) SkillAreaTips.Instance?.Hide();
-        (AskedButton, guideKey) = (null, null);
+        if (highLightBtn != null) SkillAreaTips.Instance?.Hide();
+        (highLightBtn, guideKey) = (null, null);
     }
 
     /// <summary>Light on the grass from where it is worth a try: crosses from the wings, shots from before the goal.</summary>
@@ -159,13 +160,13 @@ public sealed class LessonPages : MatchPart
     void ShowWhereToPush()
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;
-        float? angle = pushes;
+        float? angle = guideJoystickAngle;
         if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
         {
             Vector3 way = to - man.Place;
             if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
         }
-        ring.ShowTargetRing(angle, angle == null && AskedButton == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
+        ring.ShowTargetRing(angle, angle == null && highLightBtn == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
     }
 
     internal void UpdateGuide()
@@ -204,9 +205,9 @@ public sealed class LessonPages : MatchPart
     /// <summary>A sentence alone, above the middle.</summary>
     public void ShowGuideTips(string text)
     {
-        Widget info = Guide.Need<Widget>("GuideInfo");
-        info.Node.Need<Text>("Text").Value = text;
-        info.Visible = text != "";
+        Widget guideTips = Guide.Need<Widget>("GuideInfo");
+        guideTips.Node.Need<Text>("Text").Value = text;
+        guideTips.Visible = text != "";
     }
 
     public void HideGuideTips()
@@ -233,7 +234,7 @@ public sealed class LessonPages : MatchPart
     /// <summary>Counts down; then the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
-        (guideCDNum, counts) = (seconds, seconds);
+        (guideCDNum, showCDTime) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
     }
@@ -250,8 +251,8 @@ public sealed class LessonPages : MatchPart
     void CountDown()
     {
         if (guideCDNum <= 0) return;
-        counts -= App.Delta;
-        int left = (int)MathF.Ceiling(counts);
+        showCDTime -= App.Delta;
+        int left = (int)MathF.Ceiling(showCDTime);
         if (left == guideCDNum) return;
         guideCDNum = left;
         PutCountDown();
@@ -276,7 +277,7 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
-        for (int i = 0; i < 2; i++)
+        for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
             if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
             panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
@@ -338,7 +339,7 @@ public sealed class LessonPages : MatchPart
         Widget panel = Guide.Need<Widget>("GuideChoice");
         panel.Visible = true;
         Node list = panel.Node.Need<Node>("list");
-        for (int i = 0; i < 2; i++) SetTrainingComplete(i, (choiceMask >> i & 1) != 0);
+        for (int i = 0; i < GUIDE_CHOICE_NUM; i++) SetTrainingComplete(i, (choiceMask >> i & 1) != 0);
         list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
         list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
@@ -360,13 +361,13 @@ public sealed class LessonPages : MatchPart
     {
         Node panel = Guide.Need<Node>("GuideChoice");
         panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
-        for (int i = 0; i < 2; i++)
+        for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
             panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
             ShowInfo(i, []);
         }
         ShowGuideChoice(0, -1);
-        for (int i = 0; i < 2; i++)
+        for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
             int team = i;
             panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = OnceRead(() =>
@@ -487,7 +488,7 @@ public sealed class LessonPages : MatchPart
 
     internal void SayNothing()
     {
-        AskNothing();
+        HideGuideInfo();
         hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

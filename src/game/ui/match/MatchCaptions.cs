@@ -76,17 +76,17 @@ public sealed class MatchCaptions : MatchPart
         });
 
     const float menHeight = 78;
-    Widget? face;
+    Widget? dialogImage;
 
     /// <summary>Whose picture is there, and on it one of four for what is meant.</summary>
     void ShowSpeaker(string name, int perk)
     {
-        face = null;
+        dialogImage = null;
         foreach (Node one in caption.Node.Need<Node>("SpriteRoot").Children)
         {
             Widget picture = one.Need<Widget>();
             picture.Visible = one.Name == name || one.Name == $"Perk_{perk}";
-            if (one.Name == name) face = picture;
+            if (one.Name == name) dialogImage = picture;
             else if (picture.Visible) one.Play("in");
         }
     }
@@ -124,8 +124,8 @@ public sealed class MatchCaptions : MatchPart
         (top.Value, middle.Value, last.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
         if (crest != null) ShowCrest(badge, crest);
         else badge.Visible = false;
-        float left = badge.Visible || face != null ? 102 : 0, y = -below;
-        if (line != "") last.At = new(face != null ? left : 0, y -= 24);
+        float left = badge.Visible || dialogImage != null ? 102 : 0, y = -below;
+        if (line != "") last.At = new(dialogImage != null ? left : 0, y -= 24);
         if (big != "")
         {
             // As many lines as it has.

@@ -8,7 +8,7 @@ public sealed partial class MatchPanelView : ILessonPanel
 {
     public bool IsMenuOpen => Menu.IsMenuOpen;
     /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
-    public int MatchSkipState => Menu.MatchSkipState;
+    public int MatchSkipBtnState => Menu.MatchSkipBtnState;
     public void Pause() => Menu.Pause();
     /// <summary>Whom he steers; 0 without one.</summary>
     public int GetMyContrlPlayerID() =>

@@ -86,7 +86,8 @@ public sealed class PauseMenu : MatchPart
         list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
         hud.AskedReplay.Offer(list.Need<Widget>("Replay"));
         Widget rest = list.Need<Widget>("SkipRest");
-        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
+        (rest.Visible, rest.Alpha, rest.Clicked) =
+            (MatchSkipBtnState > 0, MatchSkipBtnState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
         if (IsLesson) OfferLesson(list);
         PutRows(list);
     }
@@ -107,7 +108,7 @@ public sealed class PauseMenu : MatchPart
     /// <summary>The others play the rest, or he hears when they would.</summary>
     void OnClickMatchSkipBtn()
     {
-        if (MatchSkipState == 2) OnClickMatchEndBtn();
+        if (MatchSkipBtnState == 2) OnClickMatchEndBtn();
         else ShowSkipTips();
     }
 
@@ -186,8 +187,9 @@ public sealed class PauseMenu : MatchPart
     {
         if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
         MatchStatistics score = match.GetStatistics();
-        int own = Math.Max(0, match.GetUserSide()), behind = score.GetGoalCount(1 - own) - score.GetGoalCount(own);
-        return behind >= int.Parse(row.Value, CultureInfo.InvariantCulture);
+        int own = Math.Max(0, match.GetUserSide()), behind = score.GetGoalCount(1 - own) - score.GetGoalCount(own),
+            giveUpValue = int.Parse(row.Value, CultureInfo.InvariantCulture);
+        return behind >= giveUpValue;
     }
 
     /// <summary>Back to the menus it is a match given up.</summary>
@@ -224,5 +226,5 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
-    public int MatchSkipState { get; internal set; }
+    public int MatchSkipBtnState { get; internal set; }
 }

@@ -12,7 +12,7 @@ public sealed class PitchBoard : Component
     TeamLook[] looks = [];
     Widget[] crests = [], scores = [];
     Image[] arrows = [];
-    Node way = null!;
+    Node guideDir = null!;
     bool shows;
     float alpha;
 
@@ -23,8 +23,8 @@ public sealed class PitchBoard : Component
     {
         crests = [Node.Need<Image>("Left"), Node.Need<Image>("Right")];
         scores = [Node.Need<Text>("ScoreLeft"), Node.Need<Text>("ScoreRight")];
-        way = Node.Need<Node>("Guide_Attack");
-        arrows = [way.Need<Image>("a1"), way.Need<Image>("a2"), way.Need<Image>("a3")];
+        guideDir = Node.Need<Node>("Guide_Attack");
+        arrows = [guideDir.Need<Image>("a1"), guideDir.Need<Image>("a2"), guideDir.Need<Image>("a3")];
     }
 
     /// <summary>Gone when the ball rolls.</summary>
@@ -45,7 +45,7 @@ public sealed class PitchBoard : Component
     /// <summary>Towards the goal that this side attacks.</summary>
     public void ShowWay(int side, Color colour)
     {
-        way.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
+        guideDir.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
         for (int i = 0; i < arrows.Length; i++)
         {
             Image arrow = arrows[i];

@@ -29,8 +29,9 @@ public sealed class PlayerHeadBar
     /// <summary>The story is about him: his name always stands there.</summary>
     readonly bool isTold;
     readonly string name;
-    /// <summary>Oldest first; the first one is shown.</summary>
-    readonly List<HeadBarTextItem> texts = [];
+    /// <summary>What waits for the one line, by rank: praise, what he does, what his legs lose or win.</summary>
+    readonly List<HeadBarTextItem> perfectQueue = [], skillQueue = [], valueQueue = [];
+    readonly List<HeadBarTextItem>[] queues;
 
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
@@ -45,6 +46,7 @@ public sealed class PlayerHeadBar
     internal PlayerHeadBar(MatchPlayerView view, MatchSimulation match, FloatingTipsManager tips, Color colour)
     {
         (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
+        queues = [perfectQueue, skillQueue, valueQueue];
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
@@ -79,10 +81,12 @@ public sealed class PlayerHeadBar
         HeadBarTextItem item = tips.NewText();
         (item.textType, item.text, item.value, item.skillName, item.ownSide) = (type, text, value, skillName, ownSide);
         item.queuedAt = match.GetMatchTimeMs();
-        // A name is more than a number.
-        if (number) texts.Add(item);
-        else texts.Insert(0, item);
+        // Numbers come in their order; of what he does the newest is told first.
+        if (number) valueQueue.Add(item);
+        else (type == HeadBarTextType.Perfect ? perfectQueue : skillQueue).Insert(0, item);
     }
+
+    List<HeadBarTextItem>? Waiting => Array.Find(queues, queue => queue.Count > 0);
 
     /// <summary>His legs have changed by a skill or a tackle; strong ones are shown with everybody.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
@@ -92,9 +96,11 @@ public sealed class PlayerHeadBar
 
     public void ResetForRestart()
     {
-        foreach (HeadBarTextItem item in texts)
-            if (item != shown) item.Reset();
-        texts.Clear();
+        foreach (List<HeadBarTextItem> queue in queues)
+        {
+            foreach (HeadBarTextItem item in queue) item.Reset();
+            queue.Clear();
+        }
         EndText();
         changeUntil = nameUntil = 0;
         ResetBarFromStamina();
@@ -109,12 +115,13 @@ public sealed class PlayerHeadBar
     /// <summary>Something else stood there too long: nobody knows any more what they are about.</summary>
     void ForgetOldTexts(ulong now)
     {
-        for (int i = texts.Count - 1; i >= 0; i--)
-        {
-            if (now <= texts[i].queuedAt + textWaits) continue;
-            texts[i].Reset();
-            texts.RemoveAt(i);
-        }
+        foreach (List<HeadBarTextItem> queue in queues)
+            for (int i = queue.Count - 1; i >= 0; i--)
+            {
+                if (now <= queue[i].queuedAt + textWaits) continue;
+                queue[i].Reset();
+                queue.RemoveAt(i);
+            }
     }
 
     void EndText()
@@ -157,7 +164,7 @@ public sealed class PlayerHeadBar
         bool isWeak = IsWeakened();
         bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
-        bool hasText = showsLines && (texts.Count > 0 || shown != null);
+        bool hasText = showsLines && (Waiting != null || shown != null);
         bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
         if (!wanted && widgets == null) return;
         if (Ease(ref alpha, wanted) <= 0)
@@ -172,7 +179,7 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
         // What goes stays as it was until it has gone.
         if (!wanted) return;
-        float top = PutTag(steered, next != null);
+        float top = ApplyTag(steered, next != null);
         if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutPlayerState(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
@@ -232,7 +239,7 @@ public sealed class PlayerHeadBar
         return true;
     }
 
-    float PutTag(bool steered, bool next)
+    float ApplyTag(bool steered, bool next)
     {
         const float half = 5.5f;
         Image tag = widgets!.tagImage;
@@ -280,7 +287,7 @@ public sealed class PlayerHeadBar
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
         (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15)
-            : ownSide ? (Color.One, 16) : (FloatingTipsManager.Opponents, 15);
+            : ownSide ? (FloatingTipsManager.ownTextColor, 16) : (FloatingTipsManager.otherTextColor, 15);
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
@@ -293,13 +300,13 @@ public sealed class PlayerHeadBar
         {
             bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
             if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
-            bool makesWay = texts.Count > 0 && shown.textType < HeadBarTextType.Perfect
+            bool makesWay = Waiting != null && shown.textType < HeadBarTextType.Perfect
                 && now + textStays >= shown.showUntil + numberStands;
             if (covered || now >= shown.showUntil && !works || makesWay) EndText();
         }
-        if (shown != null || covered || texts.Count == 0) return;
-        shown = texts[0];
-        texts.RemoveAt(0);
+        if (shown != null || covered || Waiting is not { } next) return;
+        shown = next[0];
+        next.RemoveAt(0);
         shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
         tips.ShowTextTip(shown, widgets!.itemTransform);
         if (shown.tip is not SkillTip fresh) return;

@@ -25,8 +25,8 @@ public sealed class PlayerHubMgr : Component
     Chalk chalk = null!;
     CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
         placeKickArrow = null!;
-    Ring disc = null!, coolDownBar = null!, coolDownReady = null!, chargeBack = null!, chargeFill = null!;
-    Image placeKickFill = null!;
+    Ring discRenderer = null!, coolDownBar = null!, coolDownReady = null!, chargeBack = null!, chargeFill = null!;
+    Image placeKickArrowRenderer = null!;
     Node placeKickArrowRoot = null!;
     Text distance = null!;
     Vector3 hubPosition;
@@ -53,7 +53,7 @@ public sealed class PlayerHubMgr : Component
     {
         Instance = this;
         defaultRoot = Wrap("Root/Default");
-        disc = Node.Need<Ring>("Root/Default/disc");
+        discRenderer = Node.Need<Ring>("Root/Default/disc");
         coolDownBar = Node.Need<Ring>("Root/Default/ColdDown/Bar");
         coolDownReady = Node.Need<Ring>("Root/Default/ColdDown/Ready");
         directionRoot = Wrap("Root/Default/Rotate");
@@ -64,14 +64,14 @@ public sealed class PlayerHubMgr : Component
         chargeFill = Node.Need<Ring>("Root/StorageBar0/Bar");
         placeKickArrow = Wrap("PlacekickArrow");
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
-        placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
+        placeKickArrowRenderer = Node.Need<Image>("PlacekickArrow/Root/fill");
         distance = Node.Need<Text>("PlacekickArrow/distance");
         (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
         (targetArrow, inputRing) = (Node.Need<Node>("Root/Target_Ring/Target_Arrow"), Node.Need<Ring>("Root/InputTime/ring"));
         targetPicture = targetArrow.Need<Image>("arrow");
         targetDisc = Node.Need<Ring>("Root/Target_Ring/ring");
         (inputRing.Texture, targetDisc.Texture) = (chalk.White, chalk.White);
-        (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
+        (discRenderer.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
     }
@@ -90,7 +90,7 @@ public sealed class PlayerHubMgr : Component
     /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.Skills.ComboTrigger is { skillId: not 0 } own
+        if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own
             && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
             return own;
         SkillKeyTrigger? first = null;
@@ -218,7 +218,7 @@ public sealed class PlayerHubMgr : Component
         }
         Put(defaultRoot);
         UpdateDirectionArrow(player);
-        UpdateRing(player);
+        UpdateCoolDown(player);
         UpdateCharge();
     }
 
@@ -232,23 +232,18 @@ public sealed class PlayerHubMgr : Component
 
     // What a skill shows at his feet while it lasts
 
-    sealed class SkillTipMark
-    {
-        public required string Name, Effect;
-        public required Node Node;
-        public ulong End;
-        public bool Fades;
-    }
-
     /// <summary>ms in which one fades away.</summary>
     const ulong skillTipFades = 500;
 
-    readonly List<SkillTipMark> activeSkillTips = [];
+    readonly PooledList<PooledEffectInstance> skillTips = new();
+    readonly List<PooledEffectInstance> activeSkillTips = [], fadingSkillTips = [];
+
+    static string SkillUI(string name) => name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
 
     /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
-        string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
+        string effect = SkillUI(name);
         MatchPlayer steered = Steered(match);
         Color colour = scene.ColourOf(match.GetUserSide());
         if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
@@ -256,12 +251,17 @@ public sealed class PlayerHubMgr : Component
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
-        activeSkillTips.Add(new() { Name = name, Effect = effect, Node = mark, End = match.GetMatchClock() + duration });
+        PooledEffectInstance tip = skillTips.Acquire();
+        (tip.effectName, tip.scaleTenths, tip.effectTransform) = (effect, scale, mark);
+        tip.startClock = match.GetMatchClock();
+        tip.endClock = tip.startClock + duration;
+        activeSkillTips.Add(tip);
     }
 
     public void RemoveSkillUITips(string name)
     {
-        if (activeSkillTips.FindLast(one => one.Name == name && !one.Fades) is { } last) last.End = match.GetMatchClock();
+        string effect = SkillUI(name);
+        if (activeSkillTips.FindLast(one => one.effectName == effect) is { } last) last.endClock = match.GetMatchClock();
     }
 
     void UpdateSkillTips()
@@ -269,20 +269,27 @@ public sealed class PlayerHubMgr : Component
         ulong now = match.GetMatchClock();
         for (int i = activeSkillTips.Count - 1; i >= 0; i--)
         {
-            SkillTipMark one = activeSkillTips[i];
-            if (one.End > now) continue;
-            if (!one.Fades) MatchEffectSpawner.FinishEffect(one.Node);
-            one.Fades = true;
-            if (now < one.End + skillTipFades) continue;
-            PlayerEffects.Release(one.Effect, one.Node);
+            PooledEffectInstance one = activeSkillTips[i];
+            if (one.endClock > now && one.startClock <= now) continue;
+            MatchEffectSpawner.FinishEffectObject(one.effectTransform);
             activeSkillTips.RemoveAt(i);
+            fadingSkillTips.Add(one);
+        }
+        for (int i = fadingSkillTips.Count - 1; i >= 0; i--)
+        {
+            PooledEffectInstance one = fadingSkillTips[i];
+            if (now < one.endClock + skillTipFades && one.startClock <= now) continue;
+            one.Reset();
+            fadingSkillTips.RemoveAt(i);
         }
     }
 
     void ClearActiveSkillTips()
     {
-        foreach (SkillTipMark one in activeSkillTips) PlayerEffects.Release(one.Effect, one.Node);
+        foreach (PooledEffectInstance one in activeSkillTips) one.Reset();
+        foreach (PooledEffectInstance one in fadingSkillTips) one.Reset();
         activeSkillTips.Clear();
+        fadingSkillTips.Clear();
     }
 
     void Put(CachedTransform one)
@@ -317,28 +324,28 @@ public sealed class PlayerHubMgr : Component
 
     /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and
     /// whenever it is of use just then.</summary>
-    void UpdateRing(MatchPlayer player)
+    void UpdateCoolDown(MatchPlayer player)
     {
         float heading = Yaw(player.GetRunDirection());
-        SkillButtonTrigger? skill = SkillOf(player);
-        bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()),
-            ready = rested && skill!.GetCooldownProgress() <= 0;
-        float back = rested ? 1 - skill!.GetCooldownProgress() : 0;
-        foreach (Ring ring in (Ring[])[disc, coolDownReady])
+        SkillButtonTrigger? skillTrigger = SkillOf(player);
+        bool rested = skillTrigger != null && (skillTrigger.IsActive() || skillTrigger.IsRageEnough()),
+            ready = rested && skillTrigger!.GetCooldownProgress() <= 0;
+        float back = rested ? 1 - skillTrigger!.GetCooldownProgress() : 0;
+        foreach (Ring ring in (Ring[])[discRenderer, coolDownReady])
             (ring.Pieces, ring.Gap, ring.From) = Defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
-        (disc.Visible, coolDownReady.Visible) = (!ready, ready);
-        disc.Alpha = rested && !ready ? 0.55f : 0.95f;
+        (discRenderer.Visible, coolDownReady.Visible) = (!ready, ready);
+        discRenderer.Alpha = rested && !ready ? 0.55f : 0.95f;
         coolDownBar.Visible = rested && !ready && back > 0.01f;
         (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * back);
 
-        bool useful = ready && skill!.IsButtonEnabled();
+        bool useful = ready && skillTrigger!.IsButtonEnabled();
         coolDownReady.Alpha = useful ? 1 : 0.75f;
         if (useful && !wasUseful && readyFor >= beat) (wasReady, readyFor) = (false, 0);
         wasUseful = useful;
         readyFor = !ready ? 0 : wasReady ? beat : Math.Min(beat, readyFor + App.Delta);
         if (readyFor >= beat) wasReady = true;
         if (!ready) wasReady = false;
-        coolDownReady.Radius = disc.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
+        coolDownReady.Radius = discRenderer.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
     }
 
     /// <summary>Closes from behind him to the front.</summary>
@@ -378,7 +385,7 @@ public sealed class PlayerHubMgr : Component
         int side = player.GetTeam().GetDefendedSide();
         float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
         placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
-        (placeKickFill.Fill, placeKickFill.Color) = (charge, charge > tooMuch ? red : chalk.Colour);
+        (placeKickArrowRenderer.Fill, placeKickArrowRenderer.Color) = (charge, charge > tooMuch ? red : chalk.Colour);
         PutDistance(side, yaw);
     }
 

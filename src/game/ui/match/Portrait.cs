@@ -20,11 +20,17 @@ sealed class Portrait
 
     public void Show(PlayerData man, Color side)
     {
-        string head = PlayerKit.PortraitOf(man);
-        (face.Source, hair.Source) = (head, head + "_hair");
+        LoadPortraitURL(PlayerKit.PortraitOf(man));
         back.Color = side;
         shirt.Color = Vector4.Lerp(side, Color.One, Chalk.IsDark(side) ? 0.25f : 0.12f) with { W = 1 };
         face.Color = PlayerKit.Colour(man.Skincolor) with { W = 1 };
         hair.Color = new(PlayerKit.Hair(man), 1);
+    }
+
+    /// <summary>Who has no head of his own wears the same one here as on the pitch.</summary>
+    void LoadPortraitURL(string head)
+    {
+        if (!Assets.Has<Texture>(head.Replace("ui://", "ui/"))) head = "ui://PlayerPortrait/default";
+        (face.Source, hair.Source) = (head, head + "_hair");
     }
 }

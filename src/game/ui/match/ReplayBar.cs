@@ -28,8 +28,8 @@ public sealed class ReplayBar : MatchPart
     /// <summary>How long it is, is known with the first picture only.</summary>
     bool marksWanted;
     bool isBtnPause, isPause, stickHasRested;
-    /// <summary>Online the picture goes on until the other one has seen it, too.</summary>
-    bool waitsForRival;
+    /// <summary>Not seen to the end here. Online the picture goes on until the other one has seen it, too.</summary>
+    bool stayInReplay;
 
     protected override void OnCreate() => InitReplayPanel();
 
@@ -98,7 +98,8 @@ public sealed class ReplayBar : MatchPart
         // From the shot back: the words must not touch each other.
         for (int i = kicks.Count - 1; i >= 0; i--)
         {
-            float at = width * (replay!.PictureAt(kicks[i].Time) - replay.First) / Math.Max(1, replay.Last - replay.First);
+            float at = width * (replay!.PictureAt(kicks[i].Time) - replay.MinCount)
+                / Math.Max(1, replay.MaxCount - replay.MinCount);
             if (at <= 10 || at >= width - 10 || last - at < 70) continue;
             last = at;
             new Node("mark", marks).Add<Image>(mark => (mark.At, mark.Size) = (new(at - 1, 6), new(3, 12)));
@@ -111,7 +112,8 @@ public sealed class ReplayBar : MatchPart
     internal void InitReplay()
     {
         replay = launch.Scene?.Replay;
-        isBtnPause = isPause = waitsForRival = stickHasRested = false;
+        isBtnPause = isPause = stickHasRested = false;
+        stayInReplay = true;
         cameraType = 1;
         holdsFrom = App.Now + unmeant;
         // Nobody looks at a league match that a programmed hand plays.
@@ -170,23 +172,23 @@ public sealed class ReplayBar : MatchPart
         // Who lets go, or still steered his man, sees the rest.
         replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
-        int length = Math.Max(1, replay.Last - replay.First);
-        if (skipValue > 0 && (replay.PlaybackPosition - replay.First) / length * 100 >= skipValue)
+        int length = Math.Max(1, replay.MaxCount - replay.MinCount);
+        if (skipValue > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipValue)
         {
             skipValue = -1;
             SkipBtn();
             return;
         }
-        if (isPause) replay.PlaybackPosition = replay.First + length * replaySlider.Value / 100;
+        if (isPause) replay.PlaybackPosition = replay.MinCount + length * replaySlider.Value / 100;
         else
         {
             float wanted = replay.PlaybackPosition + way * runsThrough;
-            if (way != 0) replay.PlaybackPosition = Math.Clamp(wanted, replay.First, replay.Last - 1);
+            if (way != 0) replay.PlaybackPosition = Math.Clamp(wanted, replay.MinCount, replay.MaxCount - 1);
             UpdateSlider(length);
         }
     }
 
-    void UpdateSlider(int length) => replaySlider.Value = (replay!.PlaybackPosition - replay.First) / length * 100;
+    void UpdateSlider(int length) => replaySlider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
 
     /// <summary>Which way he wants to run through it.</summary>
     float ReadReplayKeys()
@@ -221,8 +223,8 @@ public sealed class ReplayBar : MatchPart
     /// <summary>The picture stands until he has seen it, too.</summary>
     void WaitForRival(float seconds)
     {
-        if (!GoesOnWithoutHim || waitsForRival) return;
-        waitsForRival = true;
+        if (!GoesOnWithoutHim || !stayInReplay) return;
+        stayInReplay = false;
         After(seconds, TellOfWaiting);
     }
 

@@ -12,7 +12,9 @@ public sealed class RoutineBar : MatchPart
     float strategyAlpha;
     int preCanActiveType;
 
-    protected override void OnCreate()
+    protected override void OnCreate() => InitStrategy();
+
+    void InitStrategy()
     {
         strategyUICom = main.Node.Need<Widget>("match/n75");
         strategyKey = strategyUICom.Node.Need<Widget>("key");
@@ -94,7 +96,7 @@ public sealed class RoutineBar : MatchPart
         hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
         // Whoever finishes it wears its name and its power.
         if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
-            hud.Heads.Of(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
+            hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match.GetUserSide())

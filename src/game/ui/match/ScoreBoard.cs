@@ -9,17 +9,17 @@ public sealed class ScoreBoard : MatchPart
 
     internal Pages ScoreBoardController = null!;
     internal Widget scoreboard = null!;
-    int pingShown;
+    int prePingTime;
     internal float boardAlpha;
     internal Widget advantage = null!;
-    internal Text clock = null!, stoppage = null!;
+    internal Text scoreboardtime = null!, stoppage = null!;
 
     protected override void OnCreate()
     {
         Node item = main.Node.Need<Node>("MatchItem");
         ScoreBoardController = item.Need<Widget>().Pages("ScoreBoard");
         scoreboard = item.Need<Widget>("ScoreBoard_Small");
-        clock = scoreboard.Node.Need<Text>("Time");
+        scoreboardtime = scoreboard.Node.Need<Text>("Time");
         stoppage = scoreboard.Node.Need<Text>("Plus");
         advantage = item.Need<Widget>("Advantage");
     }
@@ -42,7 +42,7 @@ public sealed class ScoreBoard : MatchPart
 
     internal override void Put(bool live)
     {
-        if (launch.Ping != pingShown) ShowPing(pingShown = launch.Ping);
+        if (launch.Ping != prePingTime) ShowPing(prePingTime = launch.Ping);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, IsSmall ? 1 : 0, quickFade);
     }
 
@@ -75,7 +75,7 @@ public sealed class ScoreBoard : MatchPart
             _ => (ulong.MaxValue, ""),
         };
         bool over = time > last.End;
-        clock.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
+        scoreboardtime.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
         // Nobody knows the last minute, only the one that runs.
         if (over) stoppage.Value = $"+{(time - last.End) * (ulong)match.MatchTimeSpeed / 60000 + 1}";
         if (stoppage.Visible == over) return;
@@ -96,8 +96,9 @@ public sealed class ScoreBoard : MatchPart
     public void ShowPing(int time)
     {
         Widget ping = scoreboard.Node.Need<Widget>("Ping");
-        ping.Pages("c1").Index = time < 60 || match.Options.IsOnline != true ? 0 : time < 150 ? 1 : 2;
-        ping.Visible = ping.Pages("c1").Index > 0;
+        Pages pingStatCtr = ping.Pages("c1");
+        pingStatCtr.Index = time < 60 || match.Options.IsOnline != true ? 0 : time < 150 ? 1 : 2;
+        ping.Visible = pingStatCtr.Index > 0;
     }
 
     internal void PutScore()

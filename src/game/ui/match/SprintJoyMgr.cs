@@ -12,7 +12,7 @@ public sealed class SprintJoyMgr : Component
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
 
     float stickMagnitude;
-    Widget? controller, thumb;
+    Widget? controller, thumbImage;
     Text? title;
 
     public bool OnTouch { get; private set; }
@@ -24,17 +24,17 @@ public sealed class SprintJoyMgr : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (controller, thumb, title) = (Node.Find<Widget>("Controller"), Node.Find<Widget>("Thumb"), Node.Find<Text>("title"));
+        (controller, thumbImage, title) = (Node.Find<Widget>("Controller"), Node.Find<Widget>("Thumb"), Node.Find<Text>("title"));
         setControStatus(false);
         FindSprintJoystick();
     }
 
     void FindSprintJoystick()
     {
-        if (Node.Find<ETCJoystick>() is not { } stick) return;
-        stick.onTouchStart = OnTouchStart;
-        stick.onTouchUp = OnTouchEnd;
-        stick.onMove = OnMove;
+        if (Node.Find<ETCJoystick>() is not { } sprintJoystick) return;
+        sprintJoystick.onTouchStart = OnTouchStart;
+        sprintJoystick.onTouchUp = OnTouchEnd;
+        sprintJoystick.onMove = OnMove;
     }
 
     protected override void OnDestroy()
@@ -57,7 +57,7 @@ public sealed class SprintJoyMgr : Component
 
     void ShowHeld(bool held)
     {
-        if (thumb != null) thumb.Visible = held;
+        if (thumbImage != null) thumbImage.Visible = held;
         // White on white nobody reads.
         if (title != null) title.Color = held ? ink : Color.One;
         setControStatus(held && Kicks);
@@ -66,13 +66,13 @@ public sealed class SprintJoyMgr : Component
     /// <summary>With the ball; without it the ways mean nothing.</summary>
     public bool Kicks { get; set; }
 
-    public void OnMove(Vector2 stick)
+    public void OnMove(Vector2 stickVector)
     {
-        float before = stickMagnitude;
-        stickMagnitude = stick.Length();
-        if (before > stickMagnitude && stickMagnitude <= released) Choose(false, false, false, false);
+        float lastStickMagnitude = stickMagnitude;
+        stickMagnitude = stickVector.Length();
+        if (lastStickMagnitude > stickMagnitude && stickMagnitude <= released) Choose(false, false, false, false);
         if (stickMagnitude < chosen) return;
-        float x = stick.X, y = stick.Y;
+        float x = stickVector.X, y = stickVector.Y;
         if (Math.Abs(x) < y) Choose(true, false, false, false);
         else if (Math.Abs(x) < -y) Choose(false, true, false, false);
         else if (x > Math.Abs(y)) Choose(false, false, true, false);

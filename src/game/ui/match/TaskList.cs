@@ -25,11 +25,12 @@ public sealed class TaskList : MatchPart
 
     internal override void Put(bool live) => UpdateRolePlayTaskState();
 
+    IReadOnlyList<StoryTaskEntry> rpTasks => match.GetStoryDirector()?.GetTasks() ?? [];
+
     void InitRolePlay()
     {
-        IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
-        taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
-        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].text, tasks[i].completed);
+        taskCount = Math.Min(rpTasks.Count, rpTaskLabel.Length);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
         tasksShownFor = tasksAtStart;
     }
 
@@ -37,13 +38,12 @@ public sealed class TaskList : MatchPart
     {
         if (taskCount < 0) InitRolePlay();
         if (taskCount == 0) return;
-        IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()!.GetTasks();
         for (int i = 0; i < taskCount; i++)
         {
-            int before = rpTaskLabel[i].Pages("c1").Index, now = tasks[i].completed ? 1 : 0;
+            int before = rpTaskLabel[i].Pages("c1").Index, now = rpTasks[i].completed ? 1 : 0;
             if (now == before) continue;
             if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
-            ShowTask(i, tasks[i].text, tasks[i].completed);
+            ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
         float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;

@@ -25,11 +25,11 @@ public sealed class TouchLayer
     ];
     readonly Widget root;
     readonly ETCJoystick stick;
-    readonly Widget[] buttons = new Widget[slots.Length];
-    readonly Text[] titles = new Text[slots.Length];
-    readonly Text skillName, autoText;
+    readonly Widget[] controlBtns = new Widget[slots.Length];
+    readonly Text[] controlBtnsName = new Text[slots.Length];
+    readonly Text controlBtnSkillName, modeButtonText;
     readonly Widget skill, left, guideBtn;
-    readonly Image skillPicture, skillBack;
+    readonly Image skillPicture, controlBtnSkillCD;
     readonly SprintJoyMgr sprint;
     (ButtonFunction, string)[]? asked;
     bool wasManual;
@@ -41,24 +41,24 @@ public sealed class TouchLayer
         root = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, parent);
         left = root.Node.Need<Widget>("New Joystick");
         stick = left.Node.Add<ETCJoystick>(one =>
-            (one.thumb, one.arrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));
+            (one.thumb, one.thumbArrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));
         root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
         Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
         right.Add<ETCJoystick>(one =>
             (one.joystickType, one.axisX.name, one.axisY.name) = (JoystickType.Static, "SprintX", "SprintY"));
         sprint = right.Add<SprintJoyMgr>();
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
-        skillName = skill.Node.Need<Text>("title");
-        (skillPicture, skillBack) = (skill.Node.Need<Image>("Icon"), skill.Node.Need<Image>("Slider"));
+        controlBtnSkillName = skill.Node.Need<Text>("title");
+        (skillPicture, controlBtnSkillCD) = (skill.Node.Need<Image>("Icon"), skill.Node.Need<Image>("Slider"));
         guideBtn = root.Node.Need<Widget>("GuideBtn");
-        autoText = root.Node.Need<Text>("ControlBtn/AutoPlay/Text");
+        modeButtonText = root.Node.Need<Text>("ControlBtn/AutoPlay/Text");
         root.Node.Need<Widget>("ControlBtn/AutoPlay").Clicked = () => steers(!wasManual);
         root.Node.Need<Image>("New Joystick/Rotate/arrow").Color = colour;
         root.Node.Need<Widget>("ControlBtn/pause").Clicked = pauses;
         for (int i = 0; i < slots.Length; i++)
         {
             Node button = root.Node.Need<Node>("ControlBtn/" + slots[i].Name);
-            (buttons[i], titles[i]) = (button.Need<Widget>(), button.Need<Text>("title"));
+            (controlBtns[i], controlBtnsName[i]) = (button.Need<Widget>(), button.Need<Text>("title"));
             if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
         InitSkillBtn(colour);
@@ -74,7 +74,7 @@ public sealed class TouchLayer
 
     void InitSkillBtn(Color colour)
     {
-        skillBack.Color = root.Node.Need<Image>("GuideBtn/ring").Color = colour;
+        controlBtnSkillCD.Color = root.Node.Need<Image>("GuideBtn/ring").Color = colour;
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
     }
 
@@ -89,12 +89,12 @@ public sealed class TouchLayer
         for (int i = 0; i < slots.Length; i++)
         {
             int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
-            buttons[i].Visible = key >= 0 && (mask >> i & 1) != 0;
+            controlBtns[i].Visible = key >= 0 && (mask >> i & 1) != 0;
             if (key < 0) continue;
             string? wish = manual ? null : Wish(slots[i].Function, attacks);
             // Not the whole sentence of a corner.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
-            titles[i].Value = wish == null
+            controlBtnsName[i].Value = wish == null
                 ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
         }
     }
@@ -103,7 +103,7 @@ public sealed class TouchLayer
     {
         if (isAuto) stick.ChangeJoyToAuto();
         else stick.ChangeJoyToNormal();
-        autoText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
+        modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
 
     /// <summary>With the ball it kicks in four ways.</summary>
@@ -130,7 +130,7 @@ public sealed class TouchLayer
         }
         // Who aims a corner needs a stick that stays.
         JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
-        if (stick.joystickType != wanted && !stick.IsHeld) stick.SetJoystickType(wanted);
+        if (stick.joystickType != wanted && !stick.isOnTouch) stick.SetJoystickType(wanted);
         sinceTouch += App.Delta;
         foreach (Pointer pointer in Input.Pointers)
             // Once it is there the mouse is a finger, too.
@@ -140,11 +140,13 @@ public sealed class TouchLayer
         bool wasAway = !root.Visible;
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
-        if (wasAway) TakeFinger();
+        // The finger that has brought the layer already steers.
+        if (wasAway && FindTouchInJoystickArea() is { } finger) stick.Take(finger);
         if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
         UpdateBtnState(keys, manual);
         // The four words round the thumb need their room.
-        for (int i = 1; i < buttons.Length; i++) buttons[i].Alpha = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
+        float others = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
+        for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = others;
         UpdateSkillBtn(good);
     }
 
@@ -152,13 +154,13 @@ public sealed class TouchLayer
     {
         skill.Visible = good != null;
         if (good is not { } shown) return;
-        if (shown.Name != skillName.Value) InitTechBtn(shown);
-        skillBack.Fill = shown.Back;
-        skillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
+        if (shown.Name != controlBtnSkillName.Value) InitTechBtn(shown);
+        controlBtnSkillCD.Fill = shown.Back;
+        controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
 
     /// <summary>Another man, who is good at something else.</summary>
-    void InitTechBtn(SkillState good) => (skillName.Value, skillPicture.Source) = (good.Name, good.Picture);
+    void InitTechBtn(SkillState good) => (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Picture);
 
     /// <summary>A ring beats around what a lesson asks for: a button, or with Up the stick.</summary>
     internal void HighLight(ButtonFunction? button)
@@ -172,7 +174,8 @@ public sealed class TouchLayer
     }
 
     /// <summary>By ControlButtonSlot; the last one is the skill's.</summary>
-    Widget ButtonAt(int slot) => slot < buttons.Length ? buttons[slot] : slot == buttons.Length ? buttons[0] : skill;
+    Widget ButtonAt(int slot) =>
+        slot < controlBtns.Length ? controlBtns[slot] : slot == controlBtns.Length ? controlBtns[0] : skill;
 
     /// <summary>Where the middle of a button lies on another widget.</summary>
     public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => Middle(ButtonAt(slot), rectangle);
@@ -180,12 +183,8 @@ public sealed class TouchLayer
 
     static Vector2 Middle(Widget one, Widget rectangle) => rectangle.ToLocal(one.ToScreen(one.Size / 2));
 
-    /// <summary>The finger that has brought the layer already steers.</summary>
-    void TakeFinger()
-    {
-        foreach (Pointer pointer in Input.Pointers)
-            if (pointer.Held && pointer.IsFinger && pointer.Screen.X < App.Width * 2 / 3f) stick.Take(pointer);
-    }
+    static Pointer? FindTouchInJoystickArea() =>
+        Input.Pointers.FirstOrDefault(one => one.Held && one.IsFinger && one.Screen.X < App.Width * 2 / 3f);
 
     internal void Hide() => (root.Visible, root.Alpha) = (false, 0);
 

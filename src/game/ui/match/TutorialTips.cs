@@ -23,12 +23,12 @@ public sealed class TutorialTips : MatchPart
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
     const int nearOpponent = 80000;
-    static readonly int[] pageRows = [2, 3, 4, 5, 6, 7];
+    static readonly int[] tutorialID = [2, 3, 4, 5, 6, 7];
 
     internal readonly short[] pageCount = new short[6], tipCount = new short[9];
     internal TutorialLayers activeLayers;
     Widget? guidePage;
-    Func<bool>? nextStep;
+    Func<bool>? tutorialNextStep;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
     bool curTutorialIsHumanControlMode, playerSkillActive;
@@ -308,7 +308,7 @@ public sealed class TutorialTips : MatchPart
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
     /// <summary>He has just seen his bar go down.</summary>
-    internal void TellOfTiredLegs()
+    internal void OnFatigueTipTimer()
     {
         if (match.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
     }
@@ -342,7 +342,7 @@ public sealed class TutorialTips : MatchPart
     bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button, int step = 0)
     {
         ButtonFunction? asked = button;
-        int id = pageRows[(int)page];
+        int id = tutorialID[(int)page];
         if (match.Tables.GetTutorialGuideByID(id) is not { } row)
         {
             Log.Error("TutorialGuide 表不包含id = " + id); // no row with this id
@@ -357,7 +357,7 @@ public sealed class TutorialTips : MatchPart
         if (picture == "dots") button = null;
         else button ??= Enum.TryParse("e_ButtonFunction_" + picture, out ButtonFunction found) ? found : null;
         string[] text = LTLocalization.GetText(Part(row.TextDetail, step)).Split('\n');
-        nextStep = step + 1 < row.TextDetail.Split('|').Length
+        tutorialNextStep = step + 1 < row.TextDetail.Split('|').Length
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
@@ -452,7 +452,7 @@ public sealed class TutorialTips : MatchPart
 
     void HideTutorialPage()
     {
-        if (nextStep?.Invoke() == true)
+        if (tutorialNextStep?.Invoke() == true)
         {
             // There is less to read than at first, and he knows how to go on.
             (pageShownFor, guidePage!.Alpha) = (pageStands / 2, 1);

@@ -33,7 +33,8 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>His personal skill. None until he is on the pitch.</summary>
-    public SkillComboTrigger? ComboTrigger { get; private set; }
+    public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
+    SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
     /// <summary>What skills have put on him.</summary>
     public PlayerSkillHub? SkillHub { get; private set; }
@@ -51,7 +52,7 @@ public sealed class PlayerSkills : Undoable
 
     protected override void AddParts(List<ISnapshots> parts)
     {
-        if (ComboTrigger != null) parts.Add(ComboTrigger);
+        if (comboTrigger != null) parts.Add(comboTrigger);
         parts.AddRange(keyTriggers);
         if (SkillHub != null) parts.Add(SkillHub);
     }
@@ -60,7 +61,7 @@ public sealed class PlayerSkills : Undoable
     {
         DisposeSkills();
         skillCooldownEnd = 0;
-        ComboTrigger = new SkillComboTrigger(GetSkillId(), player);
+        comboTrigger = new SkillComboTrigger(GetSkillId(), player);
         SkillHub = new PlayerSkillHub(player, match);
         foreach (int id in CommonTechniques) keyTriggers.Add(new SkillKeyTrigger(id, player));
         foreach (int id in match.Options.TestTechIds) keyTriggers.Add(new SkillKeyTrigger(id, player));
@@ -69,14 +70,14 @@ public sealed class PlayerSkills : Undoable
         if (player.GetFormationEntry().addTechIDs is { } more)
             foreach (int id in more) keyTriggers.Add(new SkillKeyTrigger(id, player));
 
-        ComboTrigger.SetSlotIndex(1);
+        comboTrigger.SetSlotIndex(1);
         for (int i = 0; i < keyTriggers.Count; i++) keyTriggers[i].SetSlotIndex(i + 2);
     }
 
     public void DisposeSkills()
     {
-        ComboTrigger?.Release();
-        ComboTrigger = null;
+        comboTrigger?.Release();
+        comboTrigger = null;
         foreach (var technique in keyTriggers) technique.Release();
         keyTriggers.Clear();
         SkillHub?.Release();
@@ -86,7 +87,7 @@ public sealed class PlayerSkills : Undoable
 
     public void Step()
     {
-        ComboTrigger?.Step();
+        comboTrigger?.Step();
         foreach (var technique in keyTriggers) technique.Step();
         if (--hubTickCountdown > 0) return;
         hubTickCountdown = kHubSteps;
@@ -97,7 +98,7 @@ public sealed class PlayerSkills : Undoable
     public void ResetState()
     {
         skillCooldownEnd = 0;
-        ComboTrigger?.ResetState();
+        comboTrigger?.ResetState();
         SkillHub?.Reset();
         foreach (var technique in keyTriggers) technique.ResetState();
     }
@@ -107,7 +108,7 @@ public sealed class PlayerSkills : Undoable
     {
         hubTickCountdown = kHubSteps;
         ClearBuffStates();
-        ComboTrigger?.ResetSituation();
+        comboTrigger?.ResetSituation();
         foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
@@ -125,8 +126,8 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// <summary>The button of his personal skill while it is ready for one.</summary>
-    public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && ComboTrigger?.IsActive() == true
-        ? ComboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
+    public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && comboTrigger?.IsActive() == true
+        ? comboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>
     public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetTargetPoint() ?? default;
@@ -134,7 +135,7 @@ public sealed class PlayerSkills : Undoable
     /// <summary>No skill waits for the end of a press of this button.</summary>
     public bool IsInputReady(InputButton button)
     {
-        if (ComboTrigger?.IsInputLocked(button) == true) return false;
+        if (comboTrigger?.IsInputLocked(button) == true) return false;
         foreach (var technique in keyTriggers)
             if (technique.IsInputLocked(button)) return false;
         return true;

@@ -60,8 +60,8 @@ public sealed partial class TeamPositioning
             if (TakeForCorner(task) is not { } player) return;
             var (depth, aside, run) = task switch
             {
-                CornerTask.NearPost => (7 * metre, 4 * metre, 7 * metre),
-                CornerTask.FarPost => (8 * metre, -4 * metre, 6 * metre),
+                CornerTask.NearPost => (9 * metre, 4 * metre, 7 * metre),
+                CornerTask.FarPost => (10 * metre, -4 * metre, 6 * metre),
                 CornerTask.PenaltySpot => (11 * metre, 0, 5 * metre),
                 CornerTask.Short => (5 * metre, HalfWidth - 9 * metre, 0),
                 _ => (19 * metre, 3 * metre, 0),

@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid
 
     bool IsStretched()
     {
-        const long dive = 5000;
+        const long dive = 4000;
         return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
     }
 

@@ -4,12 +4,12 @@ namespace Simulation;
 /// pitch.</summary>
 public sealed class RemoteInputController : InputController
 {
-    /// <summary>`helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who
-    /// wants no help steers from the start.</summary>
-    public RemoteInputController(bool helps = true) : base(ControllerKind.Remote, "remote")
+    /// <summary>`remoteAutoMode`: the computer takes over when this side's person does nothing, on both machines at the same
+    /// step. Who wants no help steers from the start.</summary>
+    public RemoteInputController(bool remoteAutoMode = true) : base(ControllerKind.Remote, "remote")
     {
-        AutoMode = helps;
-        RequestManualMode(!helps);
+        AutoMode = remoteAutoMode;
+        RequestManualMode(!remoteAutoMode);
     }
 
     /// <summary>Both machines have to be told the same.</summary>

@@ -37,6 +37,9 @@ public sealed partial class MatchTeam
             && !(GetOpponent().canPlayBall && !canPlayBall && match.GetControlSide() != teamIndex);
     }
 
+    /// <summary>Of a smoothed control ratio: above it a side whose man has just had the ball attacks.</summary>
+    static readonly SFix ctlParam = new(75, 100);
+
     ControlMode GetNextControlMode()
     {
         const int fresh = 1200;
@@ -46,7 +49,7 @@ public sealed partial class MatchTeam
             if (restart.takerSide == teamIndex) return ControlMode.OwnRestart;
             return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
         }
-        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + new SFix(75, 100);
+        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + ctlParam;
         return !inControl && controlRatio < threshold ? ControlMode.Defence : AttackMode;
     }
 

@@ -32,7 +32,7 @@ public class SkillSystemTests
         moment.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
-        Assert.False(owner.Skills.ComboTrigger!.IsActive());
+        Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
         match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
@@ -41,7 +41,7 @@ public class SkillSystemTests
         var before = StateImage.Of(match);
         SFix fresh = opponent.Stamina.GetFatigueFactorInv();
         match.Step();
-        Assert.False(owner.Skills.ComboTrigger!.IsActive());
+        Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
         // This one takes a swipe up as well.
         input.SetSwipeDirection(SwipeDirection.Up);
@@ -50,7 +50,7 @@ public class SkillSystemTests
         match.Pace.AdvanceUnwatched();
         match.Step();
         SFix tired = opponent.Stamina.GetFatigueFactorInv();
-        Assert.True(owner.Skills.ComboTrigger!.IsActive());
+        Assert.True(owner.Skills.GetSkillComboTrigger()!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
         match.RestoreSnapshot(true);

@@ -157,6 +157,22 @@ public class MatchRefereeTests
     }
 
     [Theory]
+    [InlineData(450000, 0, 1)]
+    [InlineData(450000, 10000, 0)]
+    [InlineData(0, 10000, 1)]
+    public void ALightPushInTheBoxCountsOnlyWhileTheBallIsUnderHim(long x, long fromBall, int severity)
+    {
+        Game game = new Game().Play();
+        MatchPlayer dribbler = game.match.GetTeam(0)!.GetPlayerAt(8), opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
+        game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
+        game.PutBall(x, 10000);
+        dribbler.SetBodyPosition(game.match.GetBall().PredictL(0).FlattenZ().WithY(10000 + fromBall));
+        dribbler.TakeBallTouch(null, BallTouchKind.IntentionalKicked);
+        game.Referee.JudgeContactFoul(dribbler, opponent, 1);
+        Assert.Equal(severity, game.Referee.GetFoulSeverity() > 0 ? 1 : 0);
+    }
+
+    [Theory]
     [InlineData(-1, 1)]
     [InlineData(1, 0)]
     public void WhoRunsIntoSomebodyStandingThereIsNotFouled(int ahead, int severity)
