@@ -199,6 +199,19 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Scripts and servers bring men with heads that nobody has drawn.</summary>
+    [Fact]
+    public void AManWithoutAPictureIsStillSeen()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayerData man = Match.GetTeam(0)!.GetPlayers()[4].GetPlayerData();
+        man.HeadIcon = "999";
+        Portrait portrait = new(new("place"), 40);
+        portrait.Show(man, new(1, 1, 1, 1));
+        Assert.All(portrait.Root.Node.All<Image>(), layer => Assert.NotNull(layer.Texture));
+        Assert.Empty(complaints);
+    }
+
     [Fact]
     public void TextsOverHeadsAreLentAndComeBack()
     {
