@@ -117,9 +117,14 @@ function Game.CheckClubTitleActive(id)
 end
 function Game.ChangeTeamData() end
 
--- The eleven of any club by its row, for a side.
+-- The eleven of any club by its row, for a side. Nobody plays against himself: then the next club sends its men.
 function Game.CreateNPCTeamData(id, side)
-    if Squads[id] then return ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side) end
+    if not Squads[id] then return end
+    local other = Matches.sides and Matches.sides[2 - side]
+    if other and other.club == id then id = id % #Squads + 1 end
+    local team = ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side)
+    if side == 0 then Matches.Lend(team) end
+    return team
 end
 
 function Game.OpenPanel(name)

@@ -29,8 +29,16 @@ public sealed class EveningTests : IDisposable
         }
     }
 
+    /// <summary>On the next day he goes on from what the club has become.</summary>
+    [Theory, InlineData("keys"), InlineData("mouse"), Trait("Speed", "slow")]
+    public void ADrillAndTheMatchOfAnEveningCountInTheClub(string hand)
+    {
+        int port = FreePort();
+        for (int start = 0; start < 2; start++) Play(hand, port, ["--lessons"]);
+    }
+
     [Fact, Trait("Speed", "slow")]
-    public void ADrillAndTheMatchOfAnEveningCountInTheClub() => Play("keys", FreePort(), ["--lessons"]);
+    public void AWholeSeasonLeadsIntoTheNextOne() => Play("keys", FreePort(), ["--season"]);
 
     /// <summary>The second start finds him where he left.</summary>
     [Fact, Trait("Speed", "slow")]

@@ -199,6 +199,19 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>Scripts and servers bring men with heads that nobody has drawn.</summary>
+    [Fact]
+    public void AManWithoutAPictureIsStillSeen()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayerData man = Match.GetTeam(0)!.GetPlayers()[4].GetPlayerData();
+        man.HeadIcon = "999";
+        Portrait portrait = new(new("place"), 40);
+        portrait.Show(man, new(1, 1, 1, 1));
+        Assert.All(portrait.Root.Node.All<Image>(), layer => Assert.NotNull(layer.Texture));
+        Assert.Empty(complaints);
+    }
+
     [Fact]
     public void TextsOverHeadsAreLentAndComeBack()
     {
@@ -634,5 +647,44 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(70);
         Assert.False(one.Visible || areas.Node.Need<Ring>("NewAreaRing").Visible);
         Assert.Empty(complaints);
+    }
+
+    /// <summary>Two skills in a row: the end of the first must not wipe the reach of the second from the grass.</summary>
+    [Fact]
+    public void TheReachOfASkillStaysUntilItIsOver()
+    {
+        OpenMatch(new() { UserSide = 1, Seed = 2 });
+        PlayOn();
+        Launch launch = Launch.Instance!;
+        Ticks(900, () => !Match.GetLocalTeam().HasBallToPlay);
+        MatchPlayer man = PlayerHubMgr.Steered(Match);
+        foreach (int ms in new[] { 300, 20000 })
+            launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, man.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
+                Record: new SkillDefine()));
+        Ring reach = SkillAreaTips.Instance!.Node.Need<Ring>("NewAreaRing");
+        Ticks(80, () => reach.Visible);
+        Assert.True(reach.Visible);
+        // Nobody plays while a goal is shown again.
+        launch.Queue(match => match.EnterPlayback());
+        Ticks(3);
+        Assert.False(reach.Visible);
+    }
+
+    /// <summary>Most of the pitch is out of the picture.</summary>
+    [Fact]
+    public void TheMapShowsWhereASkillBegins()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(2);
+        Launch launch = Launch.Instance!;
+        MatchPlayer man = Match.GetTeam(1)!.GetPlayers()[6];
+        Image dot = Panel.Node.Need<Image>("Main/match/Radar/T2/p6");
+        float usual = dot.Size.X;
+        launch.Signals.Show(new(MatchSignalKind.PlayerEffect, 1, man.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
+        Ticks(15);
+        Assert.True(dot.Size.X > usual + 2);
+        Ticks(60);
+        Assert.Equal(usual, dot.Size.X);
     }
 }

@@ -397,6 +397,24 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
+    /// <summary>The last moment of the cup is played by another club's men, in our name.</summary>
+    [Fact]
+    public async Task LentMenFinishTheLastMoment()
+    {
+        await FoundClub();
+        Util.CallMethod("Matches", "Begin", "moment", 12);
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "Nobody leads into the moment.");
+        Launch launch = Launch.Instance!;
+        TeamData own = launch.Match!.GetTeam(0)!.GetTeamData(), other = launch.Match.GetTeam(1)!.GetTeamData();
+        int lender = Assert.Single(own.playerData.Select(man => man.ClubID).Distinct());
+        Assert.DoesNotContain(other.playerData, man => man.ClubID == lender);
+        Assert.Contains(lender, new[] { 14, 15 });
+        launch.EndMatch(MatchEndType.MatchEnd);
+        Until(() => Screen == "Result", "The moment has no result.");
+        Assert.True(errors.Count == 0, string.Join('\n', errors));
+    }
+
     /// <summary>They score as ever, and everybody can read who it was.</summary>
     static void LeaveTheRestToThem(MatchSimulation match)
     {

@@ -206,6 +206,7 @@ function Matches.Begin(kind, number)
     local other = opponents[kind] and opponents[kind]()
     Matches.coming = other and { { club = Club.now.slot, name = Club.now.name }, { club = other, name = Club.Town(other) } }
     local settings = LuaHelper.GetMatchSetting()
+    Matches.lent = false
     -- What the last match was told must not stay.
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
@@ -230,6 +231,8 @@ function Matches.IsFriendly() return MatchModule.Kind == "practice" and (Matches
 
 function Matches.Define()
     local kind = MatchModule.Kind
+    -- The last moment brings men of its own.
+    if kind == "moment" and Matches.number == #Stages then return 9 end
     -- A friendly of the academy is practice with a row of its own.
     if kind == "drill" or Matches.IsFriendly() then return Matches.number end
     -- Whoever has just begun is helped.
@@ -270,6 +273,12 @@ function Matches.Teams()
     end
     Matches.teams = { Team(Matches.sides[1], 0), Team(other, 1) }
     ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
+end
+
+-- Another club's men play for us in this match.
+function Matches.Lend(team)
+    Matches.lent = true
+    if Matches.teams then Matches.teams[1] = team end
 end
 
 -- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
@@ -439,7 +448,7 @@ function Matches.Ended(given, reason, home, away)
         Matches.after = { Matches.number, Evening.After(Matches.number, won) }
     end
     Club.Save()
-    local best = Club.Man(not left and own.best or 0)
+    local best = Club.Man(not left and not Matches.lent and own.best or 0)
     if best then Home.best = best.id end
     local team = Matches.sides[2]
     Screen.Open("Result", {

@@ -67,7 +67,7 @@ end
 
 -- The moment that the list shows.
 function Cup:Begin()
-    self.last = self.ui:Find(ListView, "moments/list").Selected
+    self.last, self.tries = self.ui:Find(ListView, "moments/list").Selected, true
     Matches.Begin("moment", self.last + 1)
 end
 
@@ -92,6 +92,9 @@ function Cup:Moment(number)
 end
 
 function Cup:Hide()
+    -- The dot at the tab means the cup. Only who comes back from a moment finds the moments again.
+    if not self.tries then self.page = "Cup" end
+    self.tries = false
     Stage.Clear(self.ui:Find(Image, "man"))
 end
 

@@ -81,6 +81,7 @@ function Evening:Show(ui, number, talk)
     for _, lamp in ipairs(lamps) do
         ui:Find(Image, "lamps/" .. lamp).Color = Color(0.02, 0.03, 0.055, evening.dark and lamp == "four" and not talk and 1 or 0)
     end
+    for _, part in ipairs { "board", "ActorPlayer/dim" } do ui:Find(Widget, part).Node.Active = false end
     -- On their ground it is quiet, until the talk brings the stands in.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
     local told = stage:Load(evening.story)
@@ -89,12 +90,12 @@ function Evening:Show(ui, number, talk)
         stage:BindTrack(0, ui:Find(Widget, "screen").Node)
         stage:InitTimeLine(evening.story, evening.story, 0)
         self:Bind()
-        stage:PlayTimeline()
+        ui:Find(PlayTimeline):Play()
         self:Name()
     end
     stage:SetContinueMode(not (film and evening.led))
     stage:SetTimeOut(evening.hurry or 0)
-    self.choosing = false
+    self.choosing, self.covered = false, false
     -- Without its words the evening is over at once, and the match goes on.
     if told then stage:StartConversation(talk or evening.story) else self:CheckClose() end
 end
@@ -149,8 +150,14 @@ end
 function Evening:Chosen() self.used = true end
 
 function Evening:Update()
-    local pressed = Screen.Pressed("key:Enter", "pad:A", "mouse:Left")
-    if not alive(self.stage) or Screen.Now() ~= self or self.over or LuaHelper.GetPanelManager().IsCovered then return end
+    local pressed, covered = Screen.Pressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
+    if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
+    -- Whoever reads something else misses nothing of the film.
+    if covered ~= self.covered then
+        self.covered = covered
+        if covered then self.stage:PauseTimeline() else self.stage:ResumeTimeline() end
+    end
+    if covered then return end
     if pressed and not self.used and not self.stage.IsAsking then
         if self.stage.IsWaiting then self.stage:PlayClickSound() end
         self.stage:Next()

@@ -55,6 +55,7 @@ sealed class Stadium
                 {
                     case "tier": stadium.Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
                     case "wall": stadium.Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
+                    case "windows": stadium.Windows(edge, N(2), N(3), N(4), Builder.Rgb(line[5], N(6))); break;
                     case "roof": stadium.Roof(edge, N(2), N(3), N(4), N(5)); break;
                     default: throw new ContentException($"scene/stadium.txt: {line[0]} is unknown");
                 }
@@ -335,6 +336,25 @@ sealed class Stadium
         shell.Colour = colour;
         shell.Open = 0.75f;
         Strip(edge, outward, low, outward, high);
+    }
+
+    /// <summary>Rooms behind the last row. Somebody has gone home already here and there.</summary>
+    void Windows(int edge, float outward, float low, float high, Vector4 light)
+    {
+        const float wide = 2.4f, frame = 0.14f;
+        Wall(edge, outward, low, high, Builder.Rgb("23272e"));
+        Vector2 from = Corner(edge, outward - 0.03f), to = Corner(edge + 1, outward - 0.03f),
+            along = Vector2.Normalize(to - from);
+        int panes = (int)(Vector2.Distance(from, to) / wide);
+        float pane = Vector2.Distance(from, to) / panes;
+        for (int i = 0; i < panes; i++)
+        {
+            bool dark = (i * 7 + edge * 3) % 11 == 0;
+            shell.Colour = dark ? Builder.Rgb("3a3f48") : light;
+            Vector2 left = from + along * (i * pane + frame / 2), right = from + along * ((i + 1) * pane - frame / 2);
+            float sill = low + frame / 2, top = high - frame / 2;
+            shell.Quad(Up(left, sill), Up(left, top), Up(right, top), Up(right, sill));
+        }
     }
 
     void Roof(int edge, float near, float far, float low, float high)

@@ -8,7 +8,7 @@ namespace Game;
 static class EveningCommand
 {
     /// <summary>Of so many ticks one is drawn, in a match and outside it.</summary>
-    const int seldom = 60, often = 6;
+    const int seldom = 200, often = 6;
 
     sealed record Wishes(string Hands, string? Meet, Action<Evening> Doing, int Port, string? Pictures);
 
@@ -16,7 +16,7 @@ static class EveningCommand
     {
         if (Read(arguments) is not { } wishes) return 2;
         GameSettings.OneMinute = true;
-        // Nobody looks at what lies between two pictures, but menus are made while they are drawn.
+        // Menus are made while they are drawn.
         if (wishes.Pictures != null)
             Guest.Tick = () => App.Tick(App.Ticked % (Launch.Instance is { IsPlaying: true } ? seldom : often) == 0);
         return Play(wishes.Port, wishes.Pictures != null, () =>

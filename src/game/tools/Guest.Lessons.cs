@@ -13,6 +13,7 @@ sealed partial class Guest
     /// <summary>What somebody says, and the key over the man.</summary>
     void Read()
     {
+        if (App.Ticked % 10 != 0) return;
         string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.GetTip()?.Word : null;
         string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
             .Append(tip).Where(words => words is { Length: > 0 }));

@@ -50,6 +50,8 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         for (int i = 0; i < 3; i++) App.Tick();
         App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
         App.Tick();
+        // Nobody looks at what lies between two pictures.
+        (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
     }
 
     static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")

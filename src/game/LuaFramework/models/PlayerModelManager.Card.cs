@@ -27,10 +27,14 @@ public sealed partial class PlayerModelManager
             openCardShowInfo.root = scene;
             InitOpenCardShowInfo(openCardShowInfo, scene);
         }
-        string timeline = "Card0" + type;
-        openCardShowInfo.playableDirector!.Asset = openCardShowInfo.root!.Motions?.Names.Contains(timeline) == true
-            ? timeline : "";
+        InitOpenCardTimeLine(openCardShowInfo);
         CanShowOpenCardAnim = true;
+    }
+
+    void InitOpenCardTimeLine(PlayerModelInfo show)
+    {
+        string timeline = "Card0" + showType;
+        show.playableDirector!.Asset = show.root!.Motions?.Names.Contains(timeline) == true ? timeline : "";
     }
 
     void InitOpenCardShowInfo(PlayerModelInfo show, Node scene)

@@ -84,11 +84,11 @@ public sealed partial class PlayerModelManager : Manager
     }
 
     /// <summary>Looked up once, also when there is none.</summary>
-    AnimatorController? GetAnimCtrlGo(string name)
+    AnimatorController? GetAnimCtrlGo(string ctrlName)
     {
-        if (!animCtrlGo.TryGetValue(name, out AnimatorController? known))
-            animCtrlGo[name] = known = Assets.Load<string>("UIAnimation/Player/" + name) is { } text
-                ? AnimatorController.Parse(name, text) : null;
+        if (!animCtrlGo.TryGetValue(ctrlName, out AnimatorController? known))
+            animCtrlGo[ctrlName] = known = Assets.Load<string>("UIAnimation/Player/" + ctrlName) is { } text
+                ? AnimatorController.Parse(ctrlName, text) : null;
         return known;
     }
 

@@ -50,6 +50,7 @@ static class ScriptClasses
 
         // Guides and evenings
         typeof(GuideManager), typeof(GuideDataInfo), typeof(DialogueHelper), typeof(ActorAnimatorController), typeof(Director),
+        typeof(PlayTimeline),
     ];
 
     /// <summary>Static operations that join a class for scripts only.</summary>

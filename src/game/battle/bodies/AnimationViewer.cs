@@ -12,8 +12,8 @@ sealed class AnimationViewer : Component
 
     Node ball = null!, middle = null!;
     AutoRotation walk = null!;
-    Text label = null!;
-    Slider scrub = null!;
+    Text clipNameLabel = null!;
+    Slider scrubSlider = null!;
     string[] names = [];
     SceneBattleResManager? texts;
     int place, currentFrame, ballFrame;
@@ -52,7 +52,7 @@ sealed class AnimationViewer : Component
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
         viewer.texts.LoadAnimText();
-        viewer.Show(place);
+        viewer.LoadClip(place);
         if (picture != "")
         {
             viewer.currentFrame = frame;
@@ -74,8 +74,8 @@ sealed class AnimationViewer : Component
         }
         if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
-        viewer.scrub.Visible = false;
-        viewer.label.Value = $"{number}   {library.GetClip(number).GetName()}";
+        viewer.scrubSlider.Visible = false;
+        viewer.clipNameLabel.Value = $"{number}   {library.GetClip(number).GetName()}";
         viewer.Node.Add<AnimatorStart>(start => (start.hi, start.library, start.clip) = (viewer.rig, library, number));
         App.Run();
         return 0;
@@ -105,25 +105,32 @@ sealed class AnimationViewer : Component
 
         Node canvas = new("canvas");
         canvas.Add<Canvas>();
-        label = new Node("name", canvas).Add<Text>();
-        (label.At, label.Size) = (new(40, 30), new(1000, 40));
-        scrub = new Node("frames", canvas).Add<Slider>();
-        (scrub.At, scrub.Size, scrub.Max) = (new(40, 660), new(1200, 24), 1);
+        clipNameLabel = new Node("name", canvas).Add<Text>();
+        (clipNameLabel.At, clipNameLabel.Size) = (new(40, 30), new(1000, 40));
+        scrubSlider = new Node("frames", canvas).Add<Slider>();
+        (scrubSlider.At, scrubSlider.Size, scrubSlider.Max) = (new(40, 660), new(1200, 24), 1);
+        // The arrows go from frame to frame, and the plate of the focus would hide where it is.
+        scrubSlider.Focusable = false;
         Piece("rail", new(0, 10), new(1200, 4), 0.3f);
         Piece("bar", new(0, 10), new(1200, 4), 1);
         Piece("grip", new(0, 4), new(16, 16), 1);
-        scrub.Changed = () =>
-        {
-            if (!scrub.Selected) return;
-            paused = true;
-            currentFrame = (int)(clip.GetFrameCount() * scrub.Value);
-        };
+        scrubSlider.Changed = () => Seek(scrubSlider.Value);
+    }
+
+    void TogglePlay() => paused = !paused;
+
+    /// <summary>He drags it. What it does by itself does not come here.</summary>
+    void Seek(float value)
+    {
+        paused = true;
+        currentFrame = (int)(clip.GetFrameCount() * value);
     }
 
     void Piece(string name, Vector2 at, Vector2 size, float alpha)
     {
-        Image piece = new Node(name, scrub.Node).Add<Image>();
-        (piece.At, piece.Size, piece.Corner, piece.Touchable, piece.Color) = (at, size, size.Y / 2, false, Color.One with { W = alpha });
+        Image piece = new Node(name, scrubSlider.Node).Add<Image>();
+        (piece.At, piece.Size, piece.Corner, piece.Touchable) = (at, size, size.Y / 2, false);
+        piece.Color = Color.One with { W = alpha };
     }
 
     static Node Thing(string name, string mesh, Material material)
@@ -133,7 +140,7 @@ sealed class AnimationViewer : Component
         return node;
     }
 
-    void Show(int next)
+    void LoadClip(int next)
     {
         place = (next + names.Length) % names.Length;
         clip = new AnimClip(names[place]);
@@ -163,11 +170,11 @@ sealed class AnimationViewer : Component
     {
         if (clip == null) return;
         int frames = clip.GetFrameCount();
-        if (Input.Pressed("key:Space")) paused = !paused;
+        if (Input.Pressed("key:Space")) TogglePlay();
         if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
         if (Input.Pressed("key:T")) Trail();
-        if (Input.Pressed("key:Up")) Show(place - 1);
-        if (Input.Pressed("key:Down")) Show(place + 1);
+        if (Input.Pressed("key:Up")) LoadClip(place - 1);
+        if (Input.Pressed("key:Down")) LoadClip(place + 1);
         int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
         if (step != 0)
         {
@@ -177,8 +184,8 @@ sealed class AnimationViewer : Component
         pose.ApplyPoseToBones(new(clip, currentFrame * 10, default));
         middle.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
-        label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
-        scrub.Value = currentFrame / (float)frames;
+        clipNameLabel.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
+        scrubSlider.Value = currentFrame / (float)frames;
         if (paused) return;
         currentFrame += 3;
         if (currentFrame > frames) currentFrame = 0;

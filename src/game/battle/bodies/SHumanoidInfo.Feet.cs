@@ -7,14 +7,14 @@ public sealed partial class SHumanoidInfo
     float upperLegLength, lowerLegLength;
     bool freshPose;
 
-    AnimIkFoot touchSide;
-    Vector3 touchOffset;
+    AnimIkFoot touchIKSide;
+    Vector3 touchIKOffset;
 
     /// <summary>Every correction belongs to one pose: without a new one a leg would creep on and on.</summary>
     internal void PoseIsFresh() => freshPose = true;
 
     /// <summary>Leads a foot to the ball.</summary>
-    public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
+    public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchIKSide, touchIKOffset) = (side, offset);
 
     public void ResetIK()
     {
@@ -35,9 +35,10 @@ public sealed partial class SHumanoidInfo
 
     void PlaceFeet()
     {
-        if (touchSide != AnimIkFoot.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
-        if (groundSide != AnimIkFoot.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
-        if (enableAirIK && airSide != AnimIkFoot.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
+        if (touchIKSide != AnimIkFoot.None) SolveLegIK(touchIKSide, Ankle(touchIKSide) + touchIKOffset);
+        if (groundIKSide != AnimIkFoot.None)
+            SolveLegIK(groundIKSide, Vector3.Lerp(Ankle(groundIKSide), PinnedFoot(), groundIKWeight));
+        if (enableAirIK && airIKSide != AnimIkFoot.None) SolveLegIK(airIKSide, Ankle(airIKSide) + airIKOffset * airIKBias);
         Plant(ref leftFoot, AnimIkFoot.Left);
         Plant(ref rightFoot, AnimIkFoot.Right);
         lastRoot = Node.WorldPosition;
@@ -71,8 +72,8 @@ public sealed partial class SHumanoidInfo
     internal void ForgetFeet()
     {
         leftFoot = rightFoot = default;
-        groundTarget = null;
-        groundFading = false;
+        groundIKTarget = null;
+        groundIKFading = false;
     }
 
     void Plant(ref Foot foot, AnimIkFoot side)

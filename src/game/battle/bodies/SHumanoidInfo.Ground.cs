@@ -8,15 +8,15 @@ public sealed partial class SHumanoidInfo
     /// <summary>A foot is let go within a tenth of a second.</summary>
     const float fadePerSecond = 10;
 
-    AnimIkFoot groundSide;
+    AnimIkFoot groundIKSide;
     /// <summary>Null until the foot is pinned.</summary>
-    Vector3? groundTarget;
-    float groundWeight, groundHeight;
-    bool groundFading;
+    Vector3? groundIKTarget;
+    float groundIKWeight, groundHeight;
+    bool groundIKFading;
 
-    AnimIkFoot airSide;
-    Vector3 airOffset;
-    float airBias;
+    AnimIkFoot airIKSide;
+    Vector3 airIKOffset;
+    float airIKBias;
 
     /// <summary>Feet in the air are led, too.</summary>
     public bool enableAirIK { get; set; } = true;
@@ -25,45 +25,45 @@ public sealed partial class SHumanoidInfo
     public void SetGroundIK(AnimIkFoot side, float weight, bool immediate, float height)
     {
         groundHeight = height;
-        if (immediate) (groundSide, groundWeight) = (side, weight);
-        else if (side == groundSide)
+        if (immediate) (groundIKSide, groundIKWeight) = (side, weight);
+        else if (side == groundIKSide)
         {
             if (side == AnimIkFoot.None) return;
-            groundWeight = weight;
-            if (groundFading) groundTarget = null;
-            groundFading = false;
+            groundIKWeight = weight;
+            if (groundIKFading) groundIKTarget = null;
+            groundIKFading = false;
         }
-        else if (side == AnimIkFoot.None && groundWeight > 0)
+        else if (side == AnimIkFoot.None && groundIKWeight > 0)
         {
-            groundWeight = Math.Max(0, groundWeight - fadePerSecond * App.Delta);
-            groundFading = true;
+            groundIKWeight = Math.Max(0, groundIKWeight - fadePerSecond * App.Delta);
+            groundIKFading = true;
         }
         else
         {
-            (groundSide, groundWeight, groundTarget) = (side, weight, null);
-            groundFading = false;
+            (groundIKSide, groundIKWeight, groundIKTarget) = (side, weight, null);
+            groundIKFading = false;
         }
     }
 
     /// <summary>`offset`: how much further than in the clip the foot will come down.</summary>
-    public void SetAirIK(AnimIkFoot side, Vector3 offset) => (airSide, airOffset) = (side, offset);
-    public AnimIkFoot GetAirIK() => airSide;
+    public void SetAirIK(AnimIkFoot side, Vector3 offset) => (airIKSide, airIKOffset) = (side, offset);
+    public AnimIkFoot GetAirIK() => airIKSide;
     /// <summary>How much of the offset shows by now.</summary>
-    public void SetAirIKBias(float bias) => airBias = bias;
+    public void SetAirIKBias(float bias) => airIKBias = bias;
 
     Vector3 PinnedFoot()
     {
-        if (groundTarget is { } pinned) return pinned;
-        Vector3 ankle = Ankle(groundSide);
+        if (groundIKTarget is { } pinned) return pinned;
+        Vector3 ankle = Ankle(groundIKSide);
         // A flat shoe is not lifted.
         Vector3 target = ankle with { Y = Math.Min(ankle.Y, groundHeight) };
-        if (groundSide == airSide)
+        if (groundIKSide == airIKSide)
         {
-            target += airOffset;
+            target += airIKOffset;
             SetAirIK(AnimIkFoot.None, default);
-            airBias = 0;
+            airIKBias = 0;
         }
-        groundTarget = target;
+        groundIKTarget = target;
         return target;
     }
 }

@@ -115,7 +115,7 @@ public sealed partial class CameraFollow
         }
         Node.Position = broadcastPosition = classicBasePosition + new Vector3(x, 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
 
-        float half = (float)GameDefines.pitchHalfH_Eleven, turn = classicTurn.X, fovZ = classicBaseFov;
+        float half = (float)GameDefines.pitchHalfH_Eleven, turn = classicBaseRotation.X, fovZ = classicBaseFov;
         if (at.Z < -1)
         {
             float t = Math.Min((-1 - at.Z) / (half - 6), 1);
@@ -253,7 +253,7 @@ public sealed partial class CameraFollow
         if (enterPath.Count == 0) return;
         float t = enterStep / (enterStepCount - 1f);
         Node.Position = broadcastPosition = enterPath[enterStep];
-        Node.Rotation = Maths.Slerp(enterStart, enterEnd, t);
+        Node.Rotation = Maths.Slerp(enterStartRotation, enterEndRotation, t);
         viewCamera.Fov = Maths.Lerp(enterStartFov, enterEndFov, t);
         if (++enterStep >= enterStepCount) FinishEntering();
     }

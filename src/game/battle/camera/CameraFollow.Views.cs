@@ -8,17 +8,17 @@ public sealed partial class CameraFollow
     const int enterStepCount = 40;
     const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
-    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
-        dynamicTurn = Euler(17, 0);
+    static readonly Quaternion enterStartRotation = Euler(20, 0), classicBaseRotation = Euler(17.5f, 0),
+        tvBaseRotation = Euler(16.5f, 0), dynamicTurn = Euler(17, 0);
 
     readonly List<Vector3> enterPath = [];
     int enterStep;
-    Quaternion enterEnd = classicTurn;
+    Quaternion enterEndRotation = classicBaseRotation;
 
     int sideSign = 1;
     Vector3 goalPosition, broadcastPosition, tvAim, tvSpeed;
     float tvSpread = 21;
-    Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
+    Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicBaseRotation;
     float currentFov = 17, backviewFov = 12, dynamicFov = 17;
     Vector3 classicBasePosition = enterPoint;
     float classicBaseFov = 17;
@@ -29,11 +29,11 @@ public sealed partial class CameraFollow
     public void EnterGame()
     {
         Vector3 end;
-        (end, enterEnd) = StoredView switch
+        (end, enterEndRotation) = StoredView switch
         {
-            ECameraMove.TV => (tvBasePosition, tvTurn),
+            ECameraMove.TV => (tvBasePosition, tvBaseRotation),
             ECameraMove.dynamic => (dynamicPosition, dynamicTurn),
-            _ => (ClassicPlace, classicTurn),
+            _ => (ClassicPlace, classicBaseRotation),
         };
         enterPath.Clear();
         // Slowly at first: three of the four points of the curve are the same.
@@ -61,7 +61,7 @@ public sealed partial class CameraFollow
     {
         // Wherever the flight ended: a replay may be shown from the classic place in any match.
         classicBasePosition = ClassicPlace;
-        broadcastRotation = enterEnd;
+        broadcastRotation = enterEndRotation;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
         if (CameraMoveType == ECameraMove.follow) (viewCamera.Fov, cut) = (followFov, true);
@@ -98,7 +98,7 @@ public sealed partial class CameraFollow
         switch (type)
         {
             case ECameraMove.classic:
-                Node.Rotation = broadcastRotation = classicTurn;
+                Node.Rotation = broadcastRotation = classicBaseRotation;
                 viewCamera.Fov = currentFov = 17;
                 break;
             case ECameraMove.dynamic:

@@ -24,7 +24,7 @@ public sealed class PlayerTagItem : ResettableItem
     public override void Reset()
     {
         base.Reset();
-        if (sceneObject != null) PlayerEffects.Release(effectName, sceneObject);
+        if (sceneObject != null) PlayerEffects.ReleaseEffectObject(effectName, sceneObject);
         sceneObject = null;
         playerKey = effectName = "";
         scaleMode = 0;
@@ -93,7 +93,7 @@ public sealed class ReplayTrack(Node target, int capacity)
         }
         else if (activeTags.Find(one => one.effectName == tag.effectName) is { } shown)
         {
-            if (tag.action == EffectAction.Stop) MatchEffectSpawner.FinishEffect(shown.sceneObject);
+            if (tag.action == EffectAction.Stop) MatchEffectSpawner.FinishEffectObject(shown.sceneObject);
             else if (tag.action == EffectAction.ReActive) MatchEffectSpawner.RestartEffect(shown.sceneObject);
             else
             {

@@ -47,10 +47,10 @@ public sealed class AnimatedTextureUV : Component
     public void SetFrame(int cell)
     {
         index = cell;
-        Vector2 size = new(1f / Math.Max(1, colCount), 1f / Math.Max(1, rowCount));
+        Vector2 cellSize = new(1f / Math.Max(1, colCount), 1f / Math.Max(1, rowCount));
         if (Node.Find<Model>() is not { } model) return;
-        model.Material.Tiling = size;
-        model.Material.Offset = new(size.X * (cell % Math.Max(1, colCount)), size.Y * (cell / Math.Max(1, colCount)));
+        model.Material.Tiling = cellSize;
+        model.Material.Offset = new(cellSize.X * (cell % Math.Max(1, colCount)), cellSize.Y * (cell / Math.Max(1, colCount)));
     }
 
     IEnumerator<Wait> Cells()

@@ -5,11 +5,10 @@ namespace Game;
 /// <summary>What a skill has hung on the ball. It belongs to one player and goes when somebody else touches the ball.</summary>
 public sealed class BallView : Component
 {
-    sealed record BallEffect(string Name, Node Effect, int Player, ulong EndClock);
-
     MatchSimulation match = null!;
     MatchScene scene = null!;
-    readonly List<BallEffect> effects = [];
+    readonly PooledList<TimedEffectRecord> records = new();
+    readonly List<TimedEffectRecord> effects = [];
     /// <summary>Who had the ball last.</summary>
     int holder = -1;
 
@@ -21,36 +20,45 @@ public sealed class BallView : Component
     {
         BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.BallEffect, made,
-            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, match.FrameClock.GetTime() + (ulong)signal.A));
+            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, (int)signal.A));
         return made;
     }
 
-    public void AddTimedEffect(string name, int side, int player, ulong endClock)
+    public void AddTimedEffect(string name, int side, int player, int durationMs)
     {
-        End(effects.FindIndex(one => one.Name == name));
-        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is { } made)
-            effects.Add(new(name, made, player, endClock));
+        End(effects.FindIndex(one => one.effectName == name));
+        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is not { } made) return;
+        TimedEffectRecord record = records.Acquire();
+        (record.effectName, record.effectTransform, record.variant, record.duration) = (name, made, player, durationMs);
+        record.startTime = match.FrameClock.GetTime();
+        record.endTime = record.startTime + (ulong)durationMs;
+        effects.Add(record);
     }
 
-    /// <summary>A picture may come after the exact moment. Whoever catches the ball has it without a kick.</summary>
+    /// <summary>A picture may come after the exact moment.</summary>
     protected override void OnLateUpdate()
     {
         // A story that begins anew sets the match's own time back.
         ulong now = match.FrameClock.GetTime();
+        NoticeHolder();
+        for (int i = effects.Count - 1; i >= 0; i--)
+            if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) End(i);
+    }
+
+    /// <summary>Whoever catches the ball has it without a kick.</summary>
+    void NoticeHolder()
+    {
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
-        for (int i = effects.Count - 1; i >= 0; i--)
-        {
-            BallEffect one = effects[i];
-            bool isTaken = holder >= 0 && holder != before && holder != one.Player;
-            if (isTaken || now >= one.EndClock || match.IsPlayback()) End(i);
-        }
+        if (holder < 0 || holder == before) return;
+        foreach (TimedEffectRecord one in effects) one.viewFlag |= one.variant != holder;
     }
 
     void End(int effect)
     {
         if (effect < 0) return;
-        MatchEffectSpawner.ReleaseEffect(effects[effect].Name, effects[effect].Effect);
+        MatchEffectSpawner.ReleaseEffect(effects[effect].effectName, effects[effect].effectTransform);
+        effects[effect].Reset();
         effects.RemoveAt(effect);
     }
 }

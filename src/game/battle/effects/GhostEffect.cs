@@ -15,7 +15,7 @@ public sealed class GhostEffect : Component
 
     readonly Queue<GhostSnapshot> snapshots = [];
     readonly List<(Vector3 At, double Time)> way = [];
-    Model? model;
+    Model? skinnedMesh;
     Band line = null!;
     double nextSnapshot;
     Vector3 last;
@@ -38,7 +38,7 @@ public sealed class GhostEffect : Component
             .Add<Band>(band => (band.Faces, band.EndWidth, band.Width, band.Alpha) = (true, lineWidth, 0.01f, 0.55f));
     }
 
-    protected override void OnEnable() => model = Node.Find<Model>() ?? Node.Parent?.Find<Model>();
+    protected override void OnEnable() => skinnedMesh = Node.Find<Model>() ?? Node.Parent?.Find<Model>();
 
     protected override void OnDisable()
     {
@@ -56,7 +56,7 @@ public sealed class GhostEffect : Component
 
     protected override void OnLateUpdate()
     {
-        if (model.Alive() == null) return;
+        if (skinnedMesh.Alive() == null) return;
         double now = App.Now;
         Vector3 at = Node.WorldPosition;
         if (Vector3.Distance(at, last) > leap) Forget();
@@ -78,7 +78,7 @@ public sealed class GhostEffect : Component
         foreach (GhostSnapshot one in snapshots)
         {
             // One that the ball still covers is not seen.
-            if (model?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, at) < 0.3f) continue;
+            if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, at) < 0.3f) continue;
             one.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - one.StartTime) / _SurvivalTime) };
             Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * one.Matrix, one.Material, Node.Layer);
         }

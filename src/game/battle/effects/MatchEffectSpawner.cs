@@ -106,7 +106,7 @@ public static class MatchEffectSpawner
     };
 
     /// <summary>What goes on fades away; what belongs to the end begins.</summary>
-    public static void FinishEffect(Node? effect)
+    public static void FinishEffectObject(Node? effect)
     {
         if (effect is not { IsAlive: true }) return;
         if (effect.Find<Node>("Finish") is { } finish) finish.Active = true;

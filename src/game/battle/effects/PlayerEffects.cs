@@ -6,14 +6,16 @@ namespace Game;
 /// match.</summary>
 public sealed class PlayerEffects : Component
 {
-    sealed class Worn
+    sealed class Worn : TimedEffectRecord
     {
-        public required MatchPlayer Player;
-        public required string Name;
-        public required Node Effect;
-        public bool InReplays;
-        public int ScaleMode, ScaleValue;
-        public required EffectLook Look;
+        public MatchPlayer? Player;
+        public EffectLook Look = EffectLook.Usual;
+
+        public override void Reset()
+        {
+            (Player, Look) = (null, EffectLook.Usual);
+            base.Reset();
+        }
     }
 
     sealed class Chain
@@ -29,6 +31,7 @@ public sealed class PlayerEffects : Component
 
     MatchSimulation match = null!;
     MatchScene scene = null!;
+    readonly PooledList<Worn> records = new();
     readonly List<Worn> worn = [];
     readonly List<Chain> chains = [];
 
@@ -53,11 +56,12 @@ public sealed class PlayerEffects : Component
     void OnPlayerEffect(MatchSignal signal)
     {
         if (PlayerOf(signal.Side, signal.Player) is not { } player) return;
-        Worn? known = worn.Find(one => one.Player == player && one.Name == signal.Text);
-        if (known is { Effect.IsAlive: false })
+        Worn? known = worn.Find(one => one.Player == player && one.effectName == signal.Text);
+        if (known is { effectTransform.IsAlive: false })
         {
             // It went with the model that he wore before.
             worn.Remove(known);
+            known.Reset();
             known = null;
         }
         EffectAction action = (EffectAction)signal.A;
@@ -65,14 +69,15 @@ public sealed class PlayerEffects : Component
         if (known == null) return;
         switch (action)
         {
-            case EffectAction.Stop: MatchEffectSpawner.FinishEffect(known.Effect); break;
-            case EffectAction.ReActive: MatchEffectSpawner.RestartEffect(known.Effect); break;
+            case EffectAction.Stop: MatchEffectSpawner.FinishEffectObject(known.effectTransform); break;
+            case EffectAction.ReActive: MatchEffectSpawner.RestartEffect(known.effectTransform); break;
             case EffectAction.Delete:
                 worn.Remove(known);
-                Release(known.Name, known.Effect);
+                ReleaseEffectObject(known.effectName, known.effectTransform);
                 break;
         }
-        if (known.InReplays) Tell(known, action);
+        if (known.requestFlag) Tell(known, action);
+        if (action == EffectAction.Delete) known.Reset();
         ShowNewestRing(player);
     }
 
@@ -89,11 +94,11 @@ public sealed class PlayerEffects : Component
             return null;
         }
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
-        Worn fresh = new()
-        {
-            Player = player, Name = name, Effect = made, InReplays = signal.B == 0,
-            ScaleMode = (int)signal.C, ScaleValue = (int)signal.D, Look = look,
-        };
+        Worn fresh = records.Acquire();
+        PlayerData data = player.GetPlayerData();
+        (fresh.Player, fresh.Look, fresh.tag) = (player, look, $"{data.DatabaseID}{player.GetTeamIndex()}");
+        (fresh.effectName, fresh.effectTransform, fresh.requestFlag) = (name, made, signal.B == 0);
+        (fresh.scaleMode, fresh.scaleValue) = ((int)signal.C, (int)signal.D);
         worn.Add(fresh);
         return fresh;
     }
@@ -121,7 +126,7 @@ public sealed class PlayerEffects : Component
         return made;
     }
 
-    internal static void Release(string name, Node? effect)
+    internal static void ReleaseEffectObject(string name, Node? effect)
     {
         if (effect is not { IsAlive: true }) return;
         effect.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
@@ -132,9 +137,8 @@ public sealed class PlayerEffects : Component
     void Tell(Worn one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
-        PlayerData data = one.Player.GetPlayerData();
-        (item.playerKey, item.effectName, item.action) = ($"{data.DatabaseID}{one.Player.GetTeamIndex()}", one.Name, action);
-        (item.scaleMode, item.scaleValue, item.look) = (one.ScaleMode, one.ScaleValue, one.Look);
+        (item.playerKey, item.effectName, item.action) = (one.tag, one.effectName, action);
+        (item.scaleMode, item.scaleValue, item.look) = (one.scaleMode, one.scaleValue, one.Look);
         AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
         scene.Replay?.RegisterReplayTag(item);
     }
@@ -145,9 +149,9 @@ public sealed class PlayerEffects : Component
         bool taken = Steered == player;
         for (int i = worn.Count - 1; i >= 0; i--)
         {
-            if (worn[i].Player != player || !worn[i].Effect.IsAlive) continue;
+            if (worn[i].Player != player || worn[i].effectTransform.Alive() is not { } effect) continue;
             bool has = false;
-            foreach (Mark mark in worn[i].Effect.All<Mark>())
+            foreach (Mark mark in effect.All<Mark>())
                 if (mark is { Shape: MarkShape.Ring, Length: 0 }) (mark.Hidden, has) = (taken, true);
             taken |= has;
         }

@@ -21,7 +21,7 @@ public sealed partial class AudioMgr : Component
     public string[] audianceArray { get; set; } = ["match"];
     public float tranDur { get; set; } = 1;
 
-    readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
+    readonly float?[] playRequests = new float?[Enum.GetValues<AudioSlot>().Length];
     readonly Queue<AudioPhase> phaseQueue = new();
     AudioPhase currentPhase;
     readonly Random random = new(5);
@@ -37,7 +37,7 @@ public sealed partial class AudioMgr : Component
         gameStarted = true;
     }
 
-    internal void Request(AudioSlot slot, float volume = 1) => requests[(int)slot] = volume;
+    internal void Request(AudioSlot slot, float volume = 1) => playRequests[(int)slot] = volume;
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
@@ -58,14 +58,14 @@ public sealed partial class AudioMgr : Component
     {
         if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
         // What nobody heard is not made up for; the crowd lives on in silence.
-        if (muted) Array.Clear(requests);
+        if (muted) Array.Clear(playRequests);
         if (!gameStarted) return;
         if (Rests() || Match?.IsGameOver() == true) return;
         while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
-        for (int i = 0; i < requests.Length; i++)
+        for (int i = 0; i < playRequests.Length; i++)
         {
-            if (requests[i] is not { } volume) continue;
-            requests[i] = null;
+            if (playRequests[i] is not { } volume) continue;
+            playRequests[i] = null;
             Play((AudioSlot)i, volume);
         }
         if (currentPhase == AudioPhase.KickOff && Match is { } match) FollowPlay(match);

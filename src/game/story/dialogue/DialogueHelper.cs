@@ -40,6 +40,7 @@ public sealed partial class DialogueHelper : Component
     protected override void OnCreate()
     {
         playableDirector = Node.Find<Director>() ?? Node.Add<Director>();
+        if (Node.Find<PlayTimeline>() == null) Node.Add<PlayTimeline>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
         dialogue.Say = LTLocalization.Say;
         dialogue.Speaks = Light;
@@ -272,7 +273,7 @@ public sealed partial class DialogueHelper : Component
         static void Shine(Model? part, float gloss) => part?.Material.Set("_Glossiness", gloss);
     }
 
-    public void PlayTimeline() => playableDirector.Play();
+    // `PlayTimeline` beside it begins one.
     public void PauseTimeline() => playableDirector.Pause();
     public void ResumeTimeline() => playableDirector.Resume();
 

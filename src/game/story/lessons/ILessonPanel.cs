@@ -9,6 +9,9 @@ interface ILessonPanel
     /// <summary>A sentence of the coach. With a key (Up is the stick) its last words are the order, and stand with the key over
     /// the man. `gesture`: 0 tap, 1 and 2 hold.</summary>
     void Say(string text, ButtonFunction? key, int gesture = 0);
+    /// <summary>Where to push the stick, in quarters of a turn from the right; below 0 nowhere. `btnType`: as `gesture`;
+    /// `buttonIndex`: its place on the screen, -1 none.</summary>
+    void ShowGuideInfo(int btnType, int buttonIndex, float direction) { }
     /// <summary>Sentence, key and ring go.</summary>
     void SayNothing();
     void ShowTargetArrow(float x, float y, float z);

@@ -230,13 +230,14 @@ partial class MatchRecorder
         ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl
             || wanted.Stroke != SwipeDirection.None && wanted.Slot < 0 ? null
             : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
-        panel.Say(text, key,
-            wanted.Type switch
-            {
-                GuideEventType.SwipeUp => 1,
-                GuideEventType.SwipeDown or GuideEventType.HoldButton => 2,
-                _ => 0,
-            });
+        int gesture = wanted.Type switch
+        {
+            GuideEventType.SwipeUp => 1,
+            GuideEventType.SwipeDown or GuideEventType.HoldButton => 2,
+            _ => 0,
+        };
+        if (wanted.Direction >= 0) panel.ShowGuideInfo(gesture, wanted.Slot, wanted.Direction);
+        panel.Say(text, key, gesture);
         // Who has to win the ball must not wait; but if nobody is there, everybody does.
         held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && wanted == scene.Task && idleBefore;
         idleBefore = !touched;

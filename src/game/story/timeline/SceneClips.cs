@@ -31,7 +31,8 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
             tip.Active = true;
             if ((tipsRoot.Alive() ?? focus.Alive()) is { } root) tip.Move(root, true);
             (tip.Position, tip.Scale) = (clip.tipsPos, clip.tipsScale);
-            if (tip.All<Text>().FirstOrDefault(text => text.Node.ActiveInTree) is { } text) text.Value = clip.tipsString;
+            // What it hangs on may come only now.
+            if (tip.All<Text>().FirstOrDefault(text => text.Node.Active) is { } text) text.Value = clip.tipsString;
             tip.Index = int.MaxValue;
         }
         ToFront(focus);

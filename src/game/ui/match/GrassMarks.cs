@@ -39,6 +39,7 @@ public sealed class GrassMarks : MatchPart
         }
         if (playerHubMgr != null) WatchFirstTouch(playerHubMgr);
         playerHubMgr?.PutUI();
+        EndTimed();
         WatchPower();
         ballRoute?.Put2D();
         foreach (TacticLineView lines in tacticLines) lines.UpdateLines();
@@ -94,6 +95,7 @@ public sealed class GrassMarks : MatchPart
     void HideAll()
     {
         playerHubMgr?.HideUI();
+        EndTimed(all: true);
         ballRoute?.Hide2D();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
     }
@@ -140,11 +142,42 @@ public sealed class GrassMarks : MatchPart
         if (hunts)
         {
             SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.Steered(match), true);
-            After(signal.B / 1000f, () => SkillAreaTips.Instance?.Hide());
+            HideAreaAfter((ulong)signal.B, signal.Record as SkillDefine);
         }
-        else if (signal.A != 1) SkillAreaTips.Instance?.Hide();
+        else if (signal.A != 1) EndTimed(all: true);
         if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
         else playerHubMgr.RemoveSkillUITips(signal.Text);
+    }
+
+    readonly PooledList<PooledTimedEntry> entries = new();
+    readonly List<PooledTimedEntry> timed = [];
+
+    /// <summary>Time in which nobody plays does not count. What the same event shows once more stays longer; any other takes its
+    /// place.</summary>
+    void HideAreaAfter(ulong ms, SkillDefine? skill)
+    {
+        PooledTimedEntry? entry = timed.Find(one => one.skill == skill);
+        if (entry == null)
+        {
+            foreach (PooledTimedEntry other in timed) other.Reset();
+            timed.Clear();
+            timed.Add(entry = entries.Acquire());
+            entry.skill = skill;
+            entry.callback += _ => SkillAreaTips.Instance?.Hide();
+        }
+        entry.startClock = match.GetMatchClock();
+        entry.otherClock = entry.startClock + ms;
+    }
+
+    void EndTimed(bool all = false)
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = timed.Count - 1; i >= 0; i--)
+        {
+            if (!all && !timed[i].IsDue(now)) continue;
+            timed[i].Finish();
+            timed.RemoveAt(i);
+        }
     }
 
     internal void HideRoute()

@@ -488,7 +488,7 @@ public sealed class LessonPages : MatchPart
 
     internal void SayNothing()
     {
-        AskNothing();
+        HideGuideInfo();
         hud.Captions.Hide(CaptionRank.Lesson);
     }
 }

@@ -16,7 +16,7 @@ public sealed partial class MatchPanelView
         NotiConst.Match_Pause_Apply_Suc, NotiConst.Match_Continue, NotiConst.Match_End, NotiConst.Match_End_MainThread,
         NotiConst.Match_End_Without_Result, NotiConst.Player_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn,
         NotiConst.Role_Play_Fail, NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips,
-        NotiConst.Show_Wait_Rival,
+        NotiConst.Show_Wait_Rival, NotiConst.Effect_Event,
     ];
     readonly Queue<PendingWindowRequest> messageBuffer = new();
 
@@ -86,6 +86,7 @@ public sealed partial class MatchPanelView
                 foreach (MatchPlayerEventRecord one in records) Strips.playerEventQueue.Enqueue(one);
                 break;
             case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
+            case NotiConst.Effect_Event when body is PlayerTagItem effect: Radar.ShowEffect(effect); break;
             case NotiConst.Show_Match_Mask: Cut.Sweep(Truth(body)); break;
             case NotiConst.Show_Match_End_Btn: Menu.MatchSkipBtnState = (int)Number(body); break;
             case NotiConst.Role_Play_Fail: Tasks.RolePlayFail(); break;

@@ -232,23 +232,18 @@ public sealed class PlayerHubMgr : Component
 
     // What a skill shows at his feet while it lasts
 
-    sealed class SkillTipMark
-    {
-        public required string Name, Effect;
-        public required Node Node;
-        public ulong End;
-        public bool Fades;
-    }
-
     /// <summary>ms in which one fades away.</summary>
     const ulong skillTipFades = 500;
 
-    readonly List<SkillTipMark> activeSkillTips = [];
+    readonly PooledList<PooledEffectInstance> skillTips = new();
+    readonly List<PooledEffectInstance> activeSkillTips = [], fadingSkillTips = [];
+
+    static string SkillUI(string name) => name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
 
     /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
-        string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
+        string effect = SkillUI(name);
         MatchPlayer steered = Steered(match);
         Color colour = scene.ColourOf(match.GetUserSide());
         if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
@@ -256,12 +251,17 @@ public sealed class PlayerHubMgr : Component
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
-        activeSkillTips.Add(new() { Name = name, Effect = effect, Node = mark, End = match.GetMatchClock() + duration });
+        PooledEffectInstance tip = skillTips.Acquire();
+        (tip.effectName, tip.scaleTenths, tip.effectTransform) = (effect, scale, mark);
+        tip.startClock = match.GetMatchClock();
+        tip.endClock = tip.startClock + duration;
+        activeSkillTips.Add(tip);
     }
 
     public void RemoveSkillUITips(string name)
     {
-        if (activeSkillTips.FindLast(one => one.Name == name && !one.Fades) is { } last) last.End = match.GetMatchClock();
+        string effect = SkillUI(name);
+        if (activeSkillTips.FindLast(one => one.effectName == effect) is { } last) last.endClock = match.GetMatchClock();
     }
 
     void UpdateSkillTips()
@@ -269,20 +269,27 @@ public sealed class PlayerHubMgr : Component
         ulong now = match.GetMatchClock();
         for (int i = activeSkillTips.Count - 1; i >= 0; i--)
         {
-            SkillTipMark one = activeSkillTips[i];
-            if (one.End > now) continue;
-            if (!one.Fades) MatchEffectSpawner.FinishEffect(one.Node);
-            one.Fades = true;
-            if (now < one.End + skillTipFades) continue;
-            PlayerEffects.Release(one.Effect, one.Node);
+            PooledEffectInstance one = activeSkillTips[i];
+            if (one.endClock > now && one.startClock <= now) continue;
+            MatchEffectSpawner.FinishEffectObject(one.effectTransform);
             activeSkillTips.RemoveAt(i);
+            fadingSkillTips.Add(one);
+        }
+        for (int i = fadingSkillTips.Count - 1; i >= 0; i--)
+        {
+            PooledEffectInstance one = fadingSkillTips[i];
+            if (now < one.endClock + skillTipFades && one.startClock <= now) continue;
+            one.Reset();
+            fadingSkillTips.RemoveAt(i);
         }
     }
 
     void ClearActiveSkillTips()
     {
-        foreach (SkillTipMark one in activeSkillTips) PlayerEffects.Release(one.Effect, one.Node);
+        foreach (PooledEffectInstance one in activeSkillTips) one.Reset();
+        foreach (PooledEffectInstance one in fadingSkillTips) one.Reset();
         activeSkillTips.Clear();
+        fadingSkillTips.Clear();
     }
 
     void Put(CachedTransform one)

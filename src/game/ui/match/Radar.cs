@@ -9,10 +9,13 @@ public sealed class Radar : MatchPart
     const float radarFade = 2.5f;
     /// <summary>Play behind the radar shines through it.</summary>
     const float radarThin = 0.35f;
+    const float dotSize = 11, swells = 10, swellTime = 0.9f;
 
     internal Widget radar = null!;
     internal Image radarBall = null!;
     readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
+    /// <summary>Since when somebody's skill shows.</summary>
+    readonly Dictionary<Image, double> swollen = [];
     Image? radarOwn;
     float radarAlpha;
 
@@ -27,13 +30,12 @@ public sealed class Radar : MatchPart
 
     internal void InitRadar()
     {
-        const float size = 11;
         // White round the man who is steered.
         if (match.GetUserSide() >= 0)
-            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
+            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
-                radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), size, looks[team].Color);
+                radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), dotSize, looks[team].Color);
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
@@ -52,6 +54,7 @@ public sealed class Radar : MatchPart
         // What somebody says is long.
         UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
+        Swell();
         if (!radar.Visible) return;
         radarBall.At = RevertPos(match.GetBall().PredictL(0));
         MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.Steered(match);
@@ -65,6 +68,29 @@ public sealed class Radar : MatchPart
                 if (dot.Visible) dot.At = RevertPos(players[i].GetPosition());
                 if (players[i] == steered) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
             }
+        }
+    }
+
+    /// <summary>Most of the pitch is out of the picture: a skill that begins there is seen here. What somebody wears all the time
+    /// is no news.</summary>
+    internal void ShowEffect(PlayerTagItem effect)
+    {
+        if (match == null || effect.action is not (EffectAction.Add or EffectAction.ReActive)
+            || effect.playerKey is not [.. var id, var side]) return;
+        MatchTeam team = match.GetTeam(side - '0')!;
+        int place = team.GetPlayers().FindIndex(one => one.GetPlayerData().DatabaseID.ToString() == id);
+        if (place < 0 || place >= GameDefines.kPlayerNum || team.GetPlayers()[place].FormationFxNames.Contains(effect.effectName)
+            || effect.effectName == team.GetTeamData().GetClubTitleEffect()) return;
+        swollen[radarTeams[side - '0'][place]] = App.Now;
+    }
+
+    void Swell()
+    {
+        foreach (var (dot, since) in swollen)
+        {
+            float part = (float)(App.Now - since) / swellTime;
+            dot.Size = new(dotSize + (part < 1 ? swells * MathF.Sin(part * MathF.PI) : 0));
+            if (part >= 1) swollen.Remove(dot);
         }
     }
 

@@ -24,6 +24,8 @@ public sealed partial class AiPlayerController
         targetCandidates.Clear();
         AddFormationAttractor(place, controlledPoint, ownPoint);
         AddRunAttractor(run, ownPoint);
+        if (run == OffBallRunKind.None && control >= inPossession && ownTeam.GetPositioning().GetSupportPlayer() == owner)
+            targetCandidates.Add(InfluenceSource.Pull(FindSupportPlace(evaluator, place, ownPoint, offsideX), SFix.kHalf));
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
         if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
         if (controlled != owner)

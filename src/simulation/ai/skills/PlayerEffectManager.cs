@@ -78,7 +78,10 @@ public sealed class PlayerEffectManager : Undoable
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
     /// <summary>`durationMs` 0: until it is stopped.</summary>
-    public void AddEffect(string name, int durationMs, EffectLook? look = null) => Request(name, durationMs, look);
+    public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
+
+    /// <summary>On his back, however he turns.</summary>
+    public void AddStillEffect(string name, int durationMs) => RequestEffect(name, durationMs, EffectLook.Wings);
 
     /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on which
     /// it hangs, and a 1 when it does not turn with him. Black: in the colours of `side`, whose skill it is.</summary>
@@ -86,11 +89,13 @@ public sealed class PlayerEffectManager : Undoable
     {
         EffectLook look = side == player.GetTeamIndex() ? EffectLook.Usual : EffectLook.Usual with { side = side };
         if (tint.r + tint.g + tint.b > 0) look = look with { tint = new FloatColor(tint.r, tint.g, tint.b, 1) };
-        if (options is [_, var part, ..]) look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
-        Request(name, settings[0], look, settings[1], settings[2], options is not [1, ..]);
+        if (options is [_, var part, ..])
+            look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
+        RequestEffect(name, settings[0], look, settings[1], settings[2], options is not [1, ..]);
     }
 
-    void Request(string name, int durationMs, EffectLook? look, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
+    void RequestEffect(string name, int durationMs, EffectLook? look, int scaleMode = 0, int scaleValue = 0,
+        bool inReplays = true)
     {
         if (IsNoEffect(name)) return;
         var request = requests.Add();
@@ -101,7 +106,7 @@ public sealed class PlayerEffectManager : Undoable
         request.scaleValue = scaleValue;
         request.requestFlag = inReplays;
         request.look = look ?? EffectLook.Usual;
-        Register(request, name);
+        RegisterRequest(request, name);
     }
 
     public void AddBuffEffect(int buffId)
@@ -111,7 +116,7 @@ public sealed class PlayerEffectManager : Undoable
         if (row == null || IsNoEffect(row.EffectPrefab)) return;
         var request = requests.Add();
         SkillUtil.SetupBuffTiming(request, row, player);
-        Register(request, row.EffectPrefab);
+        RegisterRequest(request, row.EffectPrefab);
     }
 
     public void StopBuffEffect(int buffId)
@@ -121,7 +126,7 @@ public sealed class PlayerEffectManager : Undoable
         else StopEffect(row.EffectPrefab);
     }
 
-    void Register(EffectRequest request, string name)
+    void RegisterRequest(EffectRequest request, string name)
     {
         request.effectName = name;
         // At the very start of a match there is no time to end earlier.

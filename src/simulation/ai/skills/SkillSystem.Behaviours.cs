@@ -82,7 +82,7 @@ public abstract partial class SkillSystem
     /// found.</summary>
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments) =>
-        ShowSomething(owner, action, values, target)
+        ShowSomething(owner, e, action, values, target)
         ?? ChangeOwner(owner, e, action, values)
         ?? ChangeTouches(owner, action, values, target)
         ?? ChangeOthers(owner, action, values, target, arguments)
@@ -92,7 +92,7 @@ public abstract partial class SkillSystem
     // Each answers null when the action is none of its own.
 
     /// <summary>Texts and effects.</summary>
-    bool? ShowSomething(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
+    bool? ShowSomething(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         string text = action.ActionValueText;
         switch ((SkillBehaviourKind)action.ID)
@@ -111,10 +111,10 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.ShowSpecialUI:
                 bool written = text.Contains('|');
                 if (written && values.Length < 3) return false;
-                ShowTip(owner, text, true, written ? values[1] : activeTimeMs, written ? values[2] : 10);
+                ShowTip(owner, e, text, true, written ? values[1] : activeTimeMs, written ? values[2] : 10);
                 return true;
             case SkillBehaviourKind.CancelShowSpecialUI:
-                ShowTip(owner, text, false, 0, 0);
+                ShowTip(owner, e, text, false, 0, 0);
                 return true;
 
             case SkillBehaviourKind.BallEffect:
@@ -126,7 +126,7 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.SkillHub?.EffectManager.AddEffect(wings, values[0], EffectLook.Wings);
+                    owner.Skills.SkillHub?.EffectManager.AddStillEffect(wings, values[0]);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
@@ -310,14 +310,14 @@ public abstract partial class SkillSystem
         owner.ShowText(type, displayName, skillName: type == HeadBarTextType.SkillText ? icon : "");
 
     /// <summary>The text may go on behind the name: name|duration|size.</summary>
-    void ShowTip(MatchPlayer owner, string text, bool appears, int duration, int size)
+    void ShowTip(MatchPlayer owner, SkillDefine e, string text, bool appears, int duration, int size)
     {
         int end = text.IndexOf('|');
         string name = end < 0 ? text : text[..end];
         if (name.Length == 0) return;
         match.View.Show(
             new MatchSignal(MatchSignalKind.SkillTip, team.GetIndex(), owner.GetPlayerIndex(), A: appears ? 1 : 0, B: duration,
-            C: size, Text: name));
+            C: size, Text: name, Record: e));
     }
 
     bool ChangeEffect(MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
@@ -329,8 +329,8 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.Skills.SkillHub?.EffectManager.AddSkillEffect(action.ActionValueText, settings, action.Values[2], team.GetIndex(),
-                    action.Color);
+                other.Skills.SkillHub?.EffectManager.AddSkillEffect(action.ActionValueText, settings, action.Values[2],
+                    team.GetIndex(), action.Color);
             else
                 other.Skills.SkillHub?.EffectManager.StopEffect(action.ActionValueText);
         }
