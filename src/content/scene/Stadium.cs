@@ -343,7 +343,8 @@ sealed class Stadium
     {
         const float wide = 2.4f, frame = 0.14f;
         Wall(edge, outward, low, high, Builder.Rgb("23272e"));
-        Vector2 from = Corner(edge, outward - 0.03f), to = Corner(edge + 1, outward - 0.03f), along = Vector2.Normalize(to - from);
+        Vector2 from = Corner(edge, outward - 0.03f), to = Corner(edge + 1, outward - 0.03f),
+            along = Vector2.Normalize(to - from);
         int panes = (int)(Vector2.Distance(from, to) / wide);
         float pane = Vector2.Distance(from, to) / panes;
         for (int i = 0; i < panes; i++)
@@ -351,7 +352,8 @@ sealed class Stadium
             bool dark = (i * 7 + edge * 3) % 11 == 0;
             shell.Colour = dark ? Builder.Rgb("3a3f48") : light;
             Vector2 left = from + along * (i * pane + frame / 2), right = from + along * ((i + 1) * pane - frame / 2);
-            shell.Quad(Up(left, low + frame / 2), Up(left, high - frame / 2), Up(right, high - frame / 2), Up(right, low + frame / 2));
+            float sill = low + frame / 2, top = high - frame / 2;
+            shell.Quad(Up(left, sill), Up(left, top), Up(right, top), Up(right, sill));
         }
     }
 

@@ -109,6 +109,8 @@ sealed class AnimationViewer : Component
         (clipNameLabel.At, clipNameLabel.Size) = (new(40, 30), new(1000, 40));
         scrubSlider = new Node("frames", canvas).Add<Slider>();
         (scrubSlider.At, scrubSlider.Size, scrubSlider.Max) = (new(40, 660), new(1200, 24), 1);
+        // The arrows go from frame to frame, and the plate of the focus would hide where it is.
+        scrubSlider.Focusable = false;
         Piece("rail", new(0, 10), new(1200, 4), 0.3f);
         Piece("bar", new(0, 10), new(1200, 4), 1);
         Piece("grip", new(0, 4), new(16, 16), 1);
@@ -117,10 +119,9 @@ sealed class AnimationViewer : Component
 
     void TogglePlay() => paused = !paused;
 
-    /// <summary>Only where he drags it: it also moves by itself.</summary>
+    /// <summary>He drags it. What it does by itself does not come here.</summary>
     void Seek(float value)
     {
-        if (!scrubSlider.Selected) return;
         paused = true;
         currentFrame = (int)(clip.GetFrameCount() * value);
     }
