@@ -279,7 +279,10 @@ public sealed partial class MatchHumanoid
         PlayerActionType action = command.actionType;
         AnimClip running = currentAnim.anim;
         PlayerDecisionFlags query = clipQuery;
-        if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0)
+        // No movement leads from one sprint to another one back: he would run on, and off the pitch.
+        bool turnsBack = action == PlayerActionType.Movement && command.hasDesiredDirection
+            && FixVector3.Dot(command.desiredDirection, motion.velocity) < 0;
+        if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0 && !turnsBack)
         {
             query.useGait = query.useEndGait = true;
             query.gait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());

@@ -97,6 +97,37 @@ public class MatchHumanoidTests
         }
     }
 
+    /// <summary>In a burst of speed.</summary>
+    sealed class Burst(MatchSimulation match) : PlayerControllerBase(match)
+    {
+        public FixVector3 Way { get; set; } = FixVector3.UnitX;
+
+        public override int GetReactionDelay() => 0;
+
+        public override void Step(PlayerCommandList commands)
+        {
+            var command = commands.AcquireCommand();
+            (command.hasDesiredDirection, command.desiredDirection) = (true, Way);
+            (command.desiredVelocity, command.specialMoves) = (GameDefines.kSprintVelocity, SpecialMoveCommand.PowerDribble);
+            command.isFree = false;
+        }
+    }
+
+    /// <summary>Who was in one could once not turn back: he ran on until it was over, past the goal and off the pitch.</summary>
+    [Fact]
+    public void WhoIsInABurstOfSpeedTurnsBack()
+    {
+        var situation = new Situation(0);
+        var player = situation.Place(0, 5, 0, 0);
+        Burst burst = new(situation.Match);
+        player.SetOverrideController(burst);
+        for (int i = 0; i < 200; i++) player.GetBody().Process(0, 0);
+        Assert.InRange(player.GetVelocity().x, 70000, long.MaxValue);
+        burst.Way = -FixVector3.UnitX;
+        for (int i = 0; i < 150; i++) player.GetBody().Process(0, 0);
+        Assert.InRange(player.GetVelocity().x, long.MinValue, -20000);
+    }
+
     [Fact]
     public void PlayersWhoArePlacedTogetherDoNotBreatheInStep()
     {
