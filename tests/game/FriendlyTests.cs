@@ -104,7 +104,9 @@ public sealed class FriendlyTests : FreshPlayer
         Until(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "Nobody says it.");
         ulong heard = Launch.Instance!.Match!.GetMatchTimeMs();
         Until(() => Launch.Instance.HasEnded, "The match goes on without him.");
-        Assert.InRange(Launch.Instance.Match.GetMatchTimeMs() - heard, 1300ul, 1700ul);
+        MatchSimulation match = Launch.Instance.Match;
+        // In a time-out there is nothing to watch.
+        Assert.InRange(match.GetMatchTimeMs() - heard, match.IsSetting() ? 0ul : 1300, 1700ul);
     }
 
     /// <summary>"You are back where you were", he was promised, and found himself in the menus without a word.</summary>

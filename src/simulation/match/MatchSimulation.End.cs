@@ -19,10 +19,11 @@ public sealed partial class MatchSimulation
 
     public void ContinueAfterPause() => isSetting = false;
 
-    /// <summary>Reports an end that was announced for a time, once that time has come.</summary>
+    /// <summary>Reports an end that was announced for a time, once that time has come. In a time-out and in a replay the clock
+    /// stands, and it would never come.</summary>
     public void CheckMatchEnd()
     {
-        if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems) return;
+        if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems && !IsSetting() && !IsPlayback()) return;
         if (statistics.matchEndType == (int)MatchEndType.MatchEnd) return;
         statistics.matchEndTimems = 0;
         AnnounceEnd((MatchEndType)statistics.matchEndType);

@@ -463,6 +463,10 @@ public class MatchRefereeTests
         Assert.False(game.match.IsSetting());
         game.PutBall(0, 340000);
         game.StepUntil(game.match.IsSetting, 200);
+        // The other side gave up just before: nobody waits for the clock, which stands.
+        game.match.GetStatistics().SetMatchEndTime(game.match.GetMatchTimeMs() + 1000, (int)MatchEndType.MatchOppoForceEnd);
+        game.match.CheckMatchEnd();
+        Assert.Equal(MatchEndType.MatchOppoForceEnd, game.match.AnnouncedEnd);
     }
 
     /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>
