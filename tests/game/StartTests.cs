@@ -79,7 +79,12 @@ public sealed class StartTests : FreshPlayer
         silent.Start();
         AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         Begin();
+        // A key in the very first picture: nothing is shown to him that he would have to wait for.
+        Input.Set("key:Enter", 1);
+        for (int i = 0; i < 2; i++) Tick();
+        Input.Set("key:Enter", 0);
         ReachLogin();
+        Until(() => LoginVideo.Instance == null, "A film keeps him waiting.", 10);
         Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)),
             File.ReadAllBytes(Path.Combine(Data, changed)));
         Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);

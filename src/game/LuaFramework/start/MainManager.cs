@@ -95,8 +95,12 @@ public sealed partial class MainManager : Manager
         view?.ShowLogo();
         double end = App.Now + logoTime;
         bool hurried = false;
-        yield return Wait.Until(() => prepared
-            && ((hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true }));
+        yield return Wait.Until(() =>
+        {
+            // Also who presses before anything is ready.
+            hurried |= Input.AnyHeld;
+            return prepared && (hurried && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+        });
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         ShowGround();
