@@ -10,7 +10,7 @@ namespace Benchmarks;
 /// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses.</summary>
 static class SkillUses
 {
-    const ulong Window = 10000, Silence = 4000;
+    const ulong Silence = 4000;
     const int Tries = 4;
 
     readonly record struct Use(long Step, int Side, int Player, int Skill);
@@ -51,11 +51,9 @@ static class SkillUses
 
     static void Print(string name, Pair[] pairs, int matches)
     {
-        double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With - pair.Without))];
-        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean))) / worth.Length;
         double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  {mean,5:f1} +- {error:f1} goals in 100 (with "
+            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  {Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
             + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
             + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), the ball after 4 s "
             + $"{Share(one => one.Keeps):f0}, without {Share(one => one.Kept):f0}"));
@@ -96,37 +94,26 @@ static class SkillUses
     /// <summary>The match comes back as it was. `fires`: false keeps the skill from it for a while.</summary>
     static (string Name, int Goal, bool Keeps) PlayOn(MatchSimulation match, Use use, uint seed, bool fires)
     {
-        match.IsPredicting = true;
-        match.TakeSnapshot();
+        Trial.Begin(match);
         ulong begin = match.GetMatchTimeMs();
-        MatchTeam team = match.GetTeam(use.Side)!;
         bool keeps = false, judged = false;
         SkillButtonTrigger skill = All(match)
             .First(one => (one.Side, one.Player, one.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
         if (!fires) Rest(skill, match.GetMatchClock() + Silence);
         bool drawn = false;
-        while (match.GetMatchTimeMs() < begin + Window)
+        while (match.GetMatchTimeMs() < begin + Trial.Window)
         {
-            match.Pace.AdvanceUnwatched();
-            match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed) break;
-            match.Step();
-            if (!match.IsPredictionAllowed) break;
+            if (!Trial.Step(match)) break;
             // It has fired, or has not: from here on chance differs.
             if (!drawn) match.Random.SetState(seed);
             drawn = true;
-            if (judged || match.GetMatchTimeMs() - begin < 4000) continue;
+            if (judged || match.GetMatchTimeMs() - begin < Trial.Judged) continue;
             (judged, keeps) = (true, match.GetPossessionTeamIndex() == use.Side);
         }
-        int goal = 0;
-        if (match.IsBallInGoal()) goal = Math.Sign(match.GetBall().PredictL(0).x) == team.GetAttackDirection() ? 1 : -1;
+        int goal = Trial.Goal(match, match.GetTeam(use.Side)!);
         if (!judged) keeps = match.GetPossessionTeamIndex() == use.Side;
 
-        match.RestoreSnapshot(true);
-        match.ClearSnapshots();
-        match.IsPredicting = false;
-        match.IsPredictionAllowed = true;
-        match.Pace.AdvanceTimeBudget();
+        Trial.End(match);
         return (skill.displayName, goal, keeps);
     }
 

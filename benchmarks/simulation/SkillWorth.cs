@@ -10,7 +10,7 @@ namespace Benchmarks;
 /// those of whole matches drown in chance. Of 100 uses.</summary>
 static class SkillWorth
 {
-    const ulong Window = 10000, Pause = 4000;
+    const ulong Pause = 4000;
     const int Tries = 3;
 
     readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
@@ -51,9 +51,8 @@ static class SkillWorth
 
     static void Print(string name, Pair[] pairs)
     {
-        double[] worth = [.. pairs.Select(pair => 100.0 * (pair.With.Goal - pair.Without.Goal))];
-        double mean = worth.Average(), error = Math.Sqrt(worth.Sum(one => (one - mean) * (one - mean))) / worth.Length;
-        Console.WriteLine(FormattableString.Invariant($"{name,-18} {pairs.Length,5}  {mean,5:f1} +- {error:f1} goals in 100"));
+        string worth = Trial.Worth([.. pairs.Select(pair => pair.With.Goal - pair.Without.Goal)]);
+        Console.WriteLine($"{name,-18} {pairs.Length,5}  {worth}");
         foreach (bool with in (bool[])[true, false])
         {
             Course[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
@@ -69,8 +68,7 @@ static class SkillWorth
     static Course PlayOn(MatchSimulation match, int seed, int press)
     {
         InputController[] controllers = [.. Enumerable.Range(0, 3).Select(match.GetInputController)];
-        match.IsPredicting = true;
-        match.TakeSnapshot();
+        Trial.Begin(match);
         foreach (InputController controller in controllers) controller.TakeSnapshot();
 
         int side = match.GetUserSide(), steps = 0;
@@ -82,7 +80,7 @@ static class SkillWorth
         var hands = new KeyPlayer(match, seed);
         var key = new SkillKey();
         FrameInput[] records = [new(), new()];
-        while (match.GetMatchTimeMs() < begin + Window)
+        while (match.GetMatchTimeMs() < begin + Trial.Window)
         {
             ulong since = match.GetMatchTimeMs() - begin;
             if (steps++ % 3 == 0)
@@ -99,31 +97,20 @@ static class SkillWorth
                 controllers[0].SetInput(own);
                 controllers[0].Sample(default);
             }
-            match.Pace.AdvanceUnwatched();
-            match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed) break;
-            match.Step();
-            if (!match.IsPredictionAllowed) break;
-            if (judged || since < 4000) continue;
+            if (!Trial.Step(match)) break;
+            if (judged || since < Trial.Judged) continue;
             (judged, keeps, to) = (true, match.GetPossessionTeamIndex() == side, match.GetBall().PredictL(0).x);
         }
-        int goal = 0;
-        FixVector3 ball = match.GetBall().PredictL(0);
-        if (match.IsBallInGoal()) goal = Math.Sign(ball.x) == team.GetAttackDirection() ? 1 : -1;
-        if (!judged) (keeps, to) = (match.GetPossessionTeamIndex() == side, ball.x);
-        var course = new Course(goal, match.GetStatistics().GetShots(side) > shots, keeps,
+        if (!judged) (keeps, to) = (match.GetPossessionTeamIndex() == side, match.GetBall().PredictL(0).x);
+        var course = new Course(Trial.Goal(match, team), match.GetStatistics().GetShots(side) > shots, keeps,
             (to - from) * team.GetAttackDirection() / 10000.0);
 
-        match.RestoreSnapshot(true);
-        match.ClearSnapshots();
+        Trial.End(match);
         foreach (InputController controller in controllers)
         {
             controller.RestoreSnapshot(true);
             controller.ClearSnapshots();
         }
-        match.IsPredicting = false;
-        match.IsPredictionAllowed = true;
-        match.Pace.AdvanceTimeBudget();
         return course;
     }
 }
