@@ -182,7 +182,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>Somebody has given up. Play that runs goes on for a moment here, and then the match says so.</summary>
     public void EndSoon(MatchEndType reason, ulong ms)
     {
-        if (Match.IsPlayback() || Match.IsSetting() || Runner.IsCatchingUp) ms = 0;
+        if (Runner.IsCatchingUp) ms = 0;
         IsAlone = true;
         Runner.GoOnAlone();
         Match.GetStatistics().SetMatchEndTime(Match.GetMatchTimeMs() + ms, (int)reason);
