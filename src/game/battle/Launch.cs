@@ -128,7 +128,7 @@ public sealed partial class Launch : Component
             input = Recorder = new(input, Controls, LessonPanel, Queue);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
-        PlayerEffects.Make(match, scene, Signals);
+        scene.Effects = PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);

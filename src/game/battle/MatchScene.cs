@@ -23,6 +23,7 @@ public sealed class MatchScene
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }
     public GoalReplay? Replay { get; private set; }
+    internal PlayerEffects? Effects { get; set; }
 
     /// <summary>The moment between two steps that the picture shows, in ms of match time.</summary>
     public float PresentTime { get; private set; }

@@ -3,8 +3,9 @@ using Simulation;
 namespace Game;
 
 /// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, its way
-/// in the next second, and the area in which it lies, with the groups that skills and moves know it by.</summary>
+/// reaches the ball, how hard he has run, and the effects that he wears. On the grass: whoever of each side is there first, where
+/// he will touch it, its way in the next second, and the area in which it lies, with the groups that skills and moves know it
+/// by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -56,6 +57,8 @@ sealed class HeadNotes : Component
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
+            foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
+                note.Value += Describe(worn, match.GetMatchClock());
         }
     }
 
@@ -113,6 +116,9 @@ sealed class HeadNotes : Component
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
+
+    static string Describe(TimedEffectRecord worn, ulong now) =>
+        $"\n{worn.effectName}, {(now - worn.shownAt) / 1000f:0.0} s{(worn.label == "" ? "" : $", from {worn.label}")}";
 
     static void Mark(MatchSimulation match)
     {

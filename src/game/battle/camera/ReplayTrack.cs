@@ -76,10 +76,10 @@ public sealed class ReplayTrack(Node target, int capacity)
     /// <summary>What began or ended on him in this picture.</summary>
     public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
     {
-        if (Player != null && samples.GetValue(frame).tag is { } tag) ShowEffect(Player, tag, lend, colour);
+        if (Player != null && samples.GetValue(frame).tag is { } tag) ReplayEffectEvent(Player, tag, lend, colour);
     }
 
-    void ShowEffect(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
+    void ReplayEffectEvent(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
     {
         if (tag.action == EffectAction.Add)
         {
