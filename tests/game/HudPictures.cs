@@ -85,7 +85,7 @@ public sealed class HudPictures
         Launch.Controls.SwitchMode(true);
         Launch.Queue(match =>
         {
-            match.SetBallOutOfPlay();
+            match.ClearHoldFlag();
             match.GetReferee()
                 .BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });

@@ -106,7 +106,7 @@ public sealed class MatchScene
         (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
-        goalTime != 0 && match.IsGoalScored() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
+        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
 
     /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
     internal void PresentFrame()

@@ -194,7 +194,7 @@ public sealed partial class MatchRunner
             if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
         }
 
-        Match.IsPredicting = mode == FrameMode.Predict;
+        Match.SetPredicting(mode == FrameMode.Predict);
         if (mode == FrameMode.Predict)
         {
             if (!BeginPredictedStep()) return false;

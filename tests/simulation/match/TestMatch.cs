@@ -17,7 +17,7 @@ static class TestMatch
     {
         var match = New(change);
         match.SetPeriod(MatchPeriod.FirstHalf);
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         return match;
     }
 

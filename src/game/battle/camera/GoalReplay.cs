@@ -164,7 +164,7 @@ public sealed class GoalReplay
     void ChooseMoments()
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
-        bool isGoal = runner.Match.IsGoalScored();
+        bool isGoal = runner.Match.GetRestartFlag();
         if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.

@@ -187,7 +187,7 @@ public sealed class PlayerEffects : Component
 
     void ShowPlayer2d(int side)
     {
-        MatchPlayer? player = match.IsBallInPlay() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
+        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
         if (player == shownPlayers[side]) return;
         ShowClubTitleEffect(side, player, shownPlayers[side]);
         shownPlayers[side] = player;

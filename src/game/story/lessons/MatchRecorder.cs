@@ -181,7 +181,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (from.Clock != 0)
         {
             arranges = true;
-            match.SetBallInPlay();
+            match.SetHoldFlag();
             match.EnableInput();
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();

@@ -56,7 +56,7 @@ public sealed class MatchCaptions : MatchPart
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        string minute = match.Defines.GetEventMinute(match.GetShownClock(), match.GetPeriod()) + "'";
+        string minute = match.Defines.GetEventMinute(match.GetPeriodStartTime(), match.GetPeriod()) + "'";
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);

@@ -192,7 +192,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
         // Before and after a period there is nothing to steer.
-        else PutUI(IsReady && Match.IsBallInPlay() && !Match.IsPlayback());
+        else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 
     void PutLoading()

@@ -46,7 +46,7 @@ public sealed class TaskList : MatchPart
             ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
-        float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
         FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
     }
 

@@ -191,7 +191,7 @@ public partial class InputController : Undoable
             return;
         }
 
-        if (manualControl && !match.IsBallInPlay())
+        if (manualControl && !match.IsHoldFlagSet())
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             return;

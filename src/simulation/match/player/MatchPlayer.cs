@@ -141,7 +141,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         playerData.ActiveAddFormationValue(entry);
         playerData.CalculateFatigue();
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        playerData.SetActiveMatchTimeStamp(match.GetShownClock());
+        playerData.SetActiveMatchTimeStamp(match.GetPeriodStartTime());
     }
 
     bool CreateBody(AnimationLibrary library)
@@ -161,16 +161,16 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>A feint sends him the wrong way for a moment.</summary>
-    public void ApplySightError(FixVector3 offset)
+    public void ApplyMoveTarget(FixVector3 offset)
     {
-        sightError = offset;
-        sightErrorMsLeft = defaultController?.GetReactionDelay() ?? 0;
+        moveTarget = offset;
+        moveTargetMsLeft = defaultController?.GetReactionDelay() ?? 0;
     }
 
     public override void SetOverrideController(PlayerControllerBase? controller)
     {
         base.SetOverrideController(controller);
-        bool restart = match.IsBallInPlay() && match.IsPlayStopped();
+        bool restart = match.IsHoldFlagSet() && match.IsPlayStopped();
         if (controller != null && !team.IsAttacking() && !restart)
             ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
@@ -189,8 +189,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastCollision.Clear();
         if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
-        sightError = default;
-        sightErrorMsLeft = 0;
+        moveTarget = default;
+        moveTargetMsLeft = 0;
         PitchAreaId = 0;
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
@@ -234,7 +234,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         active = false;
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
-        playerData.CalculatePlayerMinutes(match.GetShownClock());
+        playerData.CalculatePlayerMinutes(match.GetPeriodStartTime());
         Skills.DisposeSkills();
         team.OnPlayerLeft(this);
     }

@@ -91,7 +91,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
     {
         FixVector3 way = about - official.GetPosition();
-        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetLookDirection())) < SFix.kPi / 5)
+        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetStateVectorC())) < SFix.kPi / 5)
         {
             PlayerCommand sign = commands.AcquireCommand();
             sign.actionType = PlayerActionType.Special;
@@ -110,7 +110,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetRunDirection());
+        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetFacing());
         command.desiredVelocity = SFix.FromInt(speed) / 10000;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = lookAt;

@@ -104,7 +104,7 @@ public sealed class MatchOfficialsCrew : Undoable
     {
         if (match.IsPlayback())
             Visibility = OfficialsVisibility.Paused;
-        else if (!match.IsBallInPlay() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
+        else if (!match.IsHoldFlagSet() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
             || match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
             Visibility = OfficialsVisibility.Corner;
         else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)

@@ -43,7 +43,7 @@ public sealed partial class MatchTeam
         const ulong soon = 40;
         int type = teamData.GetPauseApplyType(kind != 0);
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
-        else if (match.IsOnline())
+        else if (match.GetSecondaryFlag())
             match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
         else
         {

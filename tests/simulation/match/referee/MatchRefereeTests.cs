@@ -44,7 +44,7 @@ public class MatchRefereeTests
         /// <summary>Plays on from the opening kick-off. The last touch belongs to this side.</summary>
         public Game Play(int touchedBy = 0)
         {
-            StepUntil(match.IsBallInPlay, 400);
+            StepUntil(match.IsHoldFlagSet, 400);
             Referee.ResumePlay();
             for (int i = 0; i < 45; i++) Step();
             MatchTeam team = match.GetTeam(touchedBy)!;
@@ -58,7 +58,7 @@ public class MatchRefereeTests
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
             victim.SetBodyPosition(new FixVector3(x, y, 0));
-            offender.SetBodyPosition(victim.GetPosition() - victim.GetRunDirection());
+            offender.SetBodyPosition(victim.GetPosition() - victim.GetFacing());
             offender.GetPlayback().actionType = PlayerActionType.Sliding;
             offender.GetPlayback().contactFrame = -1;
             Referee.JudgeContactFoul(victim, offender, 3);
@@ -92,7 +92,7 @@ public class MatchRefereeTests
     {
         RestartState restart = game.Restart;
         ulong award = restart.awardTime;
-        Assert.False(game.match.IsBallInPlay());
+        Assert.False(game.match.IsHoldFlagSet());
         Assert.Equal(award + toStart, restart.startTime);
         Assert.Equal(restart.startTime + toBegin, restart.beginTime);
 
@@ -101,10 +101,10 @@ public class MatchRefereeTests
         Assert.InRange(FixVector3.Distance(restart.position, ball.FlattenZ()), 0, 1);
         Assert.NotNull(restart.taker);
         Assert.Equal(restart.takerSide, restart.taker.GetTeamIndex());
-        Assert.False(game.match.IsBallInPlay());
+        Assert.False(game.match.IsHoldFlagSet());
 
         game.StepUntil(() => game.Now > restart.beginTime);
-        Assert.True(game.match.IsBallInPlay() && game.match.IsPlayStopped() && restart.active);
+        Assert.True(game.match.IsHoldFlagSet() && game.match.IsPlayStopped() && restart.active);
         Assert.Equal(restart.kind, game.match.GetSetPieceType());
         game.StepUntil(() => !restart.active, 1000);
         Assert.True(game.match.IsClockRunning());
@@ -376,12 +376,12 @@ public class MatchRefereeTests
         });
         game.signals.Clear();
 
-        game.match.IsPredictionAllowed = true;
-        game.match.IsPredicting = true;
+        game.match.SetPredictionAllowed(true);
+        game.match.SetPredicting(true);
         if (foul) game.Foul(offender, victim);
         else game.PutBall(0, 340000);
-        for (int i = 0; i < 200 && game.match.IsPredictionAllowed; i++) game.Step(game.match.TakeSnapshot);
-        Assert.False(game.match.IsPredictionAllowed);
+        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step(game.match.TakeSnapshot);
+        Assert.False(game.match.IsPredictionAllowed());
         Assert.False(game.Restart.active);
         Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
         Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
