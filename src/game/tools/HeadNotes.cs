@@ -3,9 +3,9 @@ using Simulation;
 namespace Game;
 
 /// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, how hard he has run, and the effects that he wears. On the grass: whoever of each side is there first, where
-/// he will touch it, its way in the next second, and the area in which it lies, with the groups that skills and moves know it
-/// by.</summary>
+/// reaches the ball, how hard he has run, and the effects that he wears; yellow for the one whom his side is about. On the
+/// grass: whoever of each side is there first, where he will touch it, its way in the next second, and the area in which it
+/// lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -57,6 +57,7 @@ sealed class HeadNotes : Component
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
+            note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
             foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
                 note.Value += Describe(worn, match.GetMatchClock());
         }
@@ -109,7 +110,8 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+        string technique = player.Skills.FindActiveBuff() is { } inForce ? $" with {inForce.technique}" : "";
+        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
