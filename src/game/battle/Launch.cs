@@ -11,7 +11,7 @@ public sealed partial class Launch : Component
     public static Launch? Instance { get; private set; }
 
     /// <summary>With fewer pictures a second each tick plays more steps.</summary>
-    const int ticksOfAMatch = 60;
+    public const int TargetFrameRate = 60;
 
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
@@ -170,7 +170,7 @@ public sealed partial class Launch : Component
         options = options with
         {
             UserSide = setup.UserSide,
-            TickRate = ticksOfAMatch,
+            TickRate = TargetFrameRate,
             AILevel = setup.AILevel,
             TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,

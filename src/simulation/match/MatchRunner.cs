@@ -189,7 +189,7 @@ public sealed partial class MatchRunner
         }
         if (frameStep == 0 && mode != FrameMode.Miss)
         {
-            mode = NextInput();
+            mode = PaceFrame();
             if (mode == FrameMode.Limit) return false;
             if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
         }
@@ -211,7 +211,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    FrameMode NextInput()
+    FrameMode PaceFrame()
     {
         if (IsOnline) return NextNetworkInput();
         if (input.Ready == 0) return FrameMode.Limit;

@@ -91,18 +91,23 @@ public sealed class MatchCaptions : MatchPart
         }
     }
 
+    readonly List<Portrait> portraits = [];
+
     /// <summary>Side by side: picture, name, what he has put into it, and the skill that he did it with.</summary>
     void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
     {
         const float size = 44, wide = 104;
         Node row = caption.Node.Need<Node>("men");
+        foreach (Portrait one in portraits) one.Release();
+        portraits.Clear();
         foreach (Node child in row.Children.ToArray()) child.Destroy();
         for (int i = 0; i < men.Count; i++)
         {
             var (man, energy, skill) = men[i];
             Node slot = new($"n{i + 1}", row);
             slot.Add<Widget>().At = new(i * wide, -menHeight);
-            new Portrait(slot, size).Show(man, colour);
+            portraits.Add(new(slot, size));
+            portraits[i].Show(man, colour);
             Write("Name", new(0, size + 2), new(wide - 6, 20), 16, Util.RemoveNumber(man.LastName));
             if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, energy.ToString());
             if (skill != "")

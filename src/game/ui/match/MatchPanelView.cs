@@ -212,7 +212,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     void PutUI(bool live)
     {
         // The person begins; the computer takes over when he does nothing.
-        if (live && LiveSeconds == 0) Launch.Controls.SwitchMode(true);
+        if (live && LiveSeconds == 0) Launch.Controls.ModeSwitched(true);
         if (live) LiveSeconds += App.Delta;
         Keys.UpdateControlType();
         foreach (MatchPart part in parts) part.Put(live);

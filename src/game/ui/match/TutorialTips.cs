@@ -444,13 +444,14 @@ public sealed class TutorialTips : MatchPart
         pageShownFor += App.Delta;
         // What was pressed while he read is forgotten; the key that closes the page counts in the match.
         if (pageShownFor < pageStands || hud.Menu.HasKeys) launch.Controls.ForgetPresses();
-        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
+        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
     }
 
     /// <summary>Of a page that says several things, one after another.</summary>
     static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
-    void HideTutorialPage()
+    /// <summary>He has read it.</summary>
+    void OnTouchUp()
     {
         if (tutorialNextStep?.Invoke() == true)
         {
