@@ -215,7 +215,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             while (!match.IsGameOver())
             {
                 runner.Tick();
-                match.View.Deliver(view);
+                match.View.DispatchQueued(view);
             }
         }
         foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);
