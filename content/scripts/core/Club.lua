@@ -250,7 +250,8 @@ end
 function Club.Spare()
     local spare
     for _, man in ipairs(Club.now.men) do
-        if Club.CanLetGo(man) and not LineUp.Place(man.id) and (not spare or Man.Reach(man) < Man.Reach(spare)) then spare = man end
+        local free = not LineUp.Place(man.id) and Club.CanLetGo(man)
+        if free and (not spare or Man.Reach(man) < Man.Reach(spare)) then spare = man end
     end
     return spare
 end

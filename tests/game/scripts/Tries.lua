@@ -41,8 +41,8 @@ function Tries.Banned()
     return table.concat(leads, ", "), LineUp.Place(captain) == place
 end
 
--- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them would
--- help.
+-- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them
+-- would help.
 function Tries.Full(wins)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names, reported, help = Draw.New(3), {}, 0, true
