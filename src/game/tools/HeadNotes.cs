@@ -110,13 +110,27 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string technique = player.Skills.FindActiveBuff() is { } inForce ? $" with {inForce.technique}" : "";
+        string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
         string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
+    }
+
+    /// <summary>Those in force, and for how long; in brackets whatever has to wait for another one.</summary>
+    static string Techniques(PlayerSkills skills, ulong now)
+    {
+        string all = "";
+        RecordList<TechniqueActivationRecord> granted = skills.GetBuffStates();
+        for (int i = 0; i < granted.Count; i++)
+        {
+            if (granted[i].endTime < now) continue;
+            string one = $"{granted[i].technique} {(granted[i].endTime - now) / 1000f:0.0} s";
+            all += granted[i] == skills.FindActiveBuff() ? $" with {one}" : $" ({one})";
+        }
+        return all;
     }
 
     static string Describe(TimedEffectRecord worn, ulong now) =>

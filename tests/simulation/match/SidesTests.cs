@@ -23,7 +23,7 @@ public class SidesTests
     static List<MatchSignal> Signals(MatchSimulation match)
     {
         var log = new Log();
-        match.View.Deliver(log);
+        match.View.DispatchQueued(log);
         return log.signals;
     }
 

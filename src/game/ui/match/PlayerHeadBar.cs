@@ -333,7 +333,7 @@ public sealed class PlayerHeadBar
         tips.ShowTextTip(shown, widgets!.itemTransform);
         if (shown.tip is not SkillTip fresh) return;
         fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
-        if (skill != null) fresh.Colour = PlayerKit.Colour(skill.color);
+        fresh.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
     }
 
     void PutTip(float top, GuideTip tip)

@@ -59,7 +59,7 @@ public sealed class MatchOfficialsCrew : Undoable
         {
             MatchReferee referee = match.GetReferee();
             if (!officialsEnabled || !referee.IsOffsideFlagged) return null;
-            return officials[MatchOfficialController.GetWatchedSide(officials[1]) == referee.GetRestartState().takerSide ? 1 : 2];
+            return officials[officials[1].GetArrangerController()!.GetWatchedSide() == referee.GetRestartState().takerSide ? 1 : 2];
         }
     }
 
@@ -73,7 +73,7 @@ public sealed class MatchOfficialsCrew : Undoable
             Referee.PlaceAndFace(GetRefereesPlace(restart.position), restart.position);
             foreach (var linesman in Linesmen)
             {
-                FixVector3 place = MatchOfficialController.GetLinesmansPlace(linesman);
+                FixVector3 place = linesman.GetArrangerController()!.GetLinesmansPlace();
                 linesman.PlaceAndFace(place, place.WithY(0));
             }
         }

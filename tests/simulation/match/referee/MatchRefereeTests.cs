@@ -32,7 +32,7 @@ public class MatchRefereeTests
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
-            match.View.Deliver(this);
+            match.View.DispatchQueued(this);
         }
 
         public void StepUntil(Func<bool> reached, int most = 2000)
