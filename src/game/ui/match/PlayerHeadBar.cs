@@ -175,8 +175,7 @@ public sealed class PlayerHeadBar
         bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (Waiting != null || shown != null);
-        HeadBarStyle style = steered ? HeadBarStyle.Self : next != null ? HeadBarStyle.NoBarAndName
-            : hasName ? HeadBarStyle.BarAndName : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
+        HeadBarStyle style = ChooseStyle(steered, next != null, hasName, hasLegs);
         bool wanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!wanted && widgets == null) return;
         if (Ease(ref alpha, wanted) <= 0)
@@ -191,10 +190,21 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
         // What goes stays as it was until it has gone.
         if (!wanted) return;
-        float top = ApplyHeadBarStyle(style);
-        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutPlayerState(top, legs);
-        else widgets.barGroup.Visible = false;
-        PutLine(top, steered, next, hasName, now);
+        PutLine(ApplyHeadBarStyle(style, hasLegs, legs), steered, next, hasName, now);
+    }
+
+    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) => steered ? HeadBarStyle.Self
+        : isNext ? HeadBarStyle.NoBarAndName
+        : hasName ? HeadBarStyle.BarAndName
+        : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
+
+    /// <summary>Mark and legs; returns where there is room above them.</summary>
+    float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
+    {
+        float top = ApplyTag(style);
+        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) return PutPlayerState(top, legs);
+        widgets!.barGroup.Visible = false;
+        return top;
     }
 
     /// <summary>A skill of the others has just got at him: for a moment its name and theirs stand in place of his own.</summary>
@@ -251,8 +261,8 @@ public sealed class PlayerHeadBar
         return true;
     }
 
-    /// <summary>The mark of who is steered, or may be next; returns where there is room above it.</summary>
-    float ApplyHeadBarStyle(HeadBarStyle style)
+    /// <summary>Of who is steered, or may be next.</summary>
+    float ApplyTag(HeadBarStyle style)
     {
         const float half = 5.5f;
         Image tag = widgets!.tagImage;
