@@ -172,7 +172,8 @@ function Found:Back()
 end
 
 function Found:Hints()
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and (self.step > 1 or Other()) and Screen.HintBack or nil }
+    local leads = self.step and (self.step > 1 or Other())
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, leads and Screen.HintBack or nil }
 end
 
 function Found:Hide()

@@ -54,7 +54,8 @@ public static class AppConst
         GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
-    /// <summary>Where he plays, or would if he went on now: who once played on a friend's computer may be back on his own.</summary>
+    /// <summary>Where he plays, or would if he went on now: who once played on a friend's computer may be back on his
+    /// own.</summary>
     static string ChosenServer =>
         (MainManager.Instance.Alive()?.ServerID is > 0 and var id ? $"{id}" : GameSettings.Instance.GetDefaultServerID()) == "1"
             ? OwnServer : LoginServerIP;

@@ -63,8 +63,8 @@ public sealed class RoutineBar : MatchPart
     internal void UpdateStrategy(bool live)
     {
         // Nobody presses it while the computer plays, which says so at the same place.
-        bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl() && GameSettings.Instance.TacticLineShowMode
-            && !hud.Captions.IsShown && !IsCloseUp;
+        bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
+            && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
         strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
