@@ -354,6 +354,7 @@ local function Learnt(kind, news)
     local function Name(i) return Club.Man(news.learnt[i].id).name end
     if count == 0 then return "" end
     if count == 1 then return Words.Of("HasLearnt", Name(1)) end
+    if count == 3 then return Words.Of("ThreeHaveLearnt", Name(1), Name(2), Name(3)) end
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
