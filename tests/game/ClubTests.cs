@@ -149,6 +149,25 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
+    /// <summary>He once stayed on the bench until somebody noticed.</summary>
+    [Fact]
+    public void WhoWasBannedTakesHisPlaceAgain()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
+    }
+
+    /// <summary>The same man once came again after each win.</summary>
+    [Fact]
+    public void AFullSquadHearsOnlyOfSomebodyNewWhoWouldHelp()
+    {
+        using ScriptEngine scripts = Rules();
+        const int wins = 20;
+        object?[] told = scripts.CallFunction("Tries.Full", wins)!;
+        Assert.InRange((double)told[0]!, 1, wins / 2);
+        Assert.Equal(true, told[1]);
+    }
+
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
     {
@@ -215,7 +234,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             while (!match.IsGameOver())
             {
                 runner.Tick();
-                match.View.Deliver(view);
+                match.View.DispatchQueued(view);
             }
         }
         foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);

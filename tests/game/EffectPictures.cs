@@ -64,11 +64,12 @@ public sealed class EffectPictures
                 Take(name, one.Place, 14);
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
             }
-            foreach (string name in new[] { SkillSystem.kChainToTeammate, SkillSystem.kChainToOpponent })
+            foreach (string name in new[] { PlayerEffectManager.kChain3Effect, PlayerEffectManager.kChain1Effect })
             {
                 if (!Wants(name)) continue;
                 MatchPlayerView from = Runner();
-                int side = name == SkillSystem.kChainToTeammate ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
+                bool toOwn = name == PlayerEffectManager.kChain3Effect;
+                int side = toOwn ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
                 MatchPlayerView to =
                     Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side
                         && one.Player.IsOnPitch())

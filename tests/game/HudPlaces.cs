@@ -63,7 +63,7 @@ public sealed class HudPlaces : GameWithoutWindow
                 }
         }
         foreach (string key in keys) Input.Set("key:" + key, 0);
-        Assert.True(match.GetShownClock() > 150000, $"it stood still at {match.GetShownClock()} ms");
+        Assert.True(match.GetPeriodStartTime() > 150000, $"it stood still at {match.GetPeriodStartTime()} ms");
         Assert.Empty(nameless);
         Assert.Empty(complaints);
     }

@@ -229,22 +229,36 @@ local function Wanted(draw)
     return slots[places[draw:Whole(1, 3)]].role
 end
 
--- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup.
+-- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup. Nothing when he has found
+-- nobody new who is worth a look.
 function Club.Scout(draw, cup)
     local find = cup and talent or draw:One(finds)
     local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
     local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
     man.from, man.cup = draw:One(Club.now.season.order), cup
+    -- For a full squad he looks only for whom somebody would gladly go.
+    local _, gain, worth = LineUp.Rival(man)
+    if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
     -- Whoever still waits gives way only to a better one.
     local waits = Club.now.scout
-    if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
-    return Club.now.scout
+    if waits and Man.Strength(waits) >= Man.Strength(man) then return end
+    Club.now.scout = man
+    return man
+end
+
+-- Whom one would miss least.
+function Club.Spare()
+    local spare
+    for _, man in ipairs(Club.now.men) do
+        if Club.CanLetGo(man) and not LineUp.Place(man.id) and (not spare or Man.Reach(man) < Man.Reach(spare)) then spare = man end
+    end
+    return spare
 end
 
 function Club.TakeScouted()
     local man = Club.now.scout
     if not man then return false end
-    if #Club.now.men >= Club.Most then return false, "SquadFull" end
+    if #Club.now.men >= Club.Most then return false end
     Club.now.scout = nil
     return Club.Add(man)
 end

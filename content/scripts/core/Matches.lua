@@ -13,13 +13,15 @@ function Matches.Count(kind, own, other, men, left)
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
+    -- With the season bans are over, too.
+    local goesOn = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
     for _, man in ipairs(now.men) do
         local did = men[man.id]
         if kind == "league" and man.out > 0 and not did then man.out = man.out - 1 end
         if did then
             man.played, man.goals = man.played + 1, man.goals + (did.goals or 0)
             man.cards = man.cards + (did.yellow or 0)
-            if (did.red or 0) > 0 or man.cards >= yellows then
+            if goesOn and ((did.red or 0) > 0 or man.cards >= yellows) then
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
@@ -33,13 +35,13 @@ function Matches.Count(kind, own, other, men, left)
         table.insert(now.season.results, { own, other })
         if news.won then news.scouted = Club.Scout(draw) end
     elseif news.won then
-        now.cup.round = now.cup.round + 1
+        now.cup.round, now.cup.level = now.cup.round + 1, nil
         if now.cup.round > 3 then
             Club.Honour(201)
             news.scouted = Club.Scout(draw, true)
         end
-    -- Who draws plays again.
-    elseif own < other then now.cup.out = true end
+    elseif own < other then now.cup.out = true
+    else now.cup.level = true end
     LineUp.Mend(true)
     return news
 end
@@ -159,13 +161,13 @@ end
 
 -- So much harder than a match of the league each round of the cup is.
 local deeper = { 0, 8, 16 }
--- Rule "Overtime": a level score at the end of the final leads into extra time. Still level, it is played again.
-local overtime = 512
+-- Rule "Overtime": a level score leads into extra time. Still level, another day's last half hour decides, and its extra time.
+local overtime, decider = 512, { 60, 0, 1, 0 }
 
 local function BeginCup(settings, level)
-    local round = Club.now.cup.round
-    settings:InitMatchBG { Difficult = level + deeper[round], TeamStrategy = true }
-    if round == #cups then settings:SetMatchRule(overtime) end
+    local cup = Club.now.cup
+    settings:InitMatchBG { Difficult = level + deeper[cup.round], TeamStrategy = true, StartTime = cup.level and decider }
+    settings:SetMatchRule(overtime)
 end
 
 -- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
@@ -281,10 +283,13 @@ function Matches.Lend(team)
     if Matches.teams then Matches.teams[1] = team end
 end
 
--- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
+-- What begins in the middle of a match, or with a friend who waits.
+local atOnce = { friend = true, drill = true, moment = true, story = true }
+
+-- Both sides have come out: first those who lead them, then play.
 function Matches.Ready()
     Matches.coming = nil
-    if MatchModule.Kind == "friend" then
+    if atOnce[MatchModule.Kind] then
         Screen.Uncover("MatchLoading")
         return LuaHelper.GetMainManager():EnterSceneBattle()
     end

@@ -97,6 +97,11 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/lineup").Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
     end
+    local cup = ui:Find(Widget, "answer/cup")
+    cup.Visible, cup.Title = Matches.CupOpen(), Words.Of("CupWaitsPlay")
+    cup.Clicked = function()
+        if not Guide.GoesOn() then Screen.Open("Cup", "Cup") end
+    end
     ui:Find(Widget, "answer/play").Focused = true
     self:Figures()
     self:Line(Season.Ending())
@@ -158,11 +163,12 @@ function Home:Figures()
         return Set("fit", Words.Of(row.points == 1 and "PointOne" or "PointMany"))
     end
     Set("form", now.eleven.form)
-    local missing = 0
-    for _, man in ipairs(LineUp.Men()) do
-        if man.out > 0 then missing = missing + 1 end
+    local banned = {}
+    for _, man in ipairs(now.men) do
+        if man.out > 0 then table.insert(banned, man) end
     end
-    Set("fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
+    Set("fit", #banned == 0 and Words.Of("AllFit")
+        or Words.Of("Banned", #banned == 1 and banned[1].name or Words.Number(#banned)))
 end
 
 -- Three of them, as on any day or on one that nobody forgets: then people have come, and the captain takes the cup.

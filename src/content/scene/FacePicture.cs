@@ -182,7 +182,7 @@ sealed class FacePicture(string look, int kind)
         using SKPath inside = new();
         inside.MoveTo(-0.0255f, 1.604f); inside.QuadTo(0, 1.6065f, 0.0255f, 1.604f);
         inside.QuadTo(0.018f, 1.5815f, 0, 1.5815f); inside.QuadTo(-0.018f, 1.5815f, -0.0255f, 1.604f);
-        using SKPaint dark = Soft(45, 0, 60, 255, 0), teeth = Pen(0.0095f, Soft(250, 0, 255, 255, 0));
+        using SKPaint dark = Soft(45, 0, 60, 255, 0), teeth = Pen(0.0082f, Soft(236, 0, 255, 255, 0.0004f));
         canvas.DrawPath(inside, dark);
         canvas.Save();
         canvas.ClipPath(inside, antialias: true);

@@ -185,16 +185,19 @@ public static partial class ClubLineUp
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
+        // Where few play the others have only watched.
+        IReadOnlyList<int> places = side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2;
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
-            ["men"] = team.playerData.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
-            {
-                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
-                ["rating"] = player.Socre,
-            }),
+            ["men"] = places.Select(place => team.playerData[place - 1])
+                .ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
+                {
+                    ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
+                    ["rating"] = player.Socre,
+                }),
         };
     }
 }

@@ -3,8 +3,9 @@ using Simulation;
 namespace Game;
 
 /// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, its way
-/// in the next second, and the area in which it lies, with the groups that skills and moves know it by.</summary>
+/// reaches the ball, how hard he has run, and the effects that he wears; yellow for the one whom his side is about. On the
+/// grass: whoever of each side is there first, where he will touch it, its way in the next second, and the area in which it
+/// lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -56,6 +57,9 @@ sealed class HeadNotes : Component
             if (!note.Visible) continue;
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
+            note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
+            foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
+                note.Value += Describe(worn, match.GetMatchClock());
         }
     }
 
@@ -106,13 +110,31 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
+        string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
+        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
+
+    /// <summary>Those in force, and for how long; in brackets whatever has to wait for another one.</summary>
+    static string Techniques(PlayerSkills skills, ulong now)
+    {
+        string all = "";
+        RecordList<TechniqueActivationRecord> granted = skills.GetBuffStates();
+        for (int i = 0; i < granted.Count; i++)
+        {
+            if (granted[i].endTime < now) continue;
+            string one = $"{granted[i].technique} {(granted[i].endTime - now) / 1000f:0.0} s";
+            all += granted[i] == skills.FindActiveBuff() ? $" with {one}" : $" ({one})";
+        }
+        return all;
+    }
+
+    static string Describe(TimedEffectRecord worn, ulong now) =>
+        $"\n{worn.effectName}, {(now - worn.shownAt) / 1000f:0.0} s{(worn.label == "" ? "" : $", from {worn.label}")}";
 
     static void Mark(MatchSimulation match)
     {

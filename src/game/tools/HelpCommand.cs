@@ -42,7 +42,7 @@ static class HelpCommand
         ("./play simulate --skills random", "the same with skills thrown together by chance: none may stop a match"),
         ("./play simulate --start penalty --matches N",
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
-        ("./play clip NAME", "one movement of the body, by name or number, from all sides; --frame N --picture FILE"),
+        ("./play clip NAME", "one movement of the body, by name or number, from all sides, or a list of them; --frame N --picture FILE"),
         ("./play rectangle",
         "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
         ("./play walk", "through the stadium while nobody plays, with arrows, pad or a finger; --picture FILE.png"),

@@ -114,7 +114,7 @@ public sealed class GoalReplay
             if (replayTrackedObjects[first].Player == rig) continue;
             replayTrackedObjects[first].Player = rig;
             for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++)
-                replayTrackedObjects[first + bone].Target = rig.Bones[bone];
+                replayTrackedObjects[first + bone].Transform = rig.Bones[bone];
         }
     }
 
@@ -126,7 +126,7 @@ public sealed class GoalReplay
             PlayerTagItem? tag = null;
             if (track.Player != null)
             {
-                track.activeAtRecord = track.Target.Active;
+                track.activeAtRecord = track.Transform.Active;
                 if (replayObjectsByName.TryGetValue(track.Key, out Queue<PlayerTagItem>? waiting)) waiting.TryDequeue(out tag);
             }
             track.Record(time, tag);
@@ -153,8 +153,8 @@ public sealed class GoalReplay
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
-            track.wasActive = track.Target.Active;
-            if (track.Player != null) track.Target.Active = track.activeAtRecord;
+            track.wasActive = track.Transform.Active;
+            if (track.Player != null) track.Transform.Active = track.activeAtRecord;
         }
         // The camera begins where the ball is, not where it was left.
         ApplyReplayFrame(PlaybackPosition);
@@ -164,7 +164,7 @@ public sealed class GoalReplay
     void ChooseMoments()
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
-        bool isGoal = runner.Match.IsGoalScored();
+        bool isGoal = runner.Match.GetRestartFlag();
         if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
@@ -295,7 +295,7 @@ public sealed class GoalReplay
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.EndEffects();
-            if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
+            if (IsShowing && track.Player != null) track.Transform.Active = track.wasActive;
         }
         IsShowing = false;
         scene.Ball.Scale = GameDefines.kBallNormalScale;

@@ -452,7 +452,7 @@ public sealed class MatchDirector : Component
     Vector3 BestPlace(Vector3 body, bool takes)
     {
         float most = float.MinValue, inward = body.X < 0 ? 1 : -1;
-        Vector3 best = default, face = shown!.Figure.GetLookDirection().ToSceneVector();
+        Vector3 best = default, face = shown!.Figure.GetStateVectorC().ToSceneVector();
         FilmFrom(cameraZ);
         // Who takes a restart is always seen from where the match is seen.
         if (takes) return best;

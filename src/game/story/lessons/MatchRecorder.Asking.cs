@@ -84,7 +84,7 @@ partial class MatchRecorder
     void ProcessScene(float delta)
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
-        awaitsRestart &= !match.IsBallInPlay();
+        awaitsRestart &= !match.IsHoldFlagSet();
         // A mouse can do nothing that is asked for.
         if (asked && !touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         if (Current is not { } wanted) return;
@@ -126,7 +126,7 @@ partial class MatchRecorder
             case GuideEventType.FreeControl:
                 if (state == MatchRecorderState.Playing) GiveBack();
                 if (wanted.Text != "" && !IsHeard(wanted, delta)) break;
-                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsBallInPlay() && IsLost()) NextEvent();
+                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost()) NextEvent();
                 break;
             case GuideEventType.SlowMotion: SlowDown(wanted); break;
             case GuideEventType.Dialog: Talk(wanted, delta); break;
@@ -300,7 +300,7 @@ partial class MatchRecorder
     /// <summary>The others keep the ball, or it is out.</summary>
     bool IsLost()
     {
-        if (!match.IsBallInPlay()) return !awaitsRestart;
+        if (!match.IsHoldFlagSet()) return !awaitsRestart;
         if (scene!.IsTheirs && Current == scene.Task) return false;
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }

@@ -39,7 +39,7 @@ public sealed class EventStrips : MatchPart
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
             || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetShownClock())
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
@@ -116,7 +116,7 @@ public sealed class EventStrips : MatchPart
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetShownClock() : record.time;
+        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 

@@ -98,7 +98,7 @@ public sealed class HeadBars : MatchPart
             return;
         }
         MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        MatchPlayer? next = steered == null || hud.Keys.Mode != ControlMode.Defence
+        MatchPlayer? next = steered == null || hud.Keys.ContrlType != ControlMode.Defence
             ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
@@ -112,6 +112,8 @@ public sealed class HeadBars : MatchPart
         {
             ownBar.Tip = hud.Tutorial.GetTip();
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
+            if (Input.Pressed("Skill") && PlayerHubMgr.SkillOf(steered!) is { } skill && !skill.IsActive()
+                && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
             ownBar.Put2D(ownHead, true, null, lines, headPlaces);
             if (ownBar.Place is { } own) headPlaces.Add(own);
         }

@@ -2,6 +2,10 @@ using Simulation;
 
 namespace Game;
 
+/// <summary>Who he is for whoever looks: the steered man, the next one, somebody with a name, or one whose legs have
+/// changed.</summary>
+enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
+
 /// <summary>What stands over a player's head: his mark, one line of words, never two, and under it his legs.</summary>
 public sealed class PlayerHeadBar
 {
@@ -94,6 +98,12 @@ public sealed class PlayerHeadBar
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
     }
 
+    /// <summary>He is asked for his skill and has no legs for it.</summary>
+    public void ShowStaminaShortage()
+    {
+        if (!Tells) AddMiniText(LTLocalization.GetText("TooTired"));
+    }
+
     public void ResetForRestart()
     {
         foreach (List<HeadBarTextItem> queue in queues)
@@ -165,7 +175,8 @@ public sealed class PlayerHeadBar
         bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (Waiting != null || shown != null);
-        bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
+        HeadBarStyle style = ChooseStyle(steered, next != null, hasName, hasLegs);
+        bool wanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!wanted && widgets == null) return;
         if (Ease(ref alpha, wanted) <= 0)
         {
@@ -179,10 +190,21 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
         // What goes stays as it was until it has gone.
         if (!wanted) return;
-        float top = ApplyTag(steered, next != null);
-        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutPlayerState(top, legs);
-        else widgets.barGroup.Visible = false;
-        PutLine(top, steered, next, hasName, now);
+        PutLine(ApplyHeadBarStyle(style, hasLegs, legs), steered, next, hasName, now);
+    }
+
+    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) => steered ? HeadBarStyle.Self
+        : isNext ? HeadBarStyle.NoBarAndName
+        : hasName ? HeadBarStyle.BarAndName
+        : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
+
+    /// <summary>Mark and legs; returns where there is room above them.</summary>
+    float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
+    {
+        float top = ApplyTag(style);
+        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) return PutPlayerState(top, legs);
+        widgets!.barGroup.Visible = false;
+        return top;
     }
 
     /// <summary>A skill of the others has just got at him: for a moment its name and theirs stand in place of his own.</summary>
@@ -239,14 +261,14 @@ public sealed class PlayerHeadBar
         return true;
     }
 
-    float ApplyTag(bool steered, bool next)
+    /// <summary>Of who is steered, or may be next.</summary>
+    float ApplyTag(HeadBarStyle style)
     {
         const float half = 5.5f;
         Image tag = widgets!.tagImage;
-        tag.Visible = steered || next;
+        tag.Visible = style is HeadBarStyle.Self or HeadBarStyle.NoBarAndName;
         if (!tag.Visible) return 0;
-        tag.Pages("tag").Index = steered ? 0 : 1;
-        tag.Color = steered ? colour : Color.One;
+        (tag.Pages("tag").Index, tag.Color) = style == HeadBarStyle.Self ? (0, colour) : (1, Color.One);
         tag.At = new(0, atEdge ? 0 : -half);
         return atEdge ? 0 : -2 * half - 4;
     }
@@ -311,7 +333,7 @@ public sealed class PlayerHeadBar
         tips.ShowTextTip(shown, widgets!.itemTransform);
         if (shown.tip is not SkillTip fresh) return;
         fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
-        if (skill != null) fresh.Colour = PlayerKit.Colour(skill.color);
+        fresh.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
     }
 
     void PutTip(float top, GuideTip tip)

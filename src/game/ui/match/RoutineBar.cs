@@ -105,7 +105,7 @@ public sealed class RoutineBar : MatchPart
             hud.Captions.Caption(CaptionRank.Move, moveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
                 "", look.Color, men: [.. Participants(move)]);
             // First he sees what it is about.
-            After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+            After(pageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }
         else hud.Captions.Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
     }

@@ -46,7 +46,7 @@ public sealed partial class AiPlayerController
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
-        var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
+        var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
 
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;

@@ -195,7 +195,7 @@ public static partial class DribbleEvaluator
         var position = player.GetPosition();
         if (Math.Abs(now.z) > kneeHigh || FixVector3.Distance(position, now) > farAway) return false;
         var velocity = player.GetVelocity();
-        var feet = position + velocity / 20 + player.GetRunDirection() / 10;
+        var feet = position + velocity / 20 + player.GetFacing() / 10;
         SFix speed = SFix.FromInt(player.GetPlayback().endVelocity.Magnitude()) / 10000;
         long reach = AnimationLibrary.GetSpeedClassA(speed) == Gait.Sprint ? 15000 : 10000;
         if (FixVector3.Distance(now.FlattenZ(), feet) > reach) return false;
