@@ -470,7 +470,8 @@ function Matches.Ended(given, reason, home, away)
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = Matches.Figures(side),
-        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
+        news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         ending = Ending(), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

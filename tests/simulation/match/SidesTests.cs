@@ -157,7 +157,6 @@ public class SidesTests
         var player = team.GetPlayerAt(7);
         player.CollisionBonus = 1;
         player.SetInDragClip(true);
-        player.BrainMark = true;
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };

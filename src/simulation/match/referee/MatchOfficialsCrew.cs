@@ -59,7 +59,8 @@ public sealed class MatchOfficialsCrew : Undoable
         {
             MatchReferee referee = match.GetReferee();
             if (!officialsEnabled || !referee.IsOffsideFlagged) return null;
-            return officials[officials[1].GetArrangerController()!.GetWatchedSide() == referee.GetRestartState().takerSide ? 1 : 2];
+            int watched = officials[1].GetArrangerController()!.GetWatchedSide();
+            return officials[watched == referee.GetRestartState().takerSide ? 1 : 2];
         }
     }
 
