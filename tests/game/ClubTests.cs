@@ -606,4 +606,24 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
         }
     }
+
+    /// <summary>Two things at most, and nothing in which another was as good.</summary>
+    [Fact]
+    public void TheBestManIsPraisedForWhatHeDidMost()
+    {
+        PlayerData[] men = [.. Enumerable.Range(1, 3).Select(id => new PlayerData(GameContent.Instance.Tables, id))];
+        foreach (PlayerData man in men) man.AddSteals();
+        men[0].AddSteals();
+        men[1].AddSteals();
+        men[0].AddSaves(2);
+        men[0].AddDribbleSuccess(3);
+        men[0].AddPassSuccess(9);
+        PlayDataWithTag praised = new();
+        praised.Praise(men[0], men);
+        Assert.Equal(["MostSaves", "MostDribbles"], praised.tag.Keys);
+        men[0].AddGoalCountEx(60000);
+        men[0].AddGoalCountEx(90000);
+        praised.Praise(men[0], men);
+        Assert.Equal(["TwoGoals", "MostSaves"], praised.tag.Keys);
+    }
 }

@@ -354,6 +354,7 @@ local function Learnt(kind, news)
     local function Name(i) return Club.Man(news.learnt[i].id).name end
     if count == 0 then return "" end
     if count == 1 then return Words.Of("HasLearnt", Name(1)) end
+    if count == 3 then return Words.Of("ThreeHaveLearnt", Name(1), Name(2), Name(3)) end
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
@@ -459,7 +460,8 @@ function Matches.Ended(given, reason, home, away)
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = Matches.Figures(side),
-        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
+        news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         ending = Ending(), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

@@ -185,19 +185,24 @@ public static partial class ClubLineUp
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
-        // Where few play the others have only watched.
-        IReadOnlyList<int> places = side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2;
+        PlayerData[] men = Played(side);
+        PlayDataWithTag best = new();
+        best.Praise(team.playerData[team.MvpIndex], [.. men, .. Played(1 - side)]);
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
-            ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
-            ["men"] = places.Select(place => team.playerData[place - 1])
-                .ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
-                {
-                    ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
-                    ["rating"] = player.Socre,
-                }),
+            ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
+            ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
+            {
+                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
+                ["rating"] = player.Socre,
+            }),
         };
+
+        // Where few play the others have only watched.
+        PlayerData[] Played(int side) =>
+            [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
+                .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
     }
 }

@@ -22,6 +22,8 @@ public sealed class PlayerHeadBar
     const float comes = 10, goes = 3.3f;
     /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
     const float edge = 64, above = 120, below = 170, buttons = 370;
+    /// <summary>Whose head is up to there would have his line behind the score.</summary>
+    const float scoreRight = 410, scoreBottom = 115;
     static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
     readonly MatchPlayer player;
@@ -42,7 +44,7 @@ public sealed class PlayerHeadBar
     ulong nameUntil, changeUntil;
     /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
-    bool wasMarked, wasHolder, atEdge;
+    bool wasMarked, wasHolder, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>Who has weakened him, and by what.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -248,6 +250,7 @@ public sealed class PlayerHeadBar
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         // What is behind the camera stands on its head.
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
         if (!atEdge)
         {
@@ -290,9 +293,9 @@ public sealed class PlayerHeadBar
     /// <summary>First of: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
-        GuideTip? tip = steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
+        GuideTip? tip = isBehindScore ? null : steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
-        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge);
+        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
@@ -300,7 +303,7 @@ public sealed class PlayerHeadBar
         bool free = tipAlpha <= 0 && shown == null;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
-        words.Visible = Ease(ref nameAlpha, free && hasName || atEdge) > 0 && (free || atEdge);
+        words.Visible = Ease(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
         if (words.Visible) PutPlayerBaseInfo(words, top);
