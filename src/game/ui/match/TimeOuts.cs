@@ -6,7 +6,7 @@ namespace Game;
 public sealed class TimeOuts : MatchPart
 {
     /// <summary>What the match says when a granted time-out begins.</summary>
-    internal const int timeOut = 3, timeOutSeconds = 60;
+    internal const int timeOut = 3, timeOutSeconds = GameDefines.kPauseTime;
 
     internal int pauseType, pauseLeftTime;
     float usualNear;

@@ -3,14 +3,14 @@ namespace Simulation;
 // Orders to take the ball on the run or to trap it. An order that makes no sense now is not given.
 public partial class PlayerController
 {
-    const long kBallReach = 100000;
     const long kTameBall = 150000;
 
     static readonly SFix kSmallTurn = SFix.kPi / 8;
     static readonly SFix kLargeTurn = SFix.kPi * 7 / 10;
     static readonly SFix kLimitedTurn = SFix.kPi / 4;
 
-    bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
+    bool IsBallOutOfReach() =>
+        FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > GameDefines.kBallDistanceOptimizeThresholdL;
 
     FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 

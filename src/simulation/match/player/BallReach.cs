@@ -100,10 +100,11 @@ public sealed class BallReach
 
         if (player.IsPlannedTouchAhead())
             SetTimes((uint)Math.Min(reachTimeMs, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
-        if (reachTimeMs < 80)
+        const int atHisFoot = (int)GameDefines.kDefaultTouchOffsetMS;
+        if (reachTimeMs < atHisFoot)
         {
-            distance = FixVector3.Distance(ball.PredictL(80).FlattenZ(), position + velocity * 80 / 1000);
-            SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * 80));
+            distance = FixVector3.Distance(ball.PredictL(atHisFoot).FlattenZ(), position + velocity * atHisFoot / 1000);
+            SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * atHisFoot));
         }
         UpdateBallReachFlags();
     }

@@ -3,9 +3,6 @@ namespace Simulation;
 /// <summary>The referee and his two linesmen.</summary>
 public sealed class MatchOfficialsCrew : Undoable
 {
-    /// <summary>After a corner the linesmen come back this long after play went on.</summary>
-    const ulong kReturnTime = 2001;
-
     [Scratch] readonly MatchSimulation match;
     /// <summary>The referee first.</summary>
     readonly MatchOfficial[] officials;
@@ -108,7 +105,7 @@ public sealed class MatchOfficialsCrew : Undoable
         else if (!match.IsHoldFlagSet() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
             || match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
             Visibility = OfficialsVisibility.Corner;
-        else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)
+        else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() > GameDefines.kLinemenDelay)
             Visibility = OfficialsVisibility.Normal;
     }
 
