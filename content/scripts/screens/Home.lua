@@ -32,9 +32,10 @@ local function Sentences(fixture)
     return how .. "\n" .. wins
 end
 
-local function Names(men)
+-- `about`: what stands in brackets behind each.
+local function Names(men, about)
     local all = {}
-    for _, man in ipairs(men) do table.insert(all, man.name) end
+    for _, man in ipairs(men) do table.insert(all, man.name .. (about and " (" .. about(man) .. ")" or "")) end
     return Words.List(unpack(all))
 end
 
@@ -86,7 +87,8 @@ end
 -- Boys for whom there is no place could come up if others went. `offer`: what he is asked after that.
 function Home:OfferBoys(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
-    Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready), Names(others)), function()
+    Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready, Man.Reach),
+        Names(others, Man.Reach)), function()
         Club.BringUp(news.ready, others)
         Club.Save()
         news.boys = news.ready
