@@ -42,7 +42,7 @@ public sealed class EffectPictures
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             Quality.Level = 2;
             OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
             Pass(7);
@@ -112,7 +112,7 @@ public sealed class EffectPictures
         Directory.CreateDirectory(folder);
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
             Pass(1.5);
             foreach (string name in (string[])["front", "left"])
@@ -143,7 +143,7 @@ public sealed class EffectPictures
         Log.Written += Note;
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Evening", "1"]);
             Pass(1.5);
             foreach (string action in (string[])["nod", "no", "point", "give", "shake", "crossed", "ball", "cheer"])

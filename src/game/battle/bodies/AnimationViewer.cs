@@ -50,7 +50,7 @@ sealed class AnimationViewer : Component
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
@@ -76,7 +76,7 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
             return 2;
         }
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.files.Button.Visible = false;
         viewer.clipNameLabel.Value = $"{number}   {library.GetClip(number).GetName()}";

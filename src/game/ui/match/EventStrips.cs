@@ -144,8 +144,10 @@ public sealed class EventStrips : MatchPart
         strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
-        strip.Need<Text>("Name").Value =
-            man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        Text words = strip.Need<Text>("Name");
+        words.Value = man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        // Without a face or a bar the words have the strip to themselves.
+        words.At = new(man == null ? 22 : 66, recovers ? 6 : 14);
         strategyEventIcon.Root.Visible = man != null;
         if (man != null) strategyEventIcon.Show(man, looks[message.teamIndex].Color);
         strip.Need<Widget>("Bar").Visible = recovers;
