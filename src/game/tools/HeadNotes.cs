@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, how hard he has run, and the effects that he wears; yellow for the one whom his side is about. On the
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came before
+/// it, how long until he reaches the ball, how hard he has run, his pace, and the effects that he wears; yellow for the one whom his side is about. On the
 /// grass: whoever of each side is there first, where he will touch it, its way in the next second, and the area in which it
 /// lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
@@ -110,13 +110,30 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string technique = player.Skills.FindActiveBuff() is { } inForce ? $" with {inForce.technique}" : "";
-        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
-            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
+        string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
+        string taken = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
+        string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
+        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n"
+            + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
+            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}{taken}";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
+    }
+
+    /// <summary>Those in force, and for how long; in brackets whatever has to wait for another one.</summary>
+    static string Techniques(PlayerSkills skills, ulong now)
+    {
+        string all = "";
+        RecordList<TechniqueActivationRecord> granted = skills.GetBuffStates();
+        for (int i = 0; i < granted.Count; i++)
+        {
+            if (granted[i].endTime < now) continue;
+            string one = $"{granted[i].technique} {(granted[i].endTime - now) / 1000f:0.0} s";
+            all += granted[i] == skills.FindActiveBuff() ? $" with {one}" : $" ({one})";
+        }
+        return all;
     }
 
     static string Describe(TimedEffectRecord worn, ulong now) =>

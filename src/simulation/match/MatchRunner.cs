@@ -116,7 +116,7 @@ public sealed partial class MatchRunner
             Match.CheckMatchEnd();
             if (!HasPanels) AnswerForPanels();
         }
-        Match.View.Deliver(view ?? nobody);
+        Match.View.DispatchQueued(view ?? nobody);
     }
 
     static readonly NoMatchView nobody = new();

@@ -23,7 +23,7 @@ public class SidesTests
     static List<MatchSignal> Signals(MatchSimulation match)
     {
         var log = new Log();
-        match.View.Deliver(log);
+        match.View.DispatchQueued(log);
         return log.signals;
     }
 
@@ -157,7 +157,6 @@ public class SidesTests
         var player = team.GetPlayerAt(7);
         player.CollisionBonus = 1;
         player.SetInDragClip(true);
-        player.BrainMark = true;
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };

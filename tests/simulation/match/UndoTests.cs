@@ -88,7 +88,7 @@ public class UndoTests
         signals.RestoreSnapshot(false);
         signals.DiscardSnapshot(false);
         var log = new SignalLog();
-        signals.Deliver(log);
+        signals.DispatchQueued(log);
         Assert.Equal(MatchSignalKind.Goal, Assert.Single(log.Signals).Kind);
     }
 

@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who was fouled holds his
-/// leg.</summary>
+/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who starts a
+/// run points where he wants it, who was fouled holds his leg.</summary>
 sealed class Gestures
 {
     /// <summary>Per second: how soon an arm is where it should be.</summary>
     const float quick = 4;
     /// <summary>ms; each thinks about it at a moment of his own.</summary>
-    const int thinksEvery = 3000, calls = 1300;
+    const int thinksEvery = 3000, calls = 1300, points = 1100;
 
     static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
     static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] holdsLeg =
@@ -22,6 +22,10 @@ sealed class Gestures
 
     float raised, held, last, callsUntil;
     int thought;
+
+    FixVector3 wantedAt;
+    float pointing, pointsUntil;
+    bool pointsLeft;
 
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
@@ -41,8 +45,32 @@ sealed class Gestures
         held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
         foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
         if (held > 0) return;
+        Point(pose, player, now, seconds, stands);
+        if (pointing > 0) return;
         pose.SetBoneOverride(HumanoidNode.right_shoulder, Soft(raised), up, false);
         pose.SetBoneOverride(HumanoidNode.right_elbow, Soft(raised), straight, false);
+    }
+
+    /// <summary>Forwards or to a side, with the arm on that side; nobody points behind himself.</summary>
+    void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool stands)
+    {
+        const float level = 88, across = 15, farthest = 100;
+        Vector3 way = (player.GetIkTargetPoint() - player.GetPosition()).ToSceneVector();
+        float aside = Yaw(way) - Yaw(player.GetStateVectorC().ToSceneVector());
+        aside = MathF.IEEERemainder(aside, 360);
+        if (player.GetIkTargetPoint() != wantedAt)
+        {
+            wantedAt = player.GetIkTargetPoint();
+            pointsUntil = wantedAt == default || Math.Abs(aside) > farthest ? 0 : now + points;
+            pointsLeft = aside < 0;
+        }
+        pointing = Towards(pointing, stands && now < pointsUntil, seconds);
+        aside = pointsLeft ? Math.Clamp(aside, -farthest, across) : Math.Clamp(aside, -across, farthest);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_shoulder : HumanoidNode.right_shoulder, Soft(pointing),
+            Turn(level, aside, 0), false);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow, Soft(pointing), straight, false);
+
+        static float Yaw(Vector3 way) => MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI;
     }
 
     static float Towards(float value, bool on, float seconds) => Math.Clamp(value + (on ? quick : -quick) * seconds, 0, 1);

@@ -11,6 +11,8 @@ public sealed partial class CameraFollow
     /// <summary>What the pictures from the stand leave in front of the ball, towards the goal that is attacked, in
     /// metres.</summary>
     const float room = 4;
+    /// <summary>So much more, as soon as somebody swings his leg for a long ball.</summary>
+    const float longRoom = 8;
     /// <summary>Above 1 the camera is ahead of a ball that runs on.</summary>
     const float anticipation = 1.5f;
     Vector3 trail;
@@ -95,7 +97,8 @@ public sealed partial class CameraFollow
         // After a goal the others have the ball, but it lies in the net.
         float attack = match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
-        easedRoom = Maths.Lerp(easedRoom, attack * room, delta);
+        float ahead = match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
+        easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
         // A corner is aimed at the men before the goal.
         RestartState restart = match.GetReferee().GetRestartState();
         bool corner = restart.active && restart.kind == SetPieceType.Corner;

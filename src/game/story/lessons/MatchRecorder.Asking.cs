@@ -85,8 +85,6 @@ partial class MatchRecorder
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
         awaitsRestart &= !match.IsHoldFlagSet();
-        // A mouse can do nothing that is asked for.
-        if (asked && !touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         if (Current is not { } wanted) return;
         // A stroke that belongs to no button leaves no trace in the match.
         happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
@@ -202,6 +200,8 @@ partial class MatchRecorder
     bool IsHeard(LessonEvent wanted, float delta)
     {
         if (!asked) Say(wanted);
+        // A mouse can do nothing that is asked for.
+        else if (!touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         PointAt(wanted.Mate);
         if (!held) return true;
         if (touched) heldFor += delta;

@@ -97,14 +97,14 @@ public sealed class MatchCaptions : MatchPart
     void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
     {
         const float size = 44, wide = 104;
-        Node row = caption.Node.Need<Node>("men");
+        Node strategyCom = caption.Node.Need<Node>("men");
         foreach (Portrait one in portraits) one.Release();
         portraits.Clear();
-        foreach (Node child in row.Children.ToArray()) child.Destroy();
+        foreach (Node child in strategyCom.Children.ToArray()) child.Destroy();
         for (int i = 0; i < men.Count; i++)
         {
             var (man, energy, skill) = men[i];
-            Node slot = new($"n{i + 1}", row);
+            Node slot = new($"n{i + 1}", strategyCom);
             slot.Add<Widget>().At = new(i * wide, -menHeight);
             portraits.Add(new(slot, size));
             portraits[i].Show(man, colour);
@@ -218,20 +218,17 @@ public sealed class MatchCaptions : MatchPart
         if (waitRivalTime > 0) captions.Hide(CaptionRank.TimeOut);
         waitRivalTime = Math.Max(0, seconds);
         if (waitRivalTime == 0) return;
-        captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
+        Caption(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", chalk.Colour);
         Every(1, CountRival, waitRivalTime);
     }
 
     void CountRival()
     {
         if (--waitRivalTime == 0) captions.Hide(CaptionRank.TimeOut);
-        else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
+        else if (captions.ShownRank == CaptionRank.TimeOut)
+            FillCaption(WaitingFor, waitRivalTime.ToString(), "", chalk.Colour, 40, null);
     }
 
-    void PutRival()
-    {
-        string name = looks[1 - Math.Max(0, match.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
-            chalk.Colour, 40, null);
-    }
+    string WaitingFor =>
+        string.Format(LTLocalization.GetText("WaitingFor"), looks[1 - Math.Max(0, match.GetUserSide())].Name);
 }

@@ -62,8 +62,9 @@ public sealed class RoutineBar : MatchPart
 
     internal void UpdateStrategy(bool live)
     {
-        bool wanted = live && preCanActiveType > 0 && GameSettings.Instance.TacticLineShowMode
-            && !hud.Captions.IsShown && !IsCloseUp;
+        // Nobody presses it while the computer plays, which says so at the same place.
+        bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
+            && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
         strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }

@@ -91,7 +91,6 @@ public sealed partial class AiPlayerController : PlayerController
         takeOverTime = 0;
         takeOverFadeMs = 0;
         Me.Reach.SetCountdownMs(0);
-        Me.BrainMark = false;
         RefreshReachInfo();
         UpdateBallSituation();
         if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input))

@@ -39,9 +39,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// <summary>The area of the pitch that he stands in.</summary>
     public int PitchAreaId { get; private set; }
 
-    /// <summary>For his controllers to remember something in; they clear it before they decide.</summary>
-    public bool BrainMark { get; set; }
-
     /// <summary>The ball is at his body, wherever he meant to play it.</summary>
     public bool IsBodyTouchingBall() => bodyTouchedBall;
     public void MarkBodyTouchedBall() => bodyTouchedBall = true;
@@ -217,6 +214,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastTouchAction = PlayerActionType.None;
         Touch.Reset();
         Reach.Reset();
+        Stamina.SetTimedFactor(SFix.kOne, 0);
         // The clocks start again: what lasted until some time would not end.
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
         lastShotTime = sendOffTime = injuryExitTime = 0;

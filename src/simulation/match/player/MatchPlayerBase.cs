@@ -46,6 +46,11 @@ public abstract class MatchPlayerBase : Undoable
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }
 
+    /// <summary>Where he wants the ball: his arm points there when it changes. Zero: nowhere. Only pictures ask.</summary>
+    public FixVector3 GetIkTargetPoint() => ikTargetPoint;
+    public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
+    [Scratch] FixVector3 ikTargetPoint;
+
     public void AimAt(FixVector3 point) =>
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
@@ -181,7 +186,7 @@ public abstract class MatchPlayerBase : Undoable
         positionTrail.Clear();
         ballTakenTime = ballControlledTime = 0;
         touchIntent = BallTouchKind.None;
-        crossRunTarget = default;
+        crossRunTarget = ikTargetPoint = default;
         lockUntil = stampTime = 0;
         if (active) body.SetDirection(lookAt);
         ControlSwitchUntil = 0;

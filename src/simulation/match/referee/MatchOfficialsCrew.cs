@@ -59,7 +59,8 @@ public sealed class MatchOfficialsCrew : Undoable
         {
             MatchReferee referee = match.GetReferee();
             if (!officialsEnabled || !referee.IsOffsideFlagged) return null;
-            return officials[MatchOfficialController.GetWatchedSide(officials[1]) == referee.GetRestartState().takerSide ? 1 : 2];
+            int watched = officials[1].GetArrangerController()!.GetWatchedSide();
+            return officials[watched == referee.GetRestartState().takerSide ? 1 : 2];
         }
     }
 
@@ -73,7 +74,7 @@ public sealed class MatchOfficialsCrew : Undoable
             Referee.PlaceAndFace(GetRefereesPlace(restart.position), restart.position);
             foreach (var linesman in Linesmen)
             {
-                FixVector3 place = MatchOfficialController.GetLinesmansPlace(linesman);
+                FixVector3 place = linesman.GetArrangerController()!.GetLinesmansPlace();
                 linesman.PlaceAndFace(place, place.WithY(0));
             }
         }

@@ -52,6 +52,16 @@ public sealed partial class MatchTeam
         }
     }
 
+    /// <summary>A time-out stops no clock: its men get their breath back in the minute after it.</summary>
+    public void CatchBreath()
+    {
+        const ulong minute = 60000;
+        // So little comes back in a step that this is a fifth more: a tenth of all that legs hold.
+        SFix faster = new(11, 10);
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.Stamina.SetTimedFactor(faster, minute);
+    }
+
     void AnnouncePause()
     {
         if (teamData.PauseApplyEffectTimems == 0 || match.GetMatchTimeMs() < teamData.PauseApplyEffectTimems) return;

@@ -77,7 +77,7 @@ public class TeamTacticRoutineTests : IMatchView
     TacticRoutineInfo? Activated(MatchSimulation match)
     {
         signals.Clear();
-        match.View.Deliver(this);
+        match.View.DispatchQueued(this);
         return signals.SingleOrDefault(signal => signal.Kind == MatchSignalKind.RoutineActivated).Record as TacticRoutineInfo;
     }
 

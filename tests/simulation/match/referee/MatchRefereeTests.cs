@@ -32,7 +32,7 @@ public class MatchRefereeTests
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
-            match.View.Deliver(this);
+            match.View.DispatchQueued(this);
         }
 
         public void StepUntil(Func<bool> reached, int most = 2000)
@@ -467,6 +467,28 @@ public class MatchRefereeTests
         game.match.GetStatistics().SetMatchEndTime(game.match.GetMatchTimeMs() + 1000, (int)MatchEndType.MatchOppoForceEnd);
         game.match.CheckMatchEnd();
         Assert.Equal(MatchEndType.MatchOppoForceEnd, game.match.AnnouncedEnd);
+    }
+
+    [Fact]
+    public void ATimeOutRestsTheSideThatAskedForIt()
+    {
+        Game game = new Game(options => options with { UserSide = 0 }).Play();
+        game.match.GetTeam(0)!.RequestPause(0);
+        for (int i = 0; i < 10; i++) game.Step();
+        game.PutBall(0, 340000);
+        game.StepUntil(game.match.IsSetting, 200);
+        game.match.ContinueAfterPause();
+        game.StepUntil(game.match.IsClockRunning, 1200);
+        Assert.True(Recovers(0) > Recovers(1) * new SFix(11, 10));
+
+        SFix Recovers(int side)
+        {
+            Stamina legs = game.match.GetTeam(side)!.GetPlayerAt(5).Stamina;
+            legs.AddFatigueFactorInv(-SFix.kDotTwo);
+            SFix before = legs.Share;
+            for (int i = 0; i < 100; i++) legs.PayForRunning(0);
+            return legs.Share - before;
+        }
     }
 
     /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>
