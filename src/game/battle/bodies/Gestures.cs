@@ -29,7 +29,8 @@ sealed class Gestures
 
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
-    public void Show(BodyPose pose, MatchPlayer player, float now)
+    /// <summary>`glad`: he greets the stands.</summary>
+    public void Show(BodyPose pose, MatchPlayer player, float now, bool glad)
     {
         float seconds = Math.Clamp((now - last) / 1000, 0, 0.1f);
         last = now;
@@ -40,7 +41,7 @@ sealed class Gestures
         if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
 
         bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
-        raised = Towards(raised, stands && now < callsUntil, seconds);
+        raised = Towards(raised, stands && (glad || now < callsUntil), seconds);
         held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
         foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
         if (held > 0) return;

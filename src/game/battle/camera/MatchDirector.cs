@@ -213,7 +213,11 @@ public sealed class MatchDirector : Component
         // Once more the man of the moment, before the ball lies in the middle again.
         else if (restart.beginTime > now + 2500)
         {
-            if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
+            if (match.FindPlayerById(scorer) is { } happy)
+            {
+                Show(happy, now + scorerShown * 1000, portrait);
+                if (shown is MatchPlayerView face) face.GladUntil = until;
+            }
             else (panorama, until) = (true, now + panoramaShown * 1000);
         }
     }
