@@ -157,6 +157,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
+    /// <summary>Two careful sides once met again and again.</summary>
+    [Theory, InlineData(true, 2), InlineData(false, 1)]
+    public void TheSecondDrawInTheCupIsTheLast(bool aimed, double round)
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal([true, round, !aimed], scripts.CallFunction("Tries.Level", aimed)!);
+    }
+
     /// <summary>The same man once came again after each win.</summary>
     [Fact]
     public void AFullSquadHearsOnlyOfSomebodyNewWhoWouldHelp()

@@ -246,13 +246,17 @@ function Club.Scout(draw, cup)
     return man
 end
 
--- Whom one would miss least.
+-- Who might go for others, first whom one would miss least.
 function Club.Spare()
-    local spare
+    local spare = {}
     for _, man in ipairs(Club.now.men) do
-        if Club.CanLetGo(man) and not LineUp.Place(man.id) and (not spare or Man.Reach(man) < Man.Reach(spare)) then spare = man end
+        if not LineUp.Place(man.id) and Club.CanLetGo(man) then table.insert(spare, man) end
     end
-    return spare
+    table.sort(spare, function(a, b)
+        local first, second = Man.Reach(a), Man.Reach(b)
+        return first < second or first == second and a.id < b.id
+    end)
+    return unpack(spare)
 end
 
 function Club.TakeScouted()
@@ -299,7 +303,15 @@ function Club.Feats()
     return feats
 end
 
--- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell.
+-- Boys of the academy take the places of others.
+function Club.BringUp(boys, others)
+    for i, boy in ipairs(boys) do
+        if Club.LetGo(others[i]) then Club.Add(boy) end
+    end
+end
+
+-- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell; `ready`: boys for whom
+-- there is no place, and in `spare` those who might go for them.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)
@@ -313,11 +325,19 @@ function Club.NextSeason()
             table.insert(news.stopped, man)
         end
     end
+    local names = Names()
+    local function Boy()
+        return Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, names)
+    end
     while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Keepers() < 2) do
-        local boy = Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, Names())
-        table.insert(news.boys, Club.Add(boy))
+        table.insert(news.boys, Club.Add(Boy()))
     end
     LineUp.Mend(true)
+    news.ready, news.spare = {}, { Club.Spare() }
+    for _ = #news.boys + 1, 2 do
+        local boy, other = Boy(), news.spare[#news.ready + 1]
+        if other and Man.Reach(boy) > Man.Reach(other) then table.insert(news.ready, boy) end
+    end
     return news
 end
 

@@ -5,11 +5,12 @@ local Matches = {}
 local yellows = 3
 
 -- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
--- then no task is done, and nobody has learnt anything.
-function Matches.Count(kind, own, other, men, left)
+-- then no task is done, and nobody has learnt anything. `aimed`: who was to be ahead when a cup match has ended level twice; true:
+-- we were.
+function Matches.Count(kind, own, other, men, left, aimed)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
-    local news = { won = own > other, learnt = {}, banned = {} }
+    local news = { won = own > other or own == other and aimed == true, aimed = aimed, learnt = {}, banned = {} }
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
@@ -40,7 +41,7 @@ function Matches.Count(kind, own, other, men, left)
             Club.Honour(201)
             news.scouted = Club.Scout(draw, true)
         end
-    elseif own < other then now.cup.out = true
+    elseif own < other or aimed == false then now.cup.out = true
     else now.cup.level = true end
     LineUp.Mend(true)
     return news
@@ -161,13 +162,13 @@ end
 
 -- So much harder than a match of the league each round of the cup is.
 local deeper = { 0, 8, 16 }
--- Rule "Overtime": a level score leads into extra time. Still level, another day's last half hour decides, and its extra time.
+-- Rule "Overtime": a level score leads into extra time. Still level, another half hour is played; then shots on target decide.
 local overtime, decider = 512, { 60, 0, 1, 0 }
 
 local function BeginCup(settings, level)
     local cup = Club.now.cup
     settings:InitMatchBG { Difficult = level + deeper[cup.round], TeamStrategy = true, StartTime = cup.level and decider }
-    settings:SetMatchRule(overtime)
+    if not cup.level then settings:SetMatchRule(overtime) end
 end
 
 -- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
@@ -348,6 +349,7 @@ local function Learnt(kind, news)
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.left then return Words.Of("LeftEarly") end
+    if news.aimed ~= nil then return Words.Of("CupAimed") end
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
     local count = #news.learnt
@@ -415,6 +417,14 @@ function Matches.Figures(side)
     return own
 end
 
+-- Whether we have hit the target more often, when a cup match has ended level for the second time; else nothing.
+local function Aimed(kind, own, other)
+    if kind ~= "cup" or not Club.now.cup.level or own.goals ~= other.goals then return end
+    local function OnTarget(shots) return tonumber(tostring(shots):match("%((%d+)%)")) or 0 end
+    local figures = Matches.Figures(0)
+    return OnTarget(figures[3]) >= OnTarget(figures[4])
+end
+
 -- A final may be longer than others, a match of an evening shorter: then it says when it was over.
 local function Ending()
     local minute = Util.GetShowTimemin(LuaHelper.GetMatchDataManager():GetMatchActualTimeMs())
@@ -445,7 +455,7 @@ function Matches.Ended(given, reason, home, away)
         own.goals, other.goals = lost, won
     end
     if kind == "drill" then return Academy.Drilled(given) end
-    local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
+    local news = Matches.Count(kind, own.goals, other.goals, own.men, left, Aimed(kind, own, other))
     news.given = left or given
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then

@@ -73,7 +73,7 @@ function Card:Take()
     -- Clicked twice he comes once.
     if not Club.now.scout then return end
     local man = Club.now.scout
-    if #Club.now.men >= Club.Most then return self:MakeRoom(man, Club.Spare()) end
+    if #Club.now.men >= Club.Most then return self:MakeRoom(man, (Club.Spare())) end
     local rival, gain = LineUp.Rival(man)
     Club.TakeScouted()
     -- Nobody takes a better man to see him on the bench.

@@ -75,10 +75,24 @@ local function OfferOthers(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
     Club.Save()
-    Screen.Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
+    -- Who only presses on does not make it harder for himself.
+    local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
+    Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
         Matches.Accept(offer)
         Club.Save()
     end)
+end
+
+-- Boys for whom there is no place could come up if others went. `offer`: what he is asked after that.
+function Home:OfferBoys(news, offer)
+    local others = { unpack(news.spare, 1, #news.ready) }
+    Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready), Names(others)), function()
+        Club.BringUp(news.ready, others)
+        Club.Save()
+        news.boys = news.ready
+        self:Coming(Season.Fixture())
+        OfferOthers(offer)
+    end, "BoysReadyYes", "BoysReadyNo", function() OfferOthers(offer) end)
 end
 
 -- What stands in large type at the end of a season. Who stays where he was reads his place.
@@ -195,12 +209,15 @@ function Home:Play(sure)
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
     end
     if Season.Over() then
-        self.offer = Matches.Offer()
+        local offer = Matches.Offer()
         self.news = Club.NextSeason()
+        local ready = #self.news.ready > 0
+        self.offer = not ready and offer or nil
         Club.Save()
         if self.news.season.league < self.news.season.from then Network.Report("OnRoleLevelUp") end
         Screen.Refresh()
         self:Show(Screen.Panel())
+        if ready then self:OfferBoys(self.news, offer) end
         -- A double click begins the season, not its first match, too.
         self.fresh = true
         Screen.Panel():After(0.3, function() self.fresh = false end)

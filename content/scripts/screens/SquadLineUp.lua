@@ -91,8 +91,8 @@ function SquadLineUp:Show(ui, fresh)
     end)
 end
 
--- Left and right change it, Enter takes the next. `change`: false while there is only one. `about`: a sentence about what is chosen
--- now.
+-- Left and right change it, Enter takes the next. `change`: false while there is only one. `about`: a sentence about what is
+-- chosen now.
 function SquadLineUp:Choice(widget, change, about)
     widget.Turned = change and function(way)
         change(way)

@@ -44,7 +44,8 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
-        if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
+        // For this match alone: what he has chosen in the settings stays.
+        if (wishes.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)wishes.View;
         if (wishes.Picture != null) Quality.Level = 2;
         MatchSetup setup = SetupOf(wishes, alone);
         if (wishes.Skill != "" && MomentFinder.FindSkill(ref setup, wishes.Skill) is not 0 and var used)
@@ -161,7 +162,14 @@ static class PlayCommand
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
-            if (!reached) return;
+            if (!reached)
+            {
+                if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()
+                    || played.GetMatchTimeMs() >= moment) return;
+                Log.Error($"This match is over after {played.GetMatchTimeMs() / 1000} seconds.");
+                End();
+                return;
+            }
             if (picture != null && !report) TakePicture();
             else if (report) Measure();
             else App.Quit();

@@ -8,7 +8,7 @@ namespace Game;
 /// lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
-    const float aboveNeck = 0.75f;
+    const float aboveNeck = 0.75f, lineHeight = 13;
     const int second = 1000;
     static readonly Color flight = new(1, 0.92f, 0.02f, 1);
 
@@ -55,11 +55,12 @@ sealed class HeadNotes : Component
             Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
-            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
             note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
             foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
                 note.Value += Describe(worn, match.GetMatchClock());
+            int lines = 1 + note.Value.Count(letter => letter == '\n');
+            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, lineHeight * lines);
         }
     }
 

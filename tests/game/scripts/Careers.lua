@@ -167,7 +167,8 @@ function Careers.Play(careers, seasons, person, young)
             end
             local champion = Club.now.season.league == 1 and Season.Ending() == "Champion"
             if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end
-            Club.NextSeason()
+            local news = Club.NextSeason()
+            Club.BringUp(news.ready, news.spare)
             Careers.Check()
             up = up or season <= 2 and Club.now.season.league == 1
         end
@@ -202,7 +203,8 @@ function Careers.Course(career, seasons)
         table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  "
             .. "cup matches %d  %d men came, %d play  %d of our own  squad %d  level %d", season, league, place, row.points,
             before, LineUp.Strength(), mean, cups, took, new, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
-        Club.NextSeason()
+        local news = Club.NextSeason()
+        Club.BringUp(news.ready, news.spare)
     end
     return table.concat(lines, "\n")
 end

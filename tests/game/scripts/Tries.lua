@@ -41,8 +41,17 @@ function Tries.Banned()
     return table.concat(leads, ", "), LineUp.Place(captain) == place
 end
 
--- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them would
--- help.
+-- A cup match that ends level, and again: the round that comes then, and whether we are out. `aimed`: we have aimed better.
+function Tries.Level(aimed)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Matches.Count("cup", 1, 1, {})
+    local again = Club.now.cup.level and Club.now.cup.round == 1 and not Club.now.cup.out
+    Matches.Count("cup", 0, 0, {}, false, aimed)
+    return again, Club.now.cup.round, Club.now.cup.out
+end
+
+-- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them
+-- would help.
 function Tries.Full(wins)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names, reported, help = Draw.New(3), {}, 0, true

@@ -41,7 +41,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     /// <summary>Without a network only this computer answers: a friend's is not even looked for.</summary>
     public void ConnectWhenOnline(string host, int port)
     {
-        if (host == AppConst.TestIP || Util.NetAvailable) Connect(host, port, false);
+        if (host == AppConst.TestIP || host == "localhost" || Util.NetAvailable) Connect(host, port, false);
         else OnDisconnected(DisType.Exception, "there is no network");
     }
 

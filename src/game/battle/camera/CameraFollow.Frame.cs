@@ -237,7 +237,7 @@ public sealed partial class CameraFollow
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
         goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
         // A little towards the goal.
-        goalRotation = Maths.Look(new Vector3((from + 20 - (isFar ? 0 : above)) * sideSign, 0, 0.85f * across) - goalPosition);
+        goalRotation = Maths.Look(new Vector3((from + (isFar ? 18 : 20 - above)) * sideSign, 0, 0.85f * across) - goalPosition);
     }
 
     /// <summary>The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not

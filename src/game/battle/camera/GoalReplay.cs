@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then
-/// the shot once more from behind the goal or out of the net. It plays by itself; a panel may pause it, move it and end
+/// the shot once more from near by or out of the net. It plays by itself; a panel may pause it, move it and end
 /// it.</summary>
 public sealed class GoalReplay
 {
@@ -146,8 +146,7 @@ public sealed class GoalReplay
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
         cameraMove = CameraFollow.GetRandomViewType();
-        // That one comes second. From the stand a penalty is nothing but men who wait.
-        if (cameraMove == ECameraMove.backview) cameraMove = ECameraMove.classic;
+        // From the stand a penalty is nothing but men who wait.
         if (wasPenalty) cameraMove = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
@@ -243,7 +242,7 @@ public sealed class GoalReplay
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(PlaybackPosition);
                 CameraFollow.Instance?.ChangeViewType(
-                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.closeview, false);
             }
         }
         ApplyReplayFrame(PlaybackPosition);

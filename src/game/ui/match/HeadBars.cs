@@ -110,7 +110,7 @@ public sealed class HeadBars : MatchPart
             else if (one.Player == next) nextBar = one;
         if (ownBar != null)
         {
-            ownBar.Tip = hud.Tutorial.GetTip();
+            (ownBar.Tip, ownBar.AvoidsFingers) = (hud.Tutorial.GetTip(), hud.Fingers.AreShown);
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
             if (Input.Pressed("Skill") && PlayerHubMgr.SkillOf(steered!) is { } skill && !skill.IsActive()
                 && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();

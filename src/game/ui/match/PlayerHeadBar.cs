@@ -21,7 +21,7 @@ public sealed class PlayerHeadBar
     const float slow = 0.35f;
     const float comes = 10, goes = 3.3f;
     /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
-    const float edge = 64, above = 120, below = 170;
+    const float edge = 64, above = 120, below = 170, buttons = 370;
     /// <summary>Whose head is up to there would have his line behind the score.</summary>
     const float scoreRight = 410, scoreBottom = 115;
     static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
@@ -62,6 +62,8 @@ public sealed class PlayerHeadBar
     public MatchPlayer Player => player;
     /// <summary>A key and what it does, for the man who is steered.</summary>
     public GuideTip? Tip { get; set; }
+    /// <summary>Stick and buttons for fingers lie below.</summary>
+    public bool AvoidsFingers { get; set; }
     /// <summary>How the key is asked for: 0 tapped, above that held, below 0 not at all.</summary>
     public int TipMotion { get; set; } = -1;
     /// <summary>Where his line stands, in design pixels; only while he has one.</summary>
@@ -257,7 +259,8 @@ public sealed class PlayerHeadBar
             return true;
         }
         if (!steered) return false;
-        Vector2 inside = Vector2.Clamp(at, new(edge, above), size - new Vector2(edge, below)), way = at - inside;
+        Vector2 least = new(edge, above), most = size - new Vector2(edge, AvoidsFingers ? buttons : below);
+        Vector2 inside = Vector2.Clamp(at, least, most), way = at - inside;
         widgets!.Root.At = inside;
         // It points down when it stands over him.
         widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(way.X, way.Y) * 180 / MathF.PI);

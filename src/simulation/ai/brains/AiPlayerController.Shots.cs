@@ -3,10 +3,10 @@ namespace Simulation;
 // Whether he shoots, where and how hard.
 public sealed partial class AiPlayerController
 {
-    /// <summary>20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
+    /// <summary>20 to 27 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
-        const long nearest = 200000, farthest = 300000;
+        const long nearest = 200000, farthest = 270000;
         SFix chance = ShotHabits.Of(match).FromFar;
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
