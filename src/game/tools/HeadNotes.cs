@@ -2,10 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came before
-/// it, how long until he reaches the ball, how hard he has run, his pace, and the effects that he wears; yellow for the one whom his side is about. On the
-/// grass: whoever of each side is there first, where he will touch it, its way in the next second, and the area in which it
-/// lies, with the groups that skills and moves know it by.</summary>
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came
+/// before it, how long until he reaches the ball, how hard he has run, his pace, what tiredness and the level leave him of his
+/// skill, and the effects that he wears; yellow for the one whom his side is about, and whether a cross is looked for from
+/// where he stands. On the grass: whoever of each side is there first, where he will touch it, its way in the next second, and
+/// the area in which it lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f, lineHeight = 13;
@@ -114,9 +115,13 @@ sealed class HeadNotes : Component
         string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
         string taken = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
         string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
+        SFix skill = player.GetStat(PlayerProperty.TechShortPass) / player.GetStatOrig(PlayerProperty.TechShortPass);
+        MatchTeam team = player.GetTeam();
+        string cross = team.IsAttacking() && team.CrossZone > 0 && player == team.GetControlledPlayer() ? ", may cross" : "";
         string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n"
             + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
-            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}{taken}";
+            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
+            + $"skill {(float)skill:P0}{taken}{cross}";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
@@ -149,9 +154,7 @@ sealed class HeadNotes : Component
         marks.DrawYellowLine(ball.CurrentPos().FlattenZ(), ball.PredictL(second).FlattenZ());
         for (int side = 0; side < 2; side++)
         {
-            MatchPlayer? first = match.GetTeam(side)!.GetPlayers()
-                .Where(player => player.IsOnPitch()).MinBy(player => player.Reach.GetReachTime());
-            if (first == null) continue;
+            if (match.GetTeam(side)!.GetFirstToBall() is not { } first) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);
             MatchHumanoid body = first.GetMatchHumanoid();

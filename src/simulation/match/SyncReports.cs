@@ -109,7 +109,7 @@ public sealed class SyncReports
     {
         var clip = player.GetPlayback();
         var command = clip.command;
-        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum}");
+        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % player.GetTeam().GetPlayersPerSide()}");
         text.Append($",  <color=red>pos: </color>{player.GetPosition()}");
         text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}");
         text.Append($", <color=red> direction: </color>{player.GetFacing()}");

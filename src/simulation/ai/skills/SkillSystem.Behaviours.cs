@@ -373,7 +373,7 @@ public abstract partial class SkillSystem
         {
             if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
             else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
-            else if (team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+            else other.SetAssignedPlayerId(team.GetOpponent().GetFirstToBallIndex());
         }
         if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // nobody found
         return true;
