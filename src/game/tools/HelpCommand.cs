@@ -50,6 +50,7 @@ static class HelpCommand
         ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
         ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
+        ("dotnet run -c Release --project src/content -- hitboxes", "how much room a footballer takes, for content/rig.txt"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- news FILE --key KEY", "news that players know to come from the makers"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
