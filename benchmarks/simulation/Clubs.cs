@@ -46,11 +46,13 @@ static class Clubs
             var report = new MatchReport { Seed = own };
             var observer = new MatchObserver(match, report);
             var slides = new SlideWatch(match, report);
+            var shots = new ShotWatch(match);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
                 observer.Look();
                 slides.Look();
+                shots.Look();
             }
             observer.Finish();
             slides.Finish();
@@ -58,6 +60,7 @@ static class Clubs
         });
         for (int pair = 0; pair < pairs.Count; pair++) Print(pairs[pair], [.. reports.Where(one => one.Pair == pair)]);
         Print("all", [.. reports]);
+        ShotWatch.Print(reports.Count);
         Console.WriteLine($"slides {SlideWatch.Slides}, "
             + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
             + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "

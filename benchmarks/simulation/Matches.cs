@@ -85,8 +85,8 @@ static class Matches
         while (match.GetMatchTimeMs() < 120000)
         {
             runner.Tick();
-            if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed || match.IsPlayback()) continue;
-            match.IsPredicting = true;
+            if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
+            match.SetPredicting(true);
             if (Ahead(match, UndoneSteps))
             {
                 long start = Stopwatch.GetTimestamp();
@@ -99,8 +99,8 @@ static class Matches
                 times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             }
             match.ClearSnapshots();
-            match.IsPredicting = false;
-            match.IsPredictionAllowed = true;
+            match.SetPredicting(false);
+            match.SetPredictionAllowed(true);
         }
         return Median([.. times]);
     }
@@ -112,7 +112,7 @@ static class Matches
             while (!match.Pace.AdvanceTimeBudget())
                 if (match.Pace.GetSlowMotionEndTime() != 0) return false;
             match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed || match.IsPlayback()) return false;
+            if (!match.IsPredictionAllowed() || match.IsPlayback()) return false;
             match.TakeSnapshot();
             match.Step();
         }

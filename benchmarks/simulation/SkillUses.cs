@@ -34,7 +34,7 @@ static class SkillUses
                 {
                     Use use = uses.Dequeue();
                     while (uses.Count > 0 && uses.Peek().Step == use.Step) uses.Dequeue();
-                    if (match.IsClockRunning() && match.IsPredictionAllowed)
+                    if (match.IsClockRunning() && match.IsPredictionAllowed())
                         for (int i = 0; i < Tries; i++)
                         {
                             var (name, goal, keeps) = PlayOn(match, use, (uint)(seed * 100 + i), true);

@@ -30,7 +30,7 @@ static class SkillWorth
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
-                if (!runner.WantsInput || !match.IsClockRunning() || !match.IsPredictionAllowed) continue;
+                if (!runner.WantsInput || !match.IsClockRunning() || !match.IsPredictionAllowed()) continue;
                 if (match.GetLocalTeam().GetActiveSlotPlayer() is not { } me) continue;
                 ulong now = match.GetMatchTimeMs();
                 SkillButtonTrigger? lit =

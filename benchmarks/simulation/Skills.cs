@@ -46,7 +46,7 @@ static class Skills
             var watch = new Watch(match, uses);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
-                match.View.Deliver(watch);
+                match.View.DispatchQueued(watch);
                 runner.Tick();
                 watch.Look();
             }

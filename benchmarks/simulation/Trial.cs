@@ -10,7 +10,7 @@ static class Trial
 
     public static void Begin(MatchSimulation match)
     {
-        match.IsPredicting = true;
+        match.SetPredicting(true);
         match.TakeSnapshot();
     }
 
@@ -20,8 +20,8 @@ static class Trial
         // The game takes steps back to their middle, this here to the beginning of one: nobody has seen anything of it yet.
         match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
-        match.IsPredicting = false;
-        match.IsPredictionAllowed = true;
+        match.SetPredicting(false);
+        match.SetPredictionAllowed(true);
         match.Pace.AdvanceTimeBudget();
     }
 
@@ -30,9 +30,9 @@ static class Trial
     {
         match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
-        if (!match.IsPredictionAllowed) return false;
+        if (!match.IsPredictionAllowed()) return false;
         match.Step();
-        return match.IsPredictionAllowed;
+        return match.IsPredictionAllowed();
     }
 
     /// <summary>1: that side has just scored, -1: the other one.</summary>

@@ -48,7 +48,7 @@ static class Turns
                 bool has = match.GetPossessionPlayer() == me && me.Reach.CanPlayBall;
                 bool far = FixVector3.Distance(match.GetBall().PredictL(0), me.GetPosition()) > 90000;
                 if (!has && !far || has && me.GetDistanceToNearestOpponent() < 40000) return;
-                (since, back, ball, who) = (now, -me.GetRunDirection(), has, me);
+                (since, back, ball, who) = (now, -me.GetFacing(), has, me);
             }
             record.modeSwitch = 1;
             record.buttons = 0;

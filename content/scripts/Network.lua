@@ -223,13 +223,15 @@ local function Refused(title, why)
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
 
--- A friend's computer is off. The own one is always there, with the same club, and stays chosen.
+-- A friend's computer is off, or cannot be asked. The own one is always there, with the same club, and stays chosen.
 local function IsOff()
     Stop()
-    reached = 3
+    local asked = Util.NetAvailable
+    reached = asked and 3 or 0
     LuaHelper.GetGameSDKManager():OnRecordServerState(tostring(reached))
     if not inside then Network.OnCSServerInfo() end
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of("FriendsOff", AppConst.LoginServerIP), Words.Of("FriendsOffHow"),
+    local what = asked and "FriendsOff" or "NoNetwork"
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of(what, AppConst.LoginServerIP), Words.Of(what .. "How"),
         Words.Of("PlayHere"), function()
             LuaHelper.GetMatchSetting():SetDefaultServerID("1")
             Network.OnCSServerInfo()

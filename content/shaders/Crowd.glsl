@@ -41,7 +41,12 @@ void Place()
         // Smaller copies of the picture mix neighbours: no line of the one above may show over a head.
         uv.y = (look.x + look.y * (1.0 - top * 0.97)) / 10.5;
     }
-    else world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
+    else
+    {
+        world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
+        // Beside white a flag is dark.
+        if (dot(guest ? away_color.rgb : home_color.rgb, vec3(0.3, 0.59, 0.11)) > 0.75) tint.rgb = vec3(0.09, 0.13, 0.26);
+    }
     world += vec3(sway, jump, sway * 0.6);
     // From here on all is in the light: his skin, what he wears, and the club's colour, below 0 that of the guests.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)

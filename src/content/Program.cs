@@ -52,8 +52,9 @@ static class Program
         Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
         Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
-        Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
         Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/Figure.cs", mesh);
+        // Panels show faces.
+        Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
         Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", mesh);
         Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/Figure.cs", mesh);
         Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.Layouts, "content/scene/SceneBuild.cs");

@@ -59,7 +59,7 @@ public static class App
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
     /// <summary>All that were drawn so far: a late tick has none.</summary>
     public static long Pictures { get; private set; }
-    public static float PicturesPerSecond { get; private set; }
+    public static float CurrentFPS { get; private set; }
     /// <summary>How long the last picture took to draw, and the last tick without it, in seconds.</summary>
     public static double PictureTime { get; private set; }
     public static double TickTime { get; private set; }
@@ -213,7 +213,7 @@ public static class App
         pictures++;
         long second = start / Stopwatch.Frequency;
         if (second == pictureSecond) return;
-        PicturesPerSecond = pictures / (float)Math.Max(1, pictureSecond == 0 ? 1 : second - pictureSecond);
+        CurrentFPS = pictures / (float)Math.Max(1, pictureSecond == 0 ? 1 : second - pictureSecond);
         (pictureSecond, pictures) = (second, 0);
     }
 

@@ -249,7 +249,7 @@ static unsafe class Devices
         Newest = null;
         if (!App.HasWindow) return;
         // With Alt it chooses nothing.
-        bool alt = Raylib.IsKeyDown(KeyboardKey.LeftAlt) || Raylib.IsKeyDown(KeyboardKey.RightAlt);
+        bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
         if (alt && touched.Remove((int)KeyboardKey.Enter) || touched.Contains((int)KeyboardKey.F11))
             App.FillsScreen = !App.FillsScreen;
         // What is still held was touched earlier; what was let go is down for this tick only.
@@ -261,6 +261,9 @@ static unsafe class Devices
         touched.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
         (Typed, typedSoFar) = (typedSoFar, "");
+
+        // On a slow machine it may have been let go since.
+        static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key);
     }
 
     static bool Down(int code) => code >= Pad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - Pad))

@@ -30,7 +30,7 @@ public sealed partial class GameSettings
     public GameFlowState MatchTag { get; private set; }
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
 
-    public int CameraMoveType { get; private set; }
+    public int CameraMoveType { get; internal set; }
     /// <summary>The computer plays for a person who touches nothing.</summary>
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }

@@ -142,4 +142,46 @@ public class TreeTests
 
     internal static void Near(Vector3 wanted, Vector3 got) =>
         Assert.True(Vector3.Distance(wanted, got) < 0.01f, $"{got} instead of {wanted}");
+
+    /// <summary>Whoever gets it next must not see what it was.</summary>
+    [Fact]
+    public void APictureFromThePoolIsAsNew()
+    {
+        using Stage stage = new();
+        FGUIPool.Init();
+        Image first = GImagePool.Dequeue("first", App.Scene), other = GImagePool.Dequeue("other", App.Scene);
+        var properties = typeof(Image).GetProperties().Where(one => one.SetMethod is { IsPublic: true, IsStatic: false }
+            && one.Name is not ("Focused" or "Enabled" or "Scroll")).ToArray();
+        Action nothing = static () => { };
+        object?[] asNew = [.. properties.Select(one => one.GetValue(other))];
+        foreach (var one in properties)
+            one.SetValue(first, one.PropertyType switch
+            {
+                var type when type == typeof(bool) => !(bool)one.GetValue(first)!,
+                var type when type == typeof(float) => 0.25f,
+                var type when type == typeof(Vector2) => new Vector2(3, 4),
+                var type when type == typeof(Vector4) || type == typeof(Vector4?) => new Vector4(1, 2, 3, 4),
+                var type when type == typeof(string) => one.Name == "Source" ? "" : "something",
+                var type when type.IsEnum => Enum.GetValues(type).GetValue(1),
+                var type when type == typeof(Action) => nothing,
+                _ => null,
+            });
+        (first.Node.Angles, first.Node.Scale, first.Node.Layer) = (new(0, 0, 30), new(2), 3);
+        GImagePool.Enqueue(first);
+        GImagePool.Enqueue(null);
+        Assert.False(first.Running);
+        Image again = GImagePool.Dequeue("again", App.Scene);
+        Assert.Same(first, again);
+        Assert.True(again.Running);
+        Assert.Equal(asNew, properties.Select(one => one.GetValue(again)));
+        Assert.Equal((Vector3.One, 0, "again"), (again.Node.Scale, again.Node.Layer, again.Node.Name));
+        // Something else hangs on it: it would come along.
+        new Node("below", other.Node);
+        GImagePool.Enqueue(other);
+        Assert.False(other.IsAlive);
+        GImagePool.Enqueue(again);
+        GImagePool.Clear();
+        Assert.False(again.IsAlive);
+        FGUIPool.OnDestory();
+    }
 }

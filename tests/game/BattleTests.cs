@@ -67,9 +67,9 @@ public sealed class BattleTests : GameWithoutWindow
         ulong TimePassed()
         {
             Ticks(1000, match.IsClockRunning);
-            ulong clock = match.GetShownClock();
+            ulong clock = match.GetPeriodStartTime();
             Ticks(10);
-            return match.GetShownClock() - clock;
+            return match.GetPeriodStartTime() - clock;
         }
 
         Assert.NotEqual(0ul, TimePassed());
@@ -293,7 +293,7 @@ public sealed class BattleTests : GameWithoutWindow
         {
             App.Tick();
             // The camera flies in first.
-            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsBallInPlay()) continue;
+            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsHoldFlagSet()) continue;
             seen++;
             Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;

@@ -149,6 +149,33 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
+    /// <summary>He once stayed on the bench until somebody noticed.</summary>
+    [Fact]
+    public void WhoWasBannedTakesHisPlaceAgain()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
+    }
+
+    /// <summary>Two careful sides once met again and again.</summary>
+    [Theory, InlineData(true, 2), InlineData(false, 1)]
+    public void TheSecondDrawInTheCupIsTheLast(bool aimed, double round)
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal([true, round, !aimed], scripts.CallFunction("Tries.Level", aimed)!);
+    }
+
+    /// <summary>The same man once came again after each win.</summary>
+    [Fact]
+    public void AFullSquadHearsOnlyOfSomebodyNewWhoWouldHelp()
+    {
+        using ScriptEngine scripts = Rules();
+        const int wins = 20;
+        object?[] told = scripts.CallFunction("Tries.Full", wins)!;
+        Assert.InRange((double)told[0]!, 1, wins / 2);
+        Assert.Equal(true, told[1]);
+    }
+
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
     {
@@ -215,7 +242,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             while (!match.IsGameOver())
             {
                 runner.Tick();
-                match.View.Deliver(view);
+                match.View.DispatchQueued(view);
             }
         }
         foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);
@@ -586,5 +613,25 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Ticks(70);
             Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
         }
+    }
+
+    /// <summary>Two things at most, and nothing in which another was as good.</summary>
+    [Fact]
+    public void TheBestManIsPraisedForWhatHeDidMost()
+    {
+        PlayerData[] men = [.. Enumerable.Range(1, 3).Select(id => new PlayerData(GameContent.Instance.Tables, id))];
+        foreach (PlayerData man in men) man.AddSteals();
+        men[0].AddSteals();
+        men[1].AddSteals();
+        men[0].AddSaves(2);
+        men[0].AddDribbleSuccess(3);
+        men[0].AddPassSuccess(9);
+        PlayDataWithTag praised = new();
+        praised.Praise(men[0], men);
+        Assert.Equal(["MostSaves", "MostDribbles"], praised.tag.Keys);
+        men[0].AddGoalCountEx(60000);
+        men[0].AddGoalCountEx(90000);
+        praised.Praise(men[0], men);
+        Assert.Equal(["TwoGoals", "MostSaves"], praised.tag.Keys);
     }
 }

@@ -48,7 +48,7 @@ public sealed class ControlTests : GameWithoutWindow
             FixVector3 stick = match.GetLocalInputController().GetJoystick();
             Assert.Equal((10000L * match.GetLocalTeam().GetAttackDirection(), 0L), (stick.x, stick.y));
             // After a foul the pictures come from elsewhere.
-            if (i > 40 && !match.IsBallInPlay()) break;
+            if (i > 40 && !match.IsHoldFlagSet()) break;
             Assert.True(CameraFollow.Instance.Node.Forward.X * stick.x > 0);
         }
     }
@@ -64,7 +64,7 @@ public sealed class ControlTests : GameWithoutWindow
         for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
         Launch.Instance!.Queue(match =>
         {
-            match.SetBallOutOfPlay();
+            match.ClearHoldFlag();
             match.GetReferee().BeginStoryRestart(new() { StartSide = 1, StartRestartType = 3, StartMinute = 20 });
         });
         int before = 0, after = 0;

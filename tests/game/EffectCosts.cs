@@ -57,7 +57,7 @@ public sealed class EffectCosts
     {
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             // The seed says at which time of the day they play.
             foreach (var (mood, seed) in new[] { ("by day", 4u), ("in the evening", 5u) })
             {
@@ -78,7 +78,7 @@ public sealed class EffectCosts
     {
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
             Pass(1.5);
             Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;

@@ -42,7 +42,7 @@ public sealed class EffectPictures
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             Quality.Level = 2;
             OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
             Pass(7);
@@ -64,11 +64,12 @@ public sealed class EffectPictures
                 Take(name, one.Place, 14);
                 Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
             }
-            foreach (string name in new[] { SkillSystem.kChainToTeammate, SkillSystem.kChainToOpponent })
+            foreach (string name in new[] { PlayerEffectManager.kChain3Effect, PlayerEffectManager.kChain1Effect })
             {
                 if (!Wants(name)) continue;
                 MatchPlayerView from = Runner();
-                int side = name == SkillSystem.kChainToTeammate ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
+                bool toOwn = name == PlayerEffectManager.kChain3Effect;
+                int side = toOwn ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
                 MatchPlayerView to =
                     Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side
                         && one.Player.IsOnPitch())
@@ -111,7 +112,7 @@ public sealed class EffectPictures
         Directory.CreateDirectory(folder);
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
             Pass(1.5);
             foreach (string name in (string[])["front", "left"])
@@ -142,7 +143,7 @@ public sealed class EffectPictures
         Log.Written += Note;
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Evening", "1"]);
             Pass(1.5);
             foreach (string action in (string[])["nod", "no", "point", "give", "shake", "crossed", "ball", "cheer"])

@@ -16,7 +16,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
     {
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Assert.True(PlayCommand.OpenWindow());
             Launch.WatchdogEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             OpenMatch(new() { UserSide = 0, Seed = 4 });

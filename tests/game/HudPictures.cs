@@ -58,7 +58,7 @@ public sealed class HudPictures
         {
             int[] window = [.. size.Split('x').Select(int.Parse)];
             LTLocalization.languageName = language;
-            Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
+            Assert.True(PlayCommand.OpenWindow((window[0], window[1], 0)));
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             OpenMatch(
@@ -82,10 +82,10 @@ public sealed class HudPictures
     static void Restart(int kind, string key, string name)
     {
         Hold();
-        Launch.Controls.SwitchMode(true);
+        Launch.Controls.ModeSwitched(true);
         Launch.Queue(match =>
         {
-            match.SetBallOutOfPlay();
+            match.ClearHoldFlag();
             match.GetReferee()
                 .BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });
@@ -279,9 +279,9 @@ public sealed class HudPictures
         Take("touch");
         // A thumb sprints, and can kick without being lifted.
         // The others bring it back into play.
-        Launch.Controls.SwitchMode(false);
+        Launch.Controls.ModeSwitched(false);
         Pass(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
-        Launch.Controls.SwitchMode(true);
+        Launch.Controls.ModeSwitched(true);
         Panel.ShowTouchLayer();
         Pass(0.3);
         SprintJoyMgr.Instance!.OnTouchStart();

@@ -45,8 +45,10 @@ public sealed class HudPlaces : GameWithoutWindow
         HashSet<string> nameless = [];
         for (int i = 0; i < 25000 && !match.IsGameOver(); i++)
         {
+            // Now and then he lets the computer play.
+            bool plays = i / 1000 % 3 < 2;
             if (i % 35 == 0)
-                foreach (string key in keys) Input.Set("key:" + key, hands.Next(5) == 0 ? 1 : 0);
+                foreach (string key in keys) Input.Set("key:" + key, plays && hands.Next(5) == 0 ? 1 : 0);
             App.Tick();
             if (i % 6 != 0 || !main.Need<Widget>().Visible || match.IsPlayback()) continue;
             (string Name, (Vector2 From, Vector2 To)? Box)[] boxes =
@@ -63,7 +65,7 @@ public sealed class HudPlaces : GameWithoutWindow
                 }
         }
         foreach (string key in keys) Input.Set("key:" + key, 0);
-        Assert.True(match.GetShownClock() > 150000, $"it stood still at {match.GetShownClock()} ms");
+        Assert.True(match.GetPeriodStartTime() > 150000, $"it stood still at {match.GetPeriodStartTime()} ms");
         Assert.Empty(nameless);
         Assert.Empty(complaints);
     }

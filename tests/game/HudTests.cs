@@ -408,6 +408,23 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    [Fact]
+    public void WhoHasNoLegsForHisSkillReadsIt()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2, Tries = "SkillBurst" });
+        PlayOn();
+        Ticks(2);
+        MatchPlayer man = PlayerHubMgr.Steered(Match);
+        Assert.NotNull(PlayerHubMgr.SkillOf(man));
+        Launch.Instance!.Queue(_ => man.Stamina.AddFatigueFactorInv(-man.Stamina.GetFatigueFactorInv()));
+        Ticks(2);
+        Input.Set("key:Space", 1);
+        Ticks(3);
+        Input.Set("key:Space", 0);
+        Assert.Contains(MatchPanelView.Instance!.Main.Node.All<Text>(), text => text.Value == LTLocalization.GetText("TooTired"));
+        Assert.Empty(complaints);
+    }
+
     /// <summary>The match waits for a page, and goes on with the key that closes it.</summary>
     [Fact]
     public void APageHoldsTheMatchUntilItHasBeenRead()

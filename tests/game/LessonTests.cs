@@ -490,7 +490,7 @@ public sealed partial class LessonTests
         Assert.InRange(frames, (int)(match.GetMatchTimeMs() - from) / 30 - 1, (int)(match.GetMatchTimeMs() - from) / 30 + 1);
 
         // Somebody goes to fetch the ball: the scene begins with the restart.
-        while (match.IsBallInPlay()) runner.Tick();
+        while (match.IsHoldFlagSet()) runner.Tick();
         Assert.True(recorder.StartRecord(match));
         runner.RunUntil(match.GetReferee().GetRestartState().beginTime + 300);
         recorder.StopRecord(file);

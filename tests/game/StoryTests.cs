@@ -225,7 +225,7 @@ public sealed class StoryTests : GameWithoutWindow
         }
         Run(1000);
         Assert.False(match.GetStoryDirector()!.GetTasks()[0].completed);
-        while (match.GetShownClock() < 155000) runner.Tick();
+        while (match.GetPeriodStartTime() < 155000) runner.Tick();
         Assert.Single(news, "Role_Play_Fail");
         Assert.Contains("ShowMatchEndBtn", news);
         match.GetStatistics().SetGoalCount(0, 2);
@@ -263,7 +263,7 @@ public sealed class StoryTests : GameWithoutWindow
         MatchRunner runner = new(match, null, new Listener(signal => isOver |= signal.Text == "MatchEnd"));
         while (!isOver && match.GetMatchTimeMs() < 300000) runner.Tick();
         Assert.True(isOver);
-        Assert.InRange(match.Defines.GetShowTimemin(match.GetShownClock()), 80, 89);
+        Assert.InRange(match.Defines.GetShowTimemin(match.GetPeriodStartTime()), 80, 89);
     }
 
     sealed class Listener(Action<MatchSignal> hear) : IMatchView

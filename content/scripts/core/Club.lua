@@ -229,22 +229,40 @@ local function Wanted(draw)
     return slots[places[draw:Whole(1, 3)]].role
 end
 
--- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup.
+-- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup. Nothing when he has found
+-- nobody new who is worth a look.
 function Club.Scout(draw, cup)
     local find = cup and talent or draw:One(finds)
     local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
     local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
     man.from, man.cup = draw:One(Club.now.season.order), cup
+    -- For a full squad he looks only for whom somebody would gladly go.
+    local _, gain, worth = LineUp.Rival(man)
+    if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
     -- Whoever still waits gives way only to a better one.
     local waits = Club.now.scout
-    if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
-    return Club.now.scout
+    if waits and Man.Strength(waits) >= Man.Strength(man) then return end
+    Club.now.scout = man
+    return man
+end
+
+-- Who might go for others, first whom one would miss least.
+function Club.Spare()
+    local spare = {}
+    for _, man in ipairs(Club.now.men) do
+        if not LineUp.Place(man.id) and Club.CanLetGo(man) then table.insert(spare, man) end
+    end
+    table.sort(spare, function(a, b)
+        local first, second = Man.Reach(a), Man.Reach(b)
+        return first < second or first == second and a.id < b.id
+    end)
+    return unpack(spare)
 end
 
 function Club.TakeScouted()
     local man = Club.now.scout
     if not man then return false end
-    if #Club.now.men >= Club.Most then return false, "SquadFull" end
+    if #Club.now.men >= Club.Most then return false end
     Club.now.scout = nil
     return Club.Add(man)
 end
@@ -285,7 +303,15 @@ function Club.Feats()
     return feats
 end
 
--- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell.
+-- Boys of the academy take the places of others.
+function Club.BringUp(boys, others)
+    for i, boy in ipairs(boys) do
+        if Club.LetGo(others[i]) then Club.Add(boy) end
+    end
+end
+
+-- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell; `ready`: boys for whom
+-- there is no place, and in `spare` those who might go for them.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)
@@ -299,11 +325,19 @@ function Club.NextSeason()
             table.insert(news.stopped, man)
         end
     end
+    local names = Names()
+    local function Boy()
+        return Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, names)
+    end
     while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Keepers() < 2) do
-        local boy = Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, Names())
-        table.insert(news.boys, Club.Add(boy))
+        table.insert(news.boys, Club.Add(Boy()))
     end
     LineUp.Mend(true)
+    news.ready, news.spare = {}, { Club.Spare() }
+    for _ = #news.boys + 1, 2 do
+        local boy, other = Boy(), news.spare[#news.ready + 1]
+        if other and Man.Reach(boy) > Man.Reach(other) then table.insert(news.ready, boy) end
+    end
     return news
 end
 

@@ -50,7 +50,7 @@ local function Face(step)
     image.Visible = man ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif man then
-        Stage.Show(image, man, nil, man.shirt, 0.26)
+        Stage.Show(image, man, nil, man.shirt, 0.34)
         face = image
     end
     local right = step.Direction == 1

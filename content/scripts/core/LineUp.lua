@@ -116,8 +116,20 @@ function LineUp.Swap(first, second)
     return true
 end
 
+-- Who was banned takes his place again from the man who has played there instead, and the armband if it was his.
+local function Return()
+    for _, man in ipairs(Club.now.men) do
+        if man.instead and man.out == 0 then
+            local back = not LineUp.Place(man.id) and LineUp.Place(man.instead) and LineUp.Swap(man.id, man.instead)
+            if back and man.led then Club.now.eleven.captain = man.id end
+            man.instead, man.led = nil, nil
+        end
+    end
+end
+
 -- Puts others in for those who have left or must not play. True when somebody had to.
 function LineUp.Mend(league)
+    Return()
     local eleven, ready, on, missing = Club.now.eleven, {}, {}, {}
     for _, man in ipairs(LineUp.Ready(league)) do ready[man.id] = man end
     for place = 1, #LineUp.Slots() do
@@ -133,6 +145,8 @@ function LineUp.Mend(league)
                 if more > 0 or more == 0 and id < best.id then best = man end
             end
         end
+        local away = Club.Man(eleven.men[place] or 0)
+        if best and away and away.out > 0 then away.instead, away.led = best.id, eleven.captain == away.id end
         eleven.men[place] = best and best.id
         if best then on[best.id] = true end
     end
@@ -160,6 +174,25 @@ function LineUp.Strength()
     local sum, men = 0, LineUp.Men()
     for _, man in ipairs(men) do sum = sum + Man.Strength(man) end
     return #men == 0 and 0 or sum / #men
+end
+
+-- What the eleven would bring into a formation, each where he fits best.
+function LineUp.Worth(form)
+    local slots, sum = LineUp.Slots(form), 0
+    for place, man in ipairs(LineUp.Choose(LineUp.Men(), slots)) do sum = sum + Worth(man, slots[place].role) end
+    return sum / #slots
+end
+
+-- Who would have to make way for a new man: where he gains us most. Then, how much, and what that one is worth there.
+function LineUp.Rival(man)
+    local best, most, worth
+    for place, one in ipairs(LineUp.Men()) do
+        local role = LineUp.Slots()[place].role
+        local now = Worth(one, role)
+        local gain = Worth(man, role) - now
+        if not best or gain > most then best, most, worth = one, gain, math.floor(now) end
+    end
+    return best, most, worth
 end
 
 -- The man as the match and the models in the menus want him.

@@ -150,10 +150,23 @@ local grows = 4
 
 function Man.IsBoy(man) return man.age <= boy end
 
+-- From this age on nobody learns by playing; until then in so many of ten matches as years are missing. And about so many matches
+-- a man plays in a season.
+local grown, matches = 26, 9
+
+-- How strong playing will make him: few reach their ceiling who begin late.
+function Man.Reach(man)
+    local gained = 0
+    for age = man.age, grown - 1 do
+        gained = gained + (grown - age) / 10 * matches * (age <= boy and lessons or 1) / #Man.Strong(man)
+    end
+    return math.max(Man.Strength(man), math.min(man.top, Man.Strength(man) + math.floor(gained)))
+end
+
 -- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. The young learn in nearly
--- every match, others now and then, and nobody does from 26 on; a boy learns several things at once. Gives back the last one.
+-- every match, others now and then; a boy learns several things at once. Gives back the last one.
 function Man.Learn(man, draw)
-    if draw:Whole(1, 10) > 26 - man.age then return nil end
+    if draw:Whole(1, 10) > grown - man.age then return nil end
     local learnt
     if Man.IsBoy(man) and draw:Whole(1, grows) == 1 then man.top = man.top + 1 end
     for _ = 1, Man.IsBoy(man) and lessons or 1 do

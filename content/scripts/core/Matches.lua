@@ -5,21 +5,24 @@ local Matches = {}
 local yellows = 3
 
 -- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
--- then no task is done, and nobody has learnt anything.
-function Matches.Count(kind, own, other, men, left)
+-- then no task is done, and nobody has learnt anything. `aimed`: who was to be ahead when a cup match has ended level twice; true:
+-- we were.
+function Matches.Count(kind, own, other, men, left, aimed)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
-    local news = { won = own > other, learnt = {}, banned = {} }
+    local news = { won = own > other or own == other and aimed == true, aimed = aimed, learnt = {}, banned = {} }
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
+    -- With the season bans are over, too.
+    local goesOn = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
     for _, man in ipairs(now.men) do
         local did = men[man.id]
         if kind == "league" and man.out > 0 and not did then man.out = man.out - 1 end
         if did then
             man.played, man.goals = man.played + 1, man.goals + (did.goals or 0)
             man.cards = man.cards + (did.yellow or 0)
-            if (did.red or 0) > 0 or man.cards >= yellows then
+            if goesOn and ((did.red or 0) > 0 or man.cards >= yellows) then
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
@@ -33,13 +36,13 @@ function Matches.Count(kind, own, other, men, left)
         table.insert(now.season.results, { own, other })
         if news.won then news.scouted = Club.Scout(draw) end
     elseif news.won then
-        now.cup.round = now.cup.round + 1
+        now.cup.round, now.cup.level = now.cup.round + 1, nil
         if now.cup.round > 3 then
             Club.Honour(201)
             news.scouted = Club.Scout(draw, true)
         end
-    -- Who draws plays again.
-    elseif own < other then now.cup.out = true end
+    elseif own < other or aimed == false then now.cup.out = true
+    else now.cup.level = true end
     LineUp.Mend(true)
     return news
 end
@@ -159,13 +162,13 @@ end
 
 -- So much harder than a match of the league each round of the cup is.
 local deeper = { 0, 8, 16 }
--- Rule "Overtime": a level score at the end of the final leads into extra time. Still level, it is played again.
-local overtime = 512
+-- Rule "Overtime": a level score leads into extra time. Still level, another half hour is played; then shots on target decide.
+local overtime, decider = 512, { 60, 0, 1, 0 }
 
 local function BeginCup(settings, level)
-    local round = Club.now.cup.round
-    settings:InitMatchBG { Difficult = level + deeper[round], TeamStrategy = true }
-    if round == #cups then settings:SetMatchRule(overtime) end
+    local cup = Club.now.cup
+    settings:InitMatchBG { Difficult = level + deeper[cup.round], TeamStrategy = true, StartTime = cup.level and decider }
+    if not cup.level then settings:SetMatchRule(overtime) end
 end
 
 -- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
@@ -281,10 +284,13 @@ function Matches.Lend(team)
     if Matches.teams then Matches.teams[1] = team end
 end
 
--- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
+-- What begins in the middle of a match, or with a friend who waits.
+local atOnce = { friend = true, drill = true, moment = true, story = true }
+
+-- Both sides have come out: first those who lead them, then play.
 function Matches.Ready()
     Matches.coming = nil
-    if MatchModule.Kind == "friend" then
+    if atOnce[MatchModule.Kind] then
         Screen.Uncover("MatchLoading")
         return LuaHelper.GetMainManager():EnterSceneBattle()
     end
@@ -343,12 +349,14 @@ local function Learnt(kind, news)
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.left then return Words.Of("LeftEarly") end
+    if news.aimed ~= nil then return Words.Of("CupAimed") end
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
     local count = #news.learnt
     local function Name(i) return Club.Man(news.learnt[i].id).name end
     if count == 0 then return "" end
     if count == 1 then return Words.Of("HasLearnt", Name(1)) end
+    if count == 3 then return Words.Of("ThreeHaveLearnt", Name(1), Name(2), Name(3)) end
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
@@ -409,6 +417,14 @@ function Matches.Figures(side)
     return own
 end
 
+-- Whether we have hit the target more often, when a cup match has ended level for the second time; else nothing.
+local function Aimed(kind, own, other)
+    if kind ~= "cup" or not Club.now.cup.level or own.goals ~= other.goals then return end
+    local function OnTarget(shots) return tonumber(tostring(shots):match("%((%d+)%)")) or 0 end
+    local figures = Matches.Figures(0)
+    return OnTarget(figures[3]) >= OnTarget(figures[4])
+end
+
 -- A final may be longer than others, a match of an evening shorter: then it says when it was over.
 local function Ending()
     local minute = Util.GetShowTimemin(LuaHelper.GetMatchDataManager():GetMatchActualTimeMs())
@@ -439,7 +455,7 @@ function Matches.Ended(given, reason, home, away)
         own.goals, other.goals = lost, won
     end
     if kind == "drill" then return Academy.Drilled(given) end
-    local news = Matches.Count(kind, own.goals, other.goals, own.men, left)
+    local news = Matches.Count(kind, own.goals, other.goals, own.men, left, Aimed(kind, own, other))
     news.given = left or given
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
@@ -454,7 +470,8 @@ function Matches.Ended(given, reason, home, away)
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = Matches.Figures(side),
-        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating }, news = Matches.News(kind, news),
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
+        news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         ending = Ending(), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

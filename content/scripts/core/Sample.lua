@@ -129,7 +129,7 @@ local function Report(kind)
         own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
         news = Matches.News(kind, news), scouted = news.scouted ~= nil, back = "Home",
         figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" },
-        best = { man = Club.Man(now.eleven.men[11]), rating = 8.4, ofAll = true },
+        best = { man = Club.Man(now.eleven.men[11]), rating = 8.4, ofAll = true, praise = { "HatTrick", "MostPasses" } },
     }
 end
 

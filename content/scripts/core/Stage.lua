@@ -6,7 +6,7 @@ local lens, far, top = 24, 3.96, 0.5
 local tall = 1.8
 -- The same in the scene where newcomers are met, which fills the window, and how far he makes room for what can be chosen;
 -- a great talent stands there alone.
-local cardTop, aside, talent = 0.26, 0.06, 3
+local cardTop, aside, talent = 0.26, 0.16, 3
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. `back`: so many times further away than others.

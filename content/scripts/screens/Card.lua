@@ -14,18 +14,6 @@ local function Best(man)
     return all
 end
 
--- Who would have to make way: where he gains us most. Then, how much, and what that one is worth there.
-local function Rival(man)
-    local best, most, worth
-    for place, one in ipairs(LineUp.Men()) do
-        local role = LineUp.Slots()[place].role
-        local now = Man.Strength(one) * Man.Fits(one, role)
-        local gain = Man.Strength(man) * Man.Fits(man, role) - now
-        if not best or gain > most then best, most, worth = one, gain, math.floor(now / 100) end
-    end
-    return best, most, worth
-end
-
 function Card:Show(ui)
     local man = Club.now.scout
     self.ui = ui
@@ -38,10 +26,10 @@ function Card:Show(ui)
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
         .. Words.Of("ComesFrom", Club.Town(man.from))
-    local rival, _, worth = Rival(man)
-    local grows = man.top >= Man.Strength(man) + much
-    ui:Find(Text, "report/ours").Value = Words.Of(grows and "AgainstOursGrows" or "AgainstOurs", Man.Strength(man), rival.name,
-        worth, man.top)
+    local rival, _, worth = LineUp.Rival(man)
+    local grows = Man.Reach(man) >= Man.Strength(man) + much
+    ui:Find(Text, "report/ours").Value = Words.Of(grows and "HisStrengthGrows" or "HisStrength", Man.Strength(man),
+        Man.Reach(man)) .. "\n" .. Words.Of("AgainstOurs", rival.name, worth)
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
@@ -85,18 +73,26 @@ function Card:Take()
     -- Clicked twice he comes once.
     if not Club.now.scout then return end
     local man = Club.now.scout
-    local rival, gain = Rival(man)
-    local taken, why = Club.TakeScouted()
-    if not taken then
-        -- Once somebody has gone he is asked again.
-        Screen.Tell(why)
-        SquadMen.makesRoom = true
-        return Screen.Open("Squad", "Men")
-    end
+    if #Club.now.men >= Club.Most then return self:MakeRoom(man, (Club.Spare())) end
+    local rival, gain = LineUp.Rival(man)
+    Club.TakeScouted()
     -- Nobody takes a better man to see him on the bench.
     if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name) end
     Club.Save()
     Screen.Open("Home")
+end
+
+-- Somebody has to go for him: whom one would miss least, or another one. Once he has gone it is asked again.
+function Card:MakeRoom(man, spare)
+    local function Choose()
+        Screen.Tell("SquadFullChoose", man.name)
+        SquadMen.makesRoom = true
+        Screen.Open("Squad", "Men")
+    end
+    Screen.AskTwice(Words.Of("SquadFull"), Words.Of("SquadFullHow", spare.name, Man.Strength(spare), man.name), function()
+        Club.LetGo(spare)
+        self:Take()
+    end, "SquadFullGo", "SquadFullOther", Choose)
 end
 
 function Card:Leave()

@@ -152,15 +152,28 @@ function Found:Next()
     Game.Founded()
 end
 
+-- Who has only looked what it is like to be somebody else on this computer goes back to a club that there is.
+local function Other()
+    local players = LuaHelper.GetGameSDKManager()
+    for i = 0, alive(players) and 3 or -1 do
+        if players:GetClubOf(i) ~= "" and i ~= players:GetAccount() then return i end
+    end
+end
+
 function Found:Back()
-    if self.step == 1 then return false end
+    if self.step == 1 then
+        local other = Other()
+        if other then LuaHelper.GetGameSDKManager():SwitchAccount(other) end
+        return other ~= nil
+    end
     self.step = self.step - 1
     self:Ask()
     return true
 end
 
 function Found:Hints()
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and Screen.HintBack or nil }
+    local leads = self.step and (self.step > 1 or Other())
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, leads and Screen.HintBack or nil }
 end
 
 function Found:Hide()

@@ -32,9 +32,10 @@ local function Sentences(fixture)
     return how .. "\n" .. wins
 end
 
-local function Names(men)
+-- `about`: what stands in brackets behind each.
+local function Names(men, about)
     local all = {}
-    for _, man in ipairs(men) do table.insert(all, man.name) end
+    for _, man in ipairs(men) do table.insert(all, man.name .. (about and " (" .. about(man) .. ")" or "")) end
     return Words.List(unpack(all))
 end
 
@@ -75,10 +76,25 @@ local function OfferOthers(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
     Club.Save()
-    Screen.Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
+    -- Who only presses on does not make it harder for himself.
+    local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
+    Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
         Matches.Accept(offer)
         Club.Save()
     end)
+end
+
+-- Boys for whom there is no place could come up if others went. `offer`: what he is asked after that.
+function Home:OfferBoys(news, offer)
+    local others = { unpack(news.spare, 1, #news.ready) }
+    Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready, Man.Reach),
+        Names(others, Man.Reach)), function()
+        Club.BringUp(news.ready, others)
+        Club.Save()
+        news.boys = news.ready
+        self:Coming(Season.Fixture())
+        OfferOthers(offer)
+    end, "BoysReadyYes", "BoysReadyNo", function() OfferOthers(offer) end)
 end
 
 -- What stands in large type at the end of a season. Who stays where he was reads his place.
@@ -96,6 +112,11 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
+    end
+    local cup = ui:Find(Widget, "answer/cup")
+    cup.Visible, cup.Title = Matches.CupOpen(), Words.Of("CupWaitsPlay")
+    cup.Clicked = function()
+        if not Guide.GoesOn() then Screen.Open("Cup", "Cup") end
     end
     ui:Find(Widget, "answer/play").Focused = true
     self:Figures()
@@ -158,11 +179,12 @@ function Home:Figures()
         return Set("fit", Words.Of(row.points == 1 and "PointOne" or "PointMany"))
     end
     Set("form", now.eleven.form)
-    local missing = 0
-    for _, man in ipairs(LineUp.Men()) do
-        if man.out > 0 then missing = missing + 1 end
+    local banned = {}
+    for _, man in ipairs(now.men) do
+        if man.out > 0 then table.insert(banned, man) end
     end
-    Set("fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
+    Set("fit", #banned == 0 and Words.Of("AllFit")
+        or Words.Of("Banned", #banned == 1 and banned[1].name or Words.Number(#banned)))
 end
 
 -- Three of them, as on any day or on one that nobody forgets: then people have come, and the captain takes the cup.
@@ -189,12 +211,15 @@ function Home:Play(sure)
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
     end
     if Season.Over() then
-        self.offer = Matches.Offer()
+        local offer = Matches.Offer()
         self.news = Club.NextSeason()
+        local ready = #self.news.ready > 0
+        self.offer = not ready and offer or nil
         Club.Save()
         if self.news.season.league < self.news.season.from then Network.Report("OnRoleLevelUp") end
         Screen.Refresh()
         self:Show(Screen.Panel())
+        if ready then self:OfferBoys(self.news, offer) end
         -- A double click begins the season, not its first match, too.
         self.fresh = true
         Screen.Panel():After(0.3, function() self.fresh = false end)

@@ -11,6 +11,12 @@ function MatchLoading:Show(ui)
     self:Sides(ui)
 end
 
+-- The second one wears another where both have the same.
+local function Shirt(club, side)
+    local own, shirts = Club.now.shirts[1], Squads[club].shirts
+    return side == 1 and own or shirts[1] ~= own and shirts[1] or shirts[2]
+end
+
 -- Who meets whom, as soon as it is known; on the way back to the menus nobody does.
 function MatchLoading:Sides(ui)
     local sides = Matches.coming
@@ -18,6 +24,7 @@ function MatchLoading:Sides(ui)
     for i, side in ipairs(sides or {}) do
         ui:Find(Text, "sides/name" .. i).Value = side.name
         ui:Find(Image, "sides/crest" .. i).Source = Club.Crest(side.club)
+        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(Shirt(side.club, i))
     end
 end
 

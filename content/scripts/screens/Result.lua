@@ -25,7 +25,7 @@ function Result:Show(ui, report)
 
     local best = report.best
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
-    ui:Find(Text, "best/what").Value = best and Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) or ""
+    ui:Find(Text, "best/what").Value = best and self:Praise(best) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
     local won = report.own.goals > report.other.goals
     local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"
@@ -43,6 +43,13 @@ function Result:Show(ui, report)
     go.Clicked = function() self:Leave(report.scouted and "Card" or report.back) end
     later.Clicked = function() self:Leave("Home") end
     go.Focused = true
+end
+
+-- His mark, and what he did more than all others.
+function Result:Praise(best)
+    local words = { Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
+    for _, deed in ipairs(best.praise) do table.insert(words, Words.Of(deed)) end
+    return Words.List(unpack(words))
 end
 
 -- Figures count up, one after the other.

@@ -265,7 +265,8 @@ function Settings:Row(i, row)
         self:Mark(self.ui:Find(ListView, "list"))
     end
     row.Clicked = choice.act or function() row.Turned(1) end
-    row:Find(Image, "less").Clicked = function() row.Turned(-1) end
+    row:Find(Widget, "less").Clicked = function() row.Turned(-1) end
+    row:Find(Widget, "more").Clicked = function() row.Turned(1) end
 end
 
 -- Left and right, or the mouse on the bar.
@@ -294,9 +295,9 @@ function Settings:Mark(list)
     for i = 0, list.Count - 1 do
         local row, on = list:RowAt(i), i == list.Selected and self.rows[i + 1].values ~= nil
         local value = row:Find(Text, "value")
-        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = on, on
+        row:Find(Widget, "less").Visible, row:Find(Widget, "more").Visible = on, on
         value.At = Vector2(on and 186 or 210, 0)
-        row:Find(Image, "less").At = Vector2(396 - value.Extent.X - 30, 16)
+        row:Find(Widget, "less").At = Vector2(358 - value.Extent.X, 0)
     end
     local choice = self.rows[list.Selected + 1]
     local newest = choice.newest and choice.newest() or ""

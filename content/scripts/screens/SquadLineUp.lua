@@ -6,10 +6,12 @@ local SquadLineUp = {}
 -- and who leads the attack so far ahead that nobody behind him covers his name.
 local function Spot(slot)
     local ahead = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
-    return Vector3(slot.x > 0.5 and ahead + 6 or ahead, 0, slot.y * 37)
+    return Vector3(ahead + (slot.x > 0.65 and 6 or slot.x > 0.5 and -5 or 0), 0, slot.y * 37)
 end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
+-- So many percent a man has to be worth in a place that is his.
+local suits = 97
 -- Where his feet are in the picture of a shirt.
 local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
 -- Picked up it is larger and higher, and hangs beside the man whose place it might take.
@@ -52,8 +54,9 @@ function SquadLineUp:Show(ui, fresh)
         if mark.Visible then shape = row end
     end
     forms.Changed = function()
-        local shape = Shapes[LineUp.Forms[forms.Selected + 1]]
-        self:Say(Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
+        local form = LineUp.Forms[forms.Selected + 1]
+        local shape, worth = Shapes[form], Words.Of("FormWorth", math.floor(LineUp.Worth(form)))
+        self:Say(worth .. " " .. Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
     end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
@@ -72,7 +75,7 @@ function SquadLineUp:Show(ui, fresh)
         if Meets(style, coming.style) then return Words.Of("Answered" .. style.row) end
         return Words.Of(style.how) .. " " .. Words.Of(style.gives)
     end)
-    self:Choice(ui:Find(Widget, "move"), function(way) self:Move(1, way) end, function()
+    self:Choice(ui:Find(Widget, "move"), #Matches.Moves() > 1 and function(way) self:Move(1, way) end, function()
         local made, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
         if Meets(move, Coming().style) then return Words.Of("Answered" .. move.row) end
         return Words.Of(not made.isActived and "MoveWhy" or made.IsPerfectActived and "MovePerfect" or "MoveStrong",
@@ -81,22 +84,23 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
-    Guide.Begin("LineUp", { false, shape, ui:Find(Widget, "move") }, function(place)
+    Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, shape, ui:Find(Widget, "move") }, function(place)
         local man = LineUp.Men()[tonumber(place)] or LineUp.Bench()[tonumber(place) - 11]
         local known = man and self.shirts[man.id]
         return known and known.shirt
     end)
 end
 
--- Left and right change it, Enter takes the next. `about`: a sentence about what is chosen now.
+-- Left and right change it, Enter takes the next. `change`: false while there is only one. `about`: a sentence about what is
+-- chosen now.
 function SquadLineUp:Choice(widget, change, about)
-    widget.Turned = function(way)
+    widget.Turned = change and function(way)
         change(way)
         self:Changed()
         self:Say(about())
-    end
+    end or nil
     widget.Clicked = function()
-        if not Guide.GoesOn() then widget.Turned(1) end
+        if not Guide.GoesOn() and change then widget.Turned(1) end
     end
     widget:Find(Image, "less").Clicked = function() widget.Turned(-1) end
     widget.Entered = function() self:Say(about()) end
@@ -187,7 +191,7 @@ function SquadLineUp:Wear(known)
     shirt.Entered = function() self:Point(known) end
     shirt.Clicked = function() self:Choose(man) end
     shirt.Node.Touched = function(pointer) self:Press(known, pointer) end
-    self:Mark(shirt, shirt.Focused)
+    self:Mark(known, shirt.Focused)
 end
 
 -- To another place, in another size. A shirt that was not there yet is there at once.
@@ -256,22 +260,23 @@ function SquadLineUp:Moves()
     ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
 end
 
--- The name of the man in focus stands on the plate.
-function SquadLineUp:Mark(shirt, on)
-    local plate, name = shirt:Find(Image, "plate"), shirt:Find(Text, "name")
+-- The name of the man in focus stands on the plate. Who plays out of position is seen from afar.
+function SquadLineUp:Mark(known, on)
+    local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
+    local off = known.slot and Man.Fits(known.man, known.slot.role) < suits
     plate.Visible = on
     plate.Size = Vector2(name.Extent.X + 16, 22)
-    name.Color, name.Outline = on and "#0b111c" or "#fff", on and "#0b111c00" or "#0b111c"
+    name.Color, name.Outline = on and "#0b111c" or off and "#ffc14d" or "#fff", on and "#0b111c00" or "#0b111c"
 end
 
 function SquadLineUp:Point(known)
-    if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:Mark(self.pointed.shirt, false) end
+    if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:Mark(self.pointed, false) end
     self.pointed = known
-    self:Mark(known.shirt, true)
+    self:Mark(known, true)
     local man = known.man
     local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
     local fits = known.slot and Man.Fits(man, known.slot.role) or 100
-    local more = man.out > 0 and Words.Of("BannedNext") or fits < 97 and Words.Of("OffPlace", fits)
+    local more = man.out > 0 and Words.Of("BannedNext") or fits < suits and Words.Of("OffPlace", fits)
     self:Say(more and about .. "\n" .. more or about)
     if not self.picked then return end
     -- What the one who was picked up would be worth there.
@@ -354,15 +359,18 @@ function SquadLineUp:Update()
     -- His name loses its plate once the focus has gone elsewhere.
     local pointed = self.pointed
     if pointed and not self.picked and alive(pointed.shirt) and not pointed.shirt.Focused then
-        self:Mark(pointed.shirt, false)
+        self:Mark(pointed, false)
         self.pointed = nil
     end
     -- The coach speaks where the sentence stands.
     self.ui:Find(Text, "why").Visible = not Guide.Talks()
     -- Arrows stand in what left and right would change.
+    local beside = false
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
-        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = row.Focused, row.Focused
+        local turns = row.Focused and (name == "style" or #Matches.Moves() > 1)
+        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = turns, turns
+        beside = beside or row.Focused
     end
     -- The formation that is played stays marked, wherever the focus was last.
     local forms, chosen, inside = self.ui:Find(ListView, "forms"), 0, false
@@ -371,6 +379,12 @@ function SquadLineUp:Update()
         inside = inside or forms:RowAt(i - 1).Focused
     end
     if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
+    -- Enter means something else there.
+    beside = beside or inside
+    if self.beside ~= beside then
+        self.beside = beside
+        Screen.Hints()
+    end
     if self.dragged then
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
         local other = self:Nearest(self.dragged)
@@ -394,7 +408,8 @@ function SquadLineUp:Back()
 end
 
 function SquadLineUp:Hints()
-    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintPickUp" } }
+    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown"
+        or self.beside and "HintChange" or "HintPickUp" } }
     if self.picked then
         table.insert(hints, Screen.HintBack)
         return hints

@@ -33,15 +33,6 @@ local function Order()
     return men
 end
 
--- Whom one would miss least.
-local function Spare(men)
-    local spare, least = 1, Man.Best + 1
-    for i, man in ipairs(men) do
-        if Club.CanLetGo(man) and Man.Strength(man) < least then spare, least = i, Man.Strength(man) end
-    end
-    return spare
-end
-
 function SquadMen:Show(ui, fresh)
     local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
     self.ui, self.men = ui, Order()
@@ -62,8 +53,13 @@ function SquadMen:Show(ui, fresh)
         if self.picked or Screen.Means(row) then self:Choose(self.men[list.Selected + 1]) end
     end
     list.Count = #self.men
-    if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1
-    elseif list.Selected < 0 then list.Selected = 0 end
+    if list.Selected < 0 then list.Selected = 0 end
+    if fresh and self.makesRoom then
+        local spare = Club.Spare()
+        for i, man in ipairs(self.men) do
+            if man == spare then list.Selected = i - 1 end
+        end
+    end
     list:RowAt(list.Selected).Focused = true
     self:ShowMan(self.men[list.Selected + 1])
 end
@@ -86,7 +82,10 @@ function SquadMen:ShowMan(man)
         local what = Words.Of("TechDoes" .. tech)
         table.insert(more, Ranks[tech] > 1 and Words.Of("FewCan", what) or what)
     end
-    if Man.Strength(man) < man.top and man.out == 0 then table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", man.top)) end
+    local reach = Man.Reach(man)
+    if reach > Man.Strength(man) and man.out == 0 then
+        table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", reach))
+    end
     local home = Season.Home(man.from)
     if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")

@@ -13,7 +13,7 @@ sealed partial class ClipTrials
     /// <summary>He dribbles toward +x for a while, then the stick goes so many degrees to the left.</summary>
     public TurnResult Turn(double speed, int phase, double turn)
     {
-        match.SetHolder(null);
+        match.SetBallHolder(null);
         Ball ball = match.GetBall();
         player.PlaceAndFace(At(-35, 0), At(0, 0));
         FixVector3 way = At(1, 0);

@@ -25,7 +25,7 @@ sealed partial class ClipTrials
         {
             Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule = MatchRuleFlags.None, IsShowReferee = false,
         }, Side("redmoor"), Side("bluehaven"));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         Step();
         var aside = new Orders(match);
         int place = 0;
@@ -71,7 +71,7 @@ sealed partial class ClipTrials
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
-        match.SetHolder(null);
+        match.SetBallHolder(null);
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         player.PlaceAndFace(At(-20, 0), At(0, 0));
@@ -114,7 +114,7 @@ sealed partial class ClipTrials
     /// seconds.</summary>
     public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
     {
-        match.SetHolder(null);
+        match.SetBallHolder(null);
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
         long side = match.GetTeam(0)!.GetAttackDirection();

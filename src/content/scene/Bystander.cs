@@ -20,7 +20,7 @@ sealed class Bystander
 
     /// <summary>How high above the hips the head begins, and where a head is made.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
-    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.16f, 0.17f);
+    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.16f, 0.17f), metal = new(0.78f, 0.8f, 0.8f);
 
     readonly Pose pose;
     readonly Quaternion lean;
@@ -40,6 +40,15 @@ sealed class Bystander
         Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
         Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
         Add(Both(Hand(), 0.002f), Paint.Skin, default, 84, 8);
+        Solid coat = Grow(trunk, 0.007f);
+        if (arms == null)
+        {
+            // It has a zip and a dark collar.
+            Add(at => MathF.Max(coat(at), MathF.Max(MathF.Abs(at.X) - 0.011f, 0.02f - at.Z)), Paint.Own, metal, 40, 0);
+            Add(Limb(OnTrunk(0, neck - 0.045f, 0.003f), 0.073f, OnTrunk(0, neck - 0.015f, 0.006f), 0.066f), Paint.Own, dark, 40, 0);
+        }
+        // Stripes that shine run round a vest.
+        else Add(at => MathF.Max(coat(at), MathF.Abs(MathF.Abs(InTrunk(at).Y - 0.2f) - 0.08f) - 0.02f), Paint.Own, metal, 90, 0);
         // It comes out of his collar.
         Add(Limb(OnTrunk(0, neck - 0.06f, 0.002f), 0.052f, OnTrunk(0, neck + 0.05f, 0.01f), 0.05f), Paint.Skin, default, 24, 0);
         var (face, hair, marks) = head.Rough();
@@ -59,6 +68,8 @@ sealed class Bystander
         parts.Add(new(Surface.Of(solid, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.65f, 0.75f), 0.014f), paint, colour, near, far));
 
     Vector OnTrunk(float x, float y, float z) => new Vector(0, pose.Hips, 0) + Vector.Transform(new(x, y, z), lean);
+
+    Vector InTrunk(Vector at) => Vector.Transform(at - new Vector(0, pose.Hips, 0), Quaternion.Conjugate(lean));
 
     /// <summary>Heads look the other way.</summary>
     Surface OnNeck(Surface head)

@@ -9,16 +9,20 @@ static class Creases
     /// <summary>How strong they are, and metres between the two places that are compared.</summary>
     const float depth = 0.85f, step = 0.006f;
 
-    static readonly Lazy<Dictionary<int, float[]>> all = new(() => new()
-    {
-        [KitMap.Front] = Light(KitMap.Front, 3), [KitMap.Back] = Light(KitMap.Back, 41),
-        [KitMap.Sleeve] = Light(KitMap.Sleeve, 77), [KitMap.Shorts] = Light(KitMap.Shorts, 113),
-    });
+    /// <summary>In so many ways a shirt falls. Who stands beside another should not have the same.</summary>
+    public const int Ways = 3;
 
-    public static void Shade(SKBitmap picture)
+    static readonly Lazy<Dictionary<int, float[]>>[] all = [.. Enumerable.Range(0, Ways).Select(way =>
+        new Lazy<Dictionary<int, float[]>>(() => new()
+        {
+            [KitMap.Front] = Light(KitMap.Front, 3 + way * 200), [KitMap.Back] = Light(KitMap.Back, 41 + way * 200),
+            [KitMap.Sleeve] = Light(KitMap.Sleeve, 77 + way * 200), [KitMap.Shorts] = Light(KitMap.Shorts, 113 + way * 200),
+        }))];
+
+    public static void Shade(SKBitmap picture, int way)
     {
         Span<byte> bytes = picture.GetPixelSpan();
-        foreach (var (region, light) in all.Value)
+        foreach (var (region, light) in all[way].Value)
         {
             var (left, top, wide, high) = Area(region, picture.Width);
             for (int y = 0; y < high; y++)

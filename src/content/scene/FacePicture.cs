@@ -182,10 +182,11 @@ sealed class FacePicture(string look, int kind)
         using SKPath inside = new();
         inside.MoveTo(-0.0255f, 1.604f); inside.QuadTo(0, 1.6065f, 0.0255f, 1.604f);
         inside.QuadTo(0.018f, 1.5815f, 0, 1.5815f); inside.QuadTo(-0.018f, 1.5815f, -0.0255f, 1.604f);
-        using SKPaint dark = Soft(45, 0, 60, 255, 0), teeth = Pen(0.0095f, Soft(250, 0, 255, 255, 0));
+        using SKPaint dark = Soft(62, 0, 107, 255, 0), teeth = Pen(0.0082f, Soft(236, 0, 255, 255, 0.0004f));
         canvas.DrawPath(inside, dark);
         canvas.Save();
         canvas.ClipPath(inside, antialias: true);
+        Egg(0, 1.584f, 0.0135f, 0.0062f, Soft(150, 0, 110, 255, 0.0012f), false);
         canvas.DrawLine(-0.02f, 1.6035f, 0.02f, 1.6035f, teeth);
         canvas.Restore();
     }

@@ -199,11 +199,19 @@ static partial class Field
                 all.Box(new(x, 0.42f, z - 1.2f), new(x + 0.5f, 0.5f, z - 0.7f));
                 all.Box(new(x, 0.5f, z - 1.25f), new(x + 0.5f, 1.1f, z - 1.17f));
             }
-            all.Colour = Builder.Rgb("9fb4c2");
+            // Dark panes in a light frame.
+            all.Colour = Builder.Rgb("3d4a56");
             all.Box(new(from, 0, z - 1.6f), new(to, 2, z - 1.5f));
-            all.Box(new(from, 2, z - 1.6f), new(to, 2.08f, z - 0.25f));
-            all.Box(new(from - 0.06f, 0, z - 1.6f), new(from, 2.05f, z - 0.3f));
-            all.Box(new(to, 0, z - 1.6f), new(to + 0.06f, 2.05f, z - 0.3f));
+            all.Box(new(from - 0.06f, 0, z - 1.6f), new(from, 2, z - 0.36f));
+            all.Box(new(to, 0, z - 1.6f), new(to + 0.06f, 2, z - 0.36f));
+            all.Colour = Builder.Rgb("bcc8d0");
+            all.Box(new(from - 0.1f, 2, z - 1.6f), new(to + 0.1f, 2.1f, z - 0.2f));
+            for (int i = 0; i <= 5; i++)
+            {
+                float x = from + i * 2;
+                all.Box(new(x - 0.035f, 0, z - 1.5f), new(x + 0.035f, 2, z - 1.46f));
+            }
+            foreach (float x in (float[])[from - 0.08f, to]) all.Box(new(x, 0, z - 0.38f), new(x + 0.08f, 2, z - 0.3f));
         }
         all.Write(Path.Combine(folder, "things"));
     }

@@ -24,24 +24,31 @@ sealed class Kit
         SKColor.TryParse(row[column], out SKColor colour)
             ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
 
+    /// <summary>A side's shirts fall in several ways; keepers and referees are few.</summary>
     public void Write(string folder)
     {
+        for (int way = 0; way < (Name.StartsWith("shirt") ? Creases.Ways : 1); way++)
+            Write(folder, way > 0 ? $"{Name}_{way}" : Name, way);
+    }
+
+    void Write(string folder, string name, int way)
+    {
         using SKBitmap bitmap = new(new SKImageInfo(Size, Size, SKColorType.Rgba8888, SKAlphaType.Premul));
-        using (SKCanvas canvas = new(bitmap)) Paint(canvas);
-        Creases.Shade(bitmap);
-        Picture.Save(Path.Combine(folder, "High_n", Name), bitmap);
+        using (SKCanvas canvas = new(bitmap)) Paint(canvas, way);
+        Creases.Shade(bitmap, way);
+        Picture.Save(Path.Combine(folder, "High_n", name), bitmap);
         using SKBitmap half =
             bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-        Picture.Save(Path.Combine(folder, "Low_n", Name), half);
+        Picture.Save(Path.Combine(folder, "Low_n", name), half);
     }
 
-    void Paint(SKCanvas canvas)
+    void Paint(SKCanvas canvas, int way)
     {
         const float inside = 0.3f;
         canvas.Clear(Colour("shirt"));
-        On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11); Neck(canvas, true); Front(canvas); });
-        On(canvas, KitMap.Back, () => { Cloth(canvas); Folds(canvas, 23); Neck(canvas, false); });
+        On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11 + way * 100); Neck(canvas, true); Front(canvas); });
+        On(canvas, KitMap.Back, () => { Cloth(canvas); Folds(canvas, 23 + way * 100); Neck(canvas, false); });
         On(canvas, KitMap.Sleeve, () => Sleeve(canvas));
         On(canvas, KitMap.Shorts, () => Shorts(canvas));
         On(canvas, KitMap.Sock, () => Sock(canvas));

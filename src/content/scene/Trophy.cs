@@ -21,11 +21,30 @@ static class Trophy
     {
         Builder made = new();
         Turn(made, foot, wood);
-        Turn(made, cup, gold);
+        Turn(made, Curve(cup), gold);
         made.Colour = gold;
+        var bow = Curve(handle);
         foreach (int side in (int[])[-1, 1])
-            for (int i = 1; i < handle.Length; i++) made.Bar(At(handle[i - 1], side), At(handle[i], side), 0.009f);
+            for (int i = 1; i < bow.Length; i++) made.Bar(At(bow[i - 1], side), At(bow[i], side), 0.009f);
         made.Write(Path.Combine(folder, "trophy"));
+    }
+
+    /// <summary>The same points with round ways between them.</summary>
+    static (float Half, float High)[] Curve((float Half, float High)[] points)
+    {
+        const int steps = 4;
+        List<(float, float)> all = [];
+        for (int i = 0; i + 1 < points.Length; i++)
+            for (int step = 0; step < steps; step++)
+            {
+                Vector2 a = P(i - 1), b = P(i), c = P(i + 1), d = P(i + 2);
+                float t = (float)step / steps;
+                Vector2 at = b + 0.5f * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+                all.Add((MathF.Max(0, at.X), at.Y));
+            }
+        return [.. all, points[^1]];
+
+        Vector2 P(int i) => points[Math.Clamp(i, 0, points.Length - 1)] is var (half, high) ? new(half, high) : default;
     }
 
     static Vector3 At((float Half, float High) point, int side) => new(side * point.Half, point.High, 0);

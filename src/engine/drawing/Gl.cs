@@ -270,11 +270,6 @@ sealed unsafe class GpuTexture
     internal bool Filmed;
     internal readonly int Window = Gl.Window;
 
-    /// <summary>What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with
-    /// it each first picture of a man or a view, halted the menus for a tenth of a second.</summary>
-    static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> spares = [];
-    const int mostSpares = 4;
-
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
     /// <summary>With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.</summary>
@@ -289,7 +284,8 @@ sealed unsafe class GpuTexture
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
         made.Frame = Gl.New(Gl.GenFramebuffers);
         Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
-        if (format == Gl.Rgba8 && depth) made.TakeSpare();
+        if (format == Gl.Rgba8 && depth)
+            (made.Color, made.Depth, made.memoryWidth, made.memoryHeight) = NGraphicsPool.Dequeue(width, height, samples);
         if (samples > 0)
         {
             if (made.Color == 0) made.Color = Memory(format, width, height, samples);
@@ -314,45 +310,18 @@ sealed unsafe class GpuTexture
         return made;
     }
 
-    /// <summary>The smallest one that is large enough.</summary>
-    void TakeSpare()
-    {
-        int found = -1;
-        for (int i = 0; i < spares.Count; i++)
-        {
-            var one = spares[i];
-            if (one.Window == Window && one.Samples == Samples && one.Width >= Width && one.Height >= Height
-                && (found < 0 || one.Width * one.Height < spares[found].Width * spares[found].Height)) found = i;
-        }
-        if (found < 0) return;
-        (Color, Depth, memoryWidth, memoryHeight, _, _) = spares[found];
-        spares.RemoveAt(found);
-    }
-
-    /// <summary>Nobody makes smooth pictures for a while.</summary>
-    internal static void ForgetSpares()
-    {
-        foreach (var one in spares) Free(one.Color, one.Depth, one.Window);
-        spares.Clear();
-    }
-
     /// <summary>Gives back what only drawing needs; the picture stays.</summary>
     internal void Finish()
     {
         if (Color != 0 && Depth != 0)
         {
-            spares.Add((Color, Depth, Math.Max(Width, memoryWidth), Math.Max(Height, memoryHeight), Samples, Window));
+            NGraphicsPool.Enqueue(Color, Depth, Math.Max(Width, memoryWidth), Math.Max(Height, memoryHeight), Samples, Window);
             Color = Depth = 0;
-            if (spares.Count > mostSpares)
-            {
-                Free(spares[0].Color, spares[0].Depth, spares[0].Window);
-                spares.RemoveAt(0);
-            }
         }
         GiveBack();
     }
 
-    static void Free(uint color, uint depth, int window)
+    internal static void Free(uint color, uint depth, int window)
     {
         Gl.Free(GpuThing.Renderbuffer, color, window);
         Gl.Free(GpuThing.Renderbuffer, depth, window);

@@ -174,9 +174,6 @@ public sealed class Texture
     /// others.</summary>
     public void Finish() => gpu?.Finish();
 
-    /// <summary>Nor will any camera draw into others soon.</summary>
-    public static void FinishAll() => GpuTexture.ForgetSpares();
-
     /// <summary>What a camera draws into.</summary>
     internal GpuTexture Canvas()
     {

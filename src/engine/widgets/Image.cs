@@ -41,6 +41,13 @@ public class Image : Widget
 
     internal override bool Solid => true;
 
+    internal override void Reset()
+    {
+        base.Reset();
+        (Source, Opaque, Spare, Fill, FillWay) = ("", false, 0, 1, FillWay.Right);
+        (Corner, Border, Lower, Shape) = (0, default, null, null);
+    }
+
     internal override void Draw(in Brush brush)
     {
         if (source != "" && Texture == null) return;

@@ -35,11 +35,16 @@ public sealed class UGUIColorSelector : UGUISelector
         {
             if ((uint)value >= color.Length) return;
             _index = value;
-            if (Find<Widget>() is { } own) own.Color = color[value];
-            if (Find<Text>() is { } text && value < fontSize.Length) text.FontSize = fontSize[value];
-            foreach (Widget? one in graphics)
-                if (one != null) one.Color = color[value];
+            ApplySelection();
         }
+    }
+
+    void ApplySelection()
+    {
+        if (Find<Widget>() is { } own) own.Color = color[_index];
+        if (Find<Text>() is { } text && _index < fontSize.Length) text.FontSize = fontSize[_index];
+        foreach (Widget? one in graphics)
+            if (one != null) one.Color = color[_index];
     }
 }
 
@@ -62,15 +67,17 @@ public sealed class UGUISpriteSelector : UGUISelector
         {
             if ((uint)value >= sprites.Length) return;
             _index = value;
-            Show(Find<Image>());
-            foreach (Image? one in images) Show(one);
+            ApplySelection();
+        }
+    }
 
-            void Show(Image? image)
-            {
-                if (image == null) return;
-                image.Texture = sprites[value];
-                if (setNativeSize && sprites[value] is { } picture) image.Size = new(picture.Width, picture.Height);
-            }
+    void ApplySelection()
+    {
+        foreach (Image? image in (Image?[])[Find<Image>(), .. images])
+        {
+            if (image == null) continue;
+            image.Texture = sprites[_index];
+            if (setNativeSize && sprites[_index] is { } picture) image.Size = new(picture.Width, picture.Height);
         }
     }
 }

@@ -185,6 +185,18 @@ public partial class Widget : Component
         foreach (Pages one in pages ?? []) one.Changed = null;
     }
 
+    /// <summary>As if it had just been made.</summary>
+    internal virtual void Reset()
+    {
+        Forget();
+        (Size, Pivot, Anchor, Stretch, Color, Alpha) = (default, default, default, default, Color.One, 1);
+        (Visible, Touchable, Focusable, Plated) = (true, true, true, true);
+        (OwnAlpha, Gray, Selected, Clips) = (false, false, false, false);
+        (Title, Icon, ClickSound) = ("", "", "");
+        (Node.Position, Node.Rotation, Node.Scale) = (default, Quaternion.Identity, Vector3.One);
+        (Node.Active, Node.Layer, Node.Tag, Node.Motions, Node.Touched) = (true, 0, "", null, null);
+    }
+
     internal override void Hang()
     {
         below = null;

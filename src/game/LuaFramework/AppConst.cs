@@ -54,6 +54,12 @@ public static class AppConst
         GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
+    /// <summary>Where he plays, or would if he went on now: who once played on a friend's computer may be back on his
+    /// own.</summary>
+    static string ChosenServer =>
+        (MainManager.Instance.Alive()?.ServerID is > 0 and var id ? $"{id}" : GameSettings.Instance.GetDefaultServerID()) == "1"
+            ? OwnServer : LoginServerIP;
+
     /// <summary>Files come by the same door. Tests have one of their own.</summary>
     internal static int WebPort { get; set; } = Server.ServerOptions.DefaultPort;
     public static int LoginServerPort => WebPort;
@@ -61,14 +67,14 @@ public static class AppConst
     /// <summary>Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs
     /// itself.</summary>
     public static string[] WebUrls =>
-        [.. new[] { WebHost(LoginServerIP), WebHost(OwnServer) }.Distinct()
+        [.. new[] { WebHost(ChosenServer), WebHost(OwnServer) }.Distinct()
         .Select(host => $"{host}/{Releases.Folder}")];
-    public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
+    public static string NoticeUrl => WebHost(ChosenServer) + "/notice/noticeTarvoQD.txt";
     /// <summary>First the agreement, then what is said about the player's data.</summary>
     public static string[] UserAgreementUrl =>
     [
-        WebHost(LoginServerIP) + "/UserAgreement/UserAgreementTarvo.txt",
-        WebHost(LoginServerIP) + "/UserAgreement/PrivacyTarvo.txt",
+        WebHost(ChosenServer) + "/UserAgreement/UserAgreementTarvo.txt",
+        WebHost(ChosenServer) + "/UserAgreement/PrivacyTarvo.txt",
     ];
 
     /// <summary>Nobody on the way reads or changes what another machine sends.</summary>

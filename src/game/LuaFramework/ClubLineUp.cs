@@ -185,16 +185,24 @@ public static partial class ClubLineUp
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
+        PlayerData[] men = Played(side);
+        PlayDataWithTag best = new();
+        best.Praise(team.playerData[team.MvpIndex], [.. men, .. Played(1 - side)]);
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
-            ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
-            ["men"] = team.playerData.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
+            ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
+            ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
             {
                 ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
                 ["rating"] = player.Socre,
             }),
         };
+
+        // Where few play the others have only watched.
+        PlayerData[] Played(int side) =>
+            [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
+                .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
     }
 }

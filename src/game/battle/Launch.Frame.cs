@@ -109,7 +109,7 @@ public sealed partial class Launch
 
     void WatchFrameRate()
     {
-        float pictures = App.PicturesPerSecond;
+        float pictures = App.CurrentFPS;
         bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
         bool hasTime = WatchdogEnabled && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1
             && App.PictureTime < quick;

@@ -11,7 +11,7 @@ public sealed partial class Launch : Component
     public static Launch? Instance { get; private set; }
 
     /// <summary>With fewer pictures a second each tick plays more steps.</summary>
-    const int ticksOfAMatch = 60;
+    public const int TargetFrameRate = 60;
 
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
@@ -128,7 +128,7 @@ public sealed partial class Launch : Component
             input = Recorder = new(input, Controls, LessonPanel, Queue);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
-        PlayerEffects.Make(match, scene, Signals);
+        scene.Effects = PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);
@@ -170,7 +170,7 @@ public sealed partial class Launch : Component
         options = options with
         {
             UserSide = setup.UserSide,
-            TickRate = ticksOfAMatch,
+            TickRate = TargetFrameRate,
             AILevel = setup.AILevel,
             TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,

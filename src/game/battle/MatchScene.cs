@@ -23,6 +23,7 @@ public sealed class MatchScene
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }
     public GoalReplay? Replay { get; private set; }
+    internal PlayerEffects? Effects { get; set; }
 
     /// <summary>The moment between two steps that the picture shows, in ms of match time.</summary>
     public float PresentTime { get; private set; }
@@ -105,7 +106,7 @@ public sealed class MatchScene
         (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
-        goalTime != 0 && match.IsGoalScored() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
+        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
 
     /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
     internal void PresentFrame()

@@ -30,7 +30,8 @@ static class PlayCommand
         public ECameraMove View { get; init; }
         /// <summary>What each player wants, over his head.</summary>
         public bool Notes { get; init; }
-        public (int Width, int Height) Size { get; init; } = (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
+        public (int Width, int Height, int Hidden) Size { get; init; } =
+            (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
         /// <summary>Keys that are held, as if somebody played.</summary>
         public string[] Keys { get; init; } = [];
     }
@@ -44,7 +45,8 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
-        if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
+        // For this match alone: what he has chosen in the settings stays.
+        if (wishes.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)wishes.View;
         if (wishes.Picture != null) Quality.Level = 2;
         MatchSetup setup = SetupOf(wishes, alone);
         if (wishes.Skill != "" && MomentFinder.FindSkill(ref setup, wishes.Skill) is not 0 and var used)
@@ -101,14 +103,18 @@ static class PlayCommand
         return errors.Count == 0 || !alone ? 0 : 1;
     }
 
-    internal static bool OpenWindow((int Width, int Height) size)
+    internal static bool OpenWindow((int Width, int Height, int Hidden)? size = null)
     {
         App.Title = "Vela";
-        (App.Width, App.Height) = size;
+        (App.Width, App.Height, int hidden) = size ?? (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
         GameSettings.Instance.Init();
         LTLocalization.Init();
+        // What a telephone would report.
+        if (hidden > 0)
+            AppFacade.Instance.AddManager<ScreenAdaptation>("ScreenAdaptation")
+                .ReceiveScreenParam($"{App.Width}|{App.Height}|{hidden}");
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;
@@ -161,7 +167,14 @@ static class PlayCommand
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
-            if (!reached) return;
+            if (!reached)
+            {
+                if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()
+                    || played.GetMatchTimeMs() >= moment) return;
+                Log.Error($"This match is over after {played.GetMatchTimeMs() / 1000} seconds.");
+                End();
+                return;
+            }
             if (picture != null && !report) TakePicture();
             else if (report) Measure();
             else App.Quit();
@@ -231,7 +244,6 @@ static class PlayCommand
         {
             bool isNumber =
                 double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
-            string[] size = value.Split('x');
             switch (name)
             {
                 case "--report": wishes = wishes with { Report = true }; break;
@@ -278,9 +290,8 @@ static class PlayCommand
                 case "--away" when GameContent.FindSquad(value) != null:
                     wishes = wishes with { Setup = wishes.Setup with { Away = value } };
                     break;
-                case "--size" when size.Length == 2 && int.TryParse(size[0], out int width)
-                    && int.TryParse(size[1], out int height):
-                    wishes = wishes with { Size = (width, height) };
+                case "--size" when CommandLine.IsSize(value, out var size):
+                    wishes = wishes with { Size = size };
                     break;
                 default:
                     HelpCommand.Refuse("match", name, value);

@@ -13,4 +13,12 @@ static class CommandLine
             yield return (name, hasValue ? arguments[++i] : "");
         }
     }
+
+    /// <summary>"1024x768"; a third number says how many pixels the screen hides on its left and on its right.</summary>
+    public static bool IsSize(string text, out (int Width, int Height, int Hidden) size)
+    {
+        int[] numbers = [.. text.Split('x').Select(part => int.TryParse(part, out int number) ? number : -1)];
+        size = numbers is [var width, var height, .. var hidden] && hidden.Length < 2 ? (width, height, hidden.Sum()) : default;
+        return size is { Width: > 0, Height: > 0, Hidden: >= 0 };
+    }
 }

@@ -105,9 +105,9 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         if (guest.Find("Card", "take") == null) return false;
         guest.Choose("Card", "take", "The scout's man");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null, "Home");
-        // With a full squad somebody would have to go for him.
-        if (guest.Find("Squad", "men") != null) guest.OpenTab("Home");
+        // With a full squad somebody has to go for him.
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("CmWait", "n7/btn_2") != null, "Home");
+        if (guest.Find("Card", "take") != null) guest.Choose("CmWait", "n7/btn_2", "Who goes for him");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         return true;
     }

@@ -19,7 +19,7 @@ public sealed class FPS : Component
         Every(itsFPSUpdateInterval, Count);
     }
 
-    void Count() => ItsCurrentFPS = App.PicturesPerSecond;
+    void Count() => ItsCurrentFPS = App.CurrentFPS;
 
     protected override void OnUpdate() => Work.Add((float)(App.TickTime + App.PictureTime) * 1000);
 }

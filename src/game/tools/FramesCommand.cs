@@ -39,7 +39,7 @@ static class FramesCommand
 
     static int Play(string file)
     {
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         Launch.WatchdogEnabled = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();

@@ -35,7 +35,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
             Tick();
             // Server and disk take their own time, and two who play each other keep pace.
             if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
-            else if (Launch.Instance.Match?.IsOnline() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
+            else if (Launch.Instance.Match?.GetSecondaryFlag() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
         }
         Picture(what);
     }

@@ -2,12 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays, how long until he
-/// reaches the ball, and how hard he has run. On the grass: whoever of each side is there first, where he will touch it, its way
-/// in the next second, and the area in which it lies, with the groups that skills and moves know it by.</summary>
+/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came
+/// before it, how long until he reaches the ball, how hard he has run, his pace, what tiredness and the level leave him of his
+/// skill, and the effects that he wears; yellow for the one whom his side is about, and whether a cross is looked for from
+/// where he stands. On the grass: whoever of each side is there first, where he will touch it, its way in the next second, and
+/// the area in which it lies, with the groups that skills and moves know it by.</summary>
 sealed class HeadNotes : Component
 {
-    const float aboveNeck = 0.75f;
+    const float aboveNeck = 0.75f, lineHeight = 13;
     const int second = 1000;
     static readonly Color flight = new(1, 0.92f, 0.02f, 1);
 
@@ -54,8 +56,12 @@ sealed class HeadNotes : Component
             Vector3 seen = camera.ToScreen(neck.WorldPosition + new Vector3(0, aboveNeck, 0));
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
-            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, 45);
             note.Value = Describe(view.Player);
+            note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
+            foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
+                note.Value += Describe(worn, match.GetMatchClock());
+            int lines = 1 + note.Value.Count(letter => letter == '\n');
+            note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, lineHeight * lines);
         }
     }
 
@@ -106,13 +112,38 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}{touch}\n"
-            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent";
+        string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
+        string taken = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
+        string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
+        SFix skill = player.GetStat(PlayerProperty.TechShortPass) / player.GetStatOrig(PlayerProperty.TechShortPass);
+        MatchTeam team = player.GetTeam();
+        string cross = team.IsAttacking() && team.CrossZone > 0 && player == team.GetControlledPlayer() ? ", may cross" : "";
+        string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n"
+            + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
+            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
+            + $"skill {(float)skill:P0}{taken}{cross}";
         // Of a person's man: who would play him otherwise, and why his kicks wait.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
+
+    /// <summary>Those in force, and for how long; in brackets whatever has to wait for another one.</summary>
+    static string Techniques(PlayerSkills skills, ulong now)
+    {
+        string all = "";
+        RecordList<TechniqueActivationRecord> granted = skills.GetBuffStates();
+        for (int i = 0; i < granted.Count; i++)
+        {
+            if (granted[i].endTime < now) continue;
+            string one = $"{granted[i].technique} {(granted[i].endTime - now) / 1000f:0.0} s";
+            all += granted[i] == skills.FindActiveBuff() ? $" with {one}" : $" ({one})";
+        }
+        return all;
+    }
+
+    static string Describe(TimedEffectRecord worn, ulong now) =>
+        $"\n{worn.effectName}, {(now - worn.shownAt) / 1000f:0.0} s{(worn.label == "" ? "" : $", from {worn.label}")}";
 
     static void Mark(MatchSimulation match)
     {
@@ -123,9 +154,7 @@ sealed class HeadNotes : Component
         marks.DrawYellowLine(ball.CurrentPos().FlattenZ(), ball.PredictL(second).FlattenZ());
         for (int side = 0; side < 2; side++)
         {
-            MatchPlayer? first = match.GetTeam(side)!.GetPlayers()
-                .Where(player => player.IsOnPitch()).MinBy(player => player.Reach.GetReachTime());
-            if (first == null) continue;
+            if (match.GetTeam(side)!.GetFirstToBall() is not { } first) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);
             MatchHumanoid body = first.GetMatchHumanoid();

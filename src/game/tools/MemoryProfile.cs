@@ -3,7 +3,8 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>What the game takes of the memory, how many pictures a second it draws, and how much goes over the line.</summary>
+/// <summary>What the game takes of the memory, how many pictures a second it draws, how much goes over the line, and how
+/// much of an online match is only guessed so far.</summary>
 public sealed class MemoryProfile : OverlayWindow
 {
     const long megabyte = 1_000_000;
@@ -33,6 +34,8 @@ public sealed class MemoryProfile : OverlayWindow
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
         Write(6, string.Create(CultureInfo.InvariantCulture,
             $"{pictures.Work.Mean:0.0} ms for each, at most {pictures.Work.Most:0.0}"));
-        Write(7, LuaFramework.NetTrafficCounter.GetReport());
+        string guessed = Launch.Instance.Alive()?.Match is { HoldsGuesses: true } match
+            ? $", {match.GetMatchTimeMs() - match.GetSnapshotClock()} ms guessed" : "";
+        Write(7, LuaFramework.NetTrafficCounter.GetReport() + guessed);
     }
 }

@@ -48,7 +48,7 @@ public sealed class PointInMatrixTestA : Component
                 return 2;
             }
         }
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         PointInMatrixTestA test = new Node("rectangle").Add<PointInMatrixTestA>();
         if (from > 0) test.Take(setup, from);
         if (picture != "") test.After(1, () => App.SavePicture(picture, _ => App.Quit()));

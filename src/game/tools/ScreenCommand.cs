@@ -19,7 +19,8 @@ static class ScreenCommand
         public string[] Pages { get; init; } = [];
         public double After { get; init; } = 1.5;
         public bool Report { get; init; }
-        public (int Width, int Height) Size { get; init; } = (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
+        public (int Width, int Height, int Hidden) Size { get; init; } =
+            (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
     }
 
     public static int Run(string[] arguments)
@@ -69,9 +70,8 @@ static class ScreenCommand
                 case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double after):
                     wishes = wishes with { After = after };
                     break;
-                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width)
-                    && int.TryParse(y, out int height):
-                    wishes = wishes with { Size = (width, height) };
+                case "--size" when CommandLine.IsSize(value, out var size):
+                    wishes = wishes with { Size = size };
                     break;
                 default:
                     HelpCommand.Refuse("screen", name, value);
@@ -131,7 +131,7 @@ static class ScreenCommand
     /// <summary>A panel that nobody fills shows at least what can be chosen on it.</summary>
     static Widget? Show(string name)
     {
-        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel)
+        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, true, "", "Main") is not { } panel)
             return null;
         foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
         foreach (Widget one in panel.Node.All<Widget>())

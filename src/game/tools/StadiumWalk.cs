@@ -12,7 +12,7 @@ public sealed class StadiumWalk : Component
 
     public static int Run(string[] arguments)
     {
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         StadiumWalk walk = new Node("walk").Add<StadiumWalk>();
         if (arguments is ["--picture", var file]) walk.After(1, () => App.SavePicture(file, _ => App.Quit()));
         App.Run();

@@ -59,7 +59,7 @@ public sealed class MenuFootballers : Component
         // At rest they look towards the stand.
         man.Angles = new(0, way - 180, 0);
         Node body = man.Need<Node>("Position");
-        body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
+        body.Need<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
         Material number = body.Need<Model>("number").Material;
         (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
             PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor)));

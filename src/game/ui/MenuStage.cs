@@ -234,7 +234,7 @@ public sealed class MenuStage : Component
 
     protected override void OnDestroy()
     {
-        Texture.FinishAll();
+        NGraphicsPool.Clear();
         if (instance == this) instance = null;
     }
 }

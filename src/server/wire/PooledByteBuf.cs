@@ -11,7 +11,7 @@ public sealed class PooledByteBuf
     static readonly List<PooledByteBuf> pool = new(mostIdle);
 
     byte[] array;
-    int readerIndex, writerIndex;
+    int writerIndex;
     readonly bool pooled;
     bool released;
 
@@ -48,12 +48,14 @@ public sealed class PooledByteBuf
         }
     }
 
-    public void Clear() => readerIndex = writerIndex = 0;
+    public void Clear() => ReaderIndex = writerIndex = 0;
 
-    public int ReadableBytes => writerIndex - readerIndex;
+    /// <summary>Where those begin that nobody has read.</summary>
+    public int ReaderIndex { get; private set; }
+    public int ReadableBytes => writerIndex - ReaderIndex;
     /// <summary>The storage itself.</summary>
     public byte[] RawBuffer => array;
-    public ReadOnlySpan<byte> Readable => array.AsSpan(readerIndex, ReadableBytes);
+    public ReadOnlySpan<byte> Readable => array.AsSpan(ReaderIndex, ReadableBytes);
     public byte[] ToArray() => Readable.ToArray();
 
     public void WriteBytes(ReadOnlySpan<byte> source) => source.CopyTo(Grow(source.Length));

@@ -95,7 +95,7 @@ public sealed class Difficulty
         SFix level = baseAiLevel;
         if (easeEnabled && lead < easeFactors[0] && lead < easeFactors[4] && level > easeFactors[3])
         {
-            int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetShownClock()));
+            int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetPeriodStartTime()));
             level = SFix.Max(baseAiLevel - easeFactors[1] * notches, easeFactors[3]);
         }
         if (hardenEnabled && lead >= hardenFactors[3] && level < hardenFactors[2])

@@ -10,13 +10,17 @@ public sealed partial class GameDefines
     // Time in ms
     public const int kLogicFrameTime = 10;
     public const int kAnimIntervalMS = 10;
+    /// <summary>Length of a time-out, in seconds.</summary>
     public const int kPauseTime = 60;
+    /// <summary>After a corner play goes on for so long before the linesmen are seen again.</summary>
     public const int kLinemenDelay = 2000;
     public const int kAttackToAutoTime = 90;
     public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;
+    /// <summary>Whoever reaches the ball sooner has it at his foot.</summary>
     public const uint kDefaultTouchOffsetMS = 80;
-    public const uint kStandStableMS = 600;
+    /// <summary>So long after a touch he is not yet firm on his feet for the next.</summary>
+    public const int kStandStableMS = 600;
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
@@ -56,6 +60,7 @@ public sealed partial class GameDefines
     public const long kBallRadiusL = 1599;
     public static readonly SFix kMaxBallVelocity = SFix.FromInt(50);
     public const long kMaxBallVelocityL = 500000;
+    /// <summary>Further from a player, higher, or so much faster or slower than he is, the ball is not his.</summary>
     public static readonly SFix kLostPossessionDist = SFix.FromInt(5);
     public const long kLostPossessionDistL = 50000;
     public static readonly SFix kLostPossessionHeight = SFix.FromRaw(32768);
@@ -66,6 +71,7 @@ public sealed partial class GameDefines
     public const uint kBallHistorySizeMS = 4000;
     /// <summary>A header sends the ball through bodies for so many ms, or it would hit the next head.</summary>
     public const uint kHighBallCollisionNeg = 200;
+    /// <summary>Whoever is further from the ball need not think about taking it.</summary>
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;
     /// <summary>See `GameplayTuning.GetRunSpeed`.</summary>

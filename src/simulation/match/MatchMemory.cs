@@ -13,7 +13,7 @@ public sealed class MatchMemory
     /// <summary>While steps may be taken back, older ones are kept for the time after that.</summary>
     public void Capture()
     {
-        if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(evaluatorHistory.Count - 1);
+        if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting()) Spare(evaluatorHistory.Count - 1);
         MatchThreadedEvaluator step;
         if (evaluatorSpares.Count > 0)
         {

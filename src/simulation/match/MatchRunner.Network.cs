@@ -100,7 +100,7 @@ public sealed partial class MatchRunner
             ready -= pieces;
             return FrameMode.Normal;
         }
-        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= maxPredictedFrames || !Match.IsPredictionAllowed
+        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= maxPredictedFrames || !Match.IsPredictionAllowed()
             ? FrameMode.Limit : FrameMode.Predict;
     }
 
@@ -128,7 +128,7 @@ public sealed partial class MatchRunner
     {
         Match.TakeSnapshot();
         Match.ApplyFrameInput();
-        if (!Match.IsPredictionAllowed)
+        if (!Match.IsPredictionAllowed())
         {
             Match.RestoreSnapshot(false);
             Match.DiscardSnapshot(false);

@@ -116,7 +116,7 @@ public sealed partial class MatchRunner
             Match.CheckMatchEnd();
             if (!HasPanels) AnswerForPanels();
         }
-        Match.View.Deliver(view ?? nobody);
+        Match.View.DispatchQueued(view ?? nobody);
     }
 
     static readonly NoMatchView nobody = new();
@@ -189,12 +189,12 @@ public sealed partial class MatchRunner
         }
         if (frameStep == 0 && mode != FrameMode.Miss)
         {
-            mode = NextInput();
+            mode = PaceFrame();
             if (mode == FrameMode.Limit) return false;
             if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
         }
 
-        Match.IsPredicting = mode == FrameMode.Predict;
+        Match.SetPredicting(mode == FrameMode.Predict);
         if (mode == FrameMode.Predict)
         {
             if (!BeginPredictedStep()) return false;
@@ -211,7 +211,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    FrameMode NextInput()
+    FrameMode PaceFrame()
     {
         if (IsOnline) return NextNetworkInput();
         if (input.Ready == 0) return FrameMode.Limit;

@@ -28,7 +28,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
     }
 
     /// <summary>Hands out everything that no undo can reach any more.</summary>
-    public void Deliver(IMatchView view)
+    public void DispatchQueued(IMatchView view)
     {
         Cut();
         int final = lengths.Count > 0 ? lengths[0] : waiting.Count;

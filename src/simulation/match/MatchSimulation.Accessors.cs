@@ -15,7 +15,7 @@ public sealed partial class MatchSimulation
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// <summary>The shown match time: starts at its period's start and runs on.</summary>
-    public ulong GetShownClock() => shownClock;
+    public ulong GetPeriodStartTime() => shownClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
@@ -25,16 +25,18 @@ public sealed partial class MatchSimulation
     /// <summary>Until the ball has been kicked: play resumes at the beginning of the step with the touch.</summary>
     public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
-    public bool IsBallInPlay() => ballInPlay;
-    public void SetBallInPlay() => ballInPlay = true;
-    public void SetBallOutOfPlay() => ballInPlay = false;
+    /// <summary>The ball is in play.</summary>
+    public bool IsHoldFlagSet() => ballInPlay;
+    public void SetHoldFlag() => ballInPlay = true;
+    public void ClearHoldFlag() => ballInPlay = false;
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
     /// <summary>A goal was scored and play has not begun again.</summary>
-    public bool IsGoalScored() => goalScored;
+    public bool GetRestartFlag() => goalScored;
     public bool IsBallInGoal() => ballInGoal;
-    public bool IsOnline() => Options.IsOnline;
+    /// <summary>Somebody else plays along over a network.</summary>
+    public bool GetSecondaryFlag() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
     /// <summary>A side got the pause it asked for: no step until somebody ends it.</summary>

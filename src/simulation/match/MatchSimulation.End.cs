@@ -7,9 +7,15 @@ public sealed partial class MatchSimulation
     public bool RequestPause()
     {
         if (runningTime >= Defines.kSecondHalfTime || !Options.HasRule(MatchRuleFlags.PauseRule)) return false;
+        bool granted = false;
         // Asking takes the request, so both are asked.
-        int granted = GetLocalTeam().GetTeamData().GetPauseApplyCount() + GetOpponentTeam().GetTeamData().GetPauseApplyCount();
-        if (granted < 1) return false;
+        foreach (var team in teams)
+        {
+            if (team.GetTeamData().GetPauseApplyCount() < 1) continue;
+            granted = true;
+            team.CatchBreath();
+        }
+        if (!granted) return false;
         isSetting = true;
         ResetTeamsBodyIK();
         View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));

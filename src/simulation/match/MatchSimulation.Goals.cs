@@ -24,10 +24,10 @@ public sealed partial class MatchSimulation
             : -1;
         if (conceding < 0) return;
         ballInGoal = true;
-        if (IsPredicting)
+        if (predicting)
         {
             // A goal must not be taken back: it waits for the real inputs.
-            IsPredictionAllowed = false;
+            predictionAllowed = false;
             return;
         }
         if (ballInPlay) BookGoal(1 - conceding);

@@ -7,7 +7,7 @@ public sealed partial class MatchSimulation
     public MatchPlayer? GetPossessionPlayer() => ballOwner;
     /// <summary>Has the ball in his hands.</summary>
     public MatchPlayer? GetHolder() => ballHolder;
-    public void SetHolder(MatchPlayer? player) => ballHolder = player;
+    public void SetBallHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
     public int GetPossessionTeamIndex() => possessionSide;
     public int GetControlSide() => controlSide;

@@ -12,10 +12,15 @@ public sealed partial class MatchSimulation
     /// <summary>Steps have run that may be taken back.</summary>
     public bool HoldsGuesses => CopyCount > 0;
 
+    [Scratch] bool predicting;
+    [Scratch] bool predictionAllowed;
+
     /// <summary>The step that comes runs on inputs that were guessed.</summary>
-    [Scratch] public bool IsPredicting { get; set; }
+    public bool IsPredicting() => predicting;
+    public void SetPredicting(bool value) => predicting = value;
     /// <summary>Off while play stands still: a guess must not decide a restart.</summary>
-    [Scratch] public bool IsPredictionAllowed { get; set; }
+    public bool IsPredictionAllowed() => predictionAllowed;
+    public void SetPredictionAllowed(bool value) => predictionAllowed = value;
 
     protected override void AddParts(List<ISnapshots> parts)
     {

@@ -19,19 +19,19 @@ public sealed partial class MatchSimulation
     {
         if (gameOver) ballInPlay = false;
         if (isPlayback || !Pace.IsStepDue) return;
-        if (IsPredicting)
+        if (predicting)
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
             {
                 // Nobody comes back onto the pitch: he leaves with the real inputs.
-                IsPredictionAllowed = false;
+                predictionAllowed = false;
                 exitStoppedPrediction = true;
                 return;
             }
         }
         else if (exitStoppedPrediction)
         {
-            IsPredictionAllowed = true;
+            predictionAllowed = true;
             exitStoppedPrediction = false;
         }
 
@@ -41,7 +41,7 @@ public sealed partial class MatchSimulation
         CheckGoal();
         PairEvent.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
-        if (IsPredicting && !IsPredictionAllowed) return;
+        if (predicting && !predictionAllowed) return;
 
         ballPositionBefore = ball.PredictL(0);
         ball.Process();

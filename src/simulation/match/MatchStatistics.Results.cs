@@ -44,7 +44,7 @@ public sealed partial class MatchStatistics
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The shown clock has gone on to the next period.
-        int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetShownClock()));
+        int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetPeriodStartTime()));
         match.Options.SimGameDataEx?.Invoke(minute, skipType);
         match.SetPeriod(MatchPeriod.FirstExtraTime);
     }

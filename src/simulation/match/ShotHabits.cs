@@ -15,11 +15,11 @@ readonly record struct ShotHabits
 
     static readonly ShotHabits elevens = new()
     {
-        Range = 150000, FromFar = new(55, 1000), WildInBox = new(20, 100), WildOutside = SFix.kOne, Care = SFix.kOne,
+        Range = 150000, FromFar = new(20, 1000), WildInBox = new(60, 100), WildOutside = SFix.kOne, Care = SFix.kOne,
     };
     static readonly ShotHabits small = new()
     {
-        Range = 160000, FromFar = new(15, 1000), Care = SFix.kOne,
+        Range = 172000, FromFar = new(15, 1000), Care = SFix.kOne,
     };
 
     internal static ShotHabits Of(MatchSimulation match) => match.Options.IsSmallPitch ? small : elevens;

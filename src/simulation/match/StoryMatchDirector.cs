@@ -45,7 +45,7 @@ public sealed class StoryMatchDirector
         tasks = [.. config.TaskDefines.Select(row => new StoryTaskEntry(row))];
     }
 
-    int Minute => match.Defines.GetShowTimemin(match.GetShownClock());
+    int Minute => match.Defines.GetShowTimemin(match.GetPeriodStartTime());
     int Goals(int side) => match.GetStatistics().GetGoalCount(side);
     int Difference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
@@ -118,7 +118,7 @@ public sealed class StoryMatchDirector
     {
         if (match.Options.IsRolePlay)
         {
-            match.SetBallOutOfPlay();
+            match.ClearHoldFlag();
             Tell("MatchEndWithoutResult");
         }
         else if (match.Options.IsQualify)
@@ -157,7 +157,7 @@ public sealed class StoryMatchDirector
             3 => tasks.TrueForAll(task => task.completed),
             _ => false,
         };
-        bool late = (int)(match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
+        bool late = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
         bool time = config.UseFunctionSkipMatch && (timeSkipReady || late);
         if (config.UseFunctionSkipMatch && config.FunctionSkipUnlocked) skip |= skipAllowed || late;
         if (skip == skipAllowed && time == timeSkipReady) return;

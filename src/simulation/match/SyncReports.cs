@@ -109,10 +109,10 @@ public sealed class SyncReports
     {
         var clip = player.GetPlayback();
         var command = clip.command;
-        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum}");
+        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % player.GetTeam().GetPlayersPerSide()}");
         text.Append($",  <color=red>pos: </color>{player.GetPosition()}");
         text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}");
-        text.Append($", <color=red> direction: </color>{player.GetRunDirection()}");
+        text.Append($", <color=red> direction: </color>{player.GetFacing()}");
         text.Append($", <color=red>velocity type: </color>{player.GetMoveState()}");
         text.Append($", <color=red>float velocity: </color>{player.GetMoveStateVelocity()}");
         text.Append($", animName: {clip.anim?.GetName()}, frameNum: {clip.frame}");

@@ -26,15 +26,15 @@ public sealed class UndoCheck
     /// step.</summary>
     public bool TakeBack(MatchSimulation match)
     {
-        if (!match.IsPredictionAllowed || --untilNext > 0) return false;
+        if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
         untilNext = Every;
 
         var controllers = Enumerable.Range(0, 3).Select(match.GetInputController).ToArray();
-        match.IsPredicting = true;
+        match.SetPredicting(true);
         match.TakeSnapshot();
         foreach (var controller in controllers) controller.TakeSnapshot();
         match.ApplyFrameInput();
-        bool began = match.IsPredictionAllowed;
+        bool began = match.IsPredictionAllowed();
         if (began)
         {
             match.DiscardSnapshot(false);
@@ -54,8 +54,8 @@ public sealed class UndoCheck
         }
         match.ClearSnapshots();
         foreach (var controller in controllers) controller.ClearSnapshots();
-        match.IsPredicting = false;
-        match.IsPredictionAllowed = true;
+        match.SetPredicting(false);
+        match.SetPredictionAllowed(true);
         match.Pace.AdvanceTimeBudget();
         return began;
     }
@@ -67,7 +67,7 @@ public sealed class UndoCheck
             while (!match.Pace.AdvanceTimeBudget())
                 if (match.Pace.GetSlowMotionEndTime() != 0) return;
             match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed) return;
+            if (!match.IsPredictionAllowed()) return;
             match.TakeSnapshot();
             match.Step();
         }

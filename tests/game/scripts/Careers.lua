@@ -53,15 +53,19 @@ function Careers.Check()
     if difference ~= 0 or points < 8 * Season.Round() or points > 12 * Season.Round() then Fail("a table that cannot be") end
 end
 
--- What a match of equal luck gives the eleven.
-local function Happened(draw, own)
-    local men = {}
-    for _, id in ipairs(Club.now.eleven.men) do
-        men[id] = { goals = 0, yellow = draw:Part() < 0.12 and 1 or 0, red = draw:Part() < 0.02 and 1 or 0 }
+-- Who plays where few do: the first two rounds of the cup.
+local everybody, few = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11 }, { { 1, 6, 9 }, { 1, 3, 6, 8, 9 } }
+
+-- What a match of equal luck gives those who play.
+local function Happened(kind, draw, own)
+    local men, eleven = {}, Club.now.eleven.men
+    local places = kind == "cup" and few[Club.now.cup.round] or everybody
+    for _, place in ipairs(places) do
+        men[eleven[place]] = { goals = 0, yellow = draw:Part() < 0.12 and 1 or 0, red = draw:Part() < 0.02 and 1 or 0 }
     end
     for _ = 1, own do
-        local id = Club.now.eleven.men[draw:Whole(5, 11)]
-        men[id].goals = men[id].goals + 1
+        local scorer = men[eleven[places[draw:Whole(2, #places)]]]
+        scorer.goals = scorer.goals + 1
     end
     return men
 end
@@ -108,7 +112,7 @@ local function Match(kind, draw, person, young)
     local strength = Season.Strength(other)
     local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength,
         #first.answers - #second.answers)
-    local news = Matches.Count(kind, own, against, Happened(draw, own))
+    local news = Matches.Count(kind, own, against, Happened(kind, draw, own))
     Person.Train(4)
     if draw:Part() < 0.9 then Person.Scouted() end
     local offer = kind == "league" and Matches.Offer()
@@ -163,7 +167,8 @@ function Careers.Play(careers, seasons, person, young)
             end
             local champion = Club.now.season.league == 1 and Season.Ending() == "Champion"
             if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end
-            Club.NextSeason()
+            local news = Club.NextSeason()
+            Club.BringUp(news.ready, news.spare)
             Careers.Check()
             up = up or season <= 2 and Club.now.season.league == 1
         end
@@ -198,7 +203,8 @@ function Careers.Course(career, seasons)
         table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  "
             .. "cup matches %d  %d men came, %d play  %d of our own  squad %d  level %d", season, league, place, row.points,
             before, LineUp.Strength(), mean, cups, took, new, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
-        Club.NextSeason()
+        local news = Club.NextSeason()
+        Club.BringUp(news.ready, news.spare)
     end
     return table.concat(lines, "\n")
 end

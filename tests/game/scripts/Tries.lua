@@ -26,6 +26,46 @@ function Tries.Lost(left)
     return #news.learnt > 0, Club.now.sessions, Season.Round()
 end
 
+-- The captain is sent off. Who leads the side in the next match and in the one after it: he or somebody else; then whether he
+-- plays in his old place.
+function Tries.Banned()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local captain, place = Club.now.eleven.captain, LineUp.Place(Club.now.eleven.captain)
+    local leads = {}
+    for _ = 1, 2 do
+        local men = {}
+        for _, id in ipairs(Club.now.eleven.men) do men[id] = { red = id == captain and #leads == 0 and 1 or 0 } end
+        Matches.Count("league", 1, 1, men)
+        table.insert(leads, Club.now.eleven.captain == captain and "he" or "another")
+    end
+    return table.concat(leads, ", "), LineUp.Place(captain) == place
+end
+
+-- A cup match that ends level, and again: the round that comes then, and whether we are out. `aimed`: we have aimed better.
+function Tries.Level(aimed)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Matches.Count("cup", 1, 1, {})
+    local again = Club.now.cup.level and Club.now.cup.round == 1 and not Club.now.cup.out
+    Matches.Count("cup", 0, 0, {}, false, aimed)
+    return again, Club.now.cup.round, Club.now.cup.out
+end
+
+-- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them
+-- would help.
+function Tries.Full(wins)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local draw, names, reported, help = Draw.New(3), {}, 0, true
+    while #Club.now.men < Club.Most do Club.Add(Man.New(draw, 4, 25, 60, names)) end
+    for _ = 1, wins do
+        local before, man = Club.now.scout, Club.Scout(draw)
+        if man then
+            local _, gain, worth = LineUp.Rival(man)
+            reported, help = reported + 1, help and man ~= before and (gain > 0 or Man.Reach(man) > worth)
+        end
+    end
+    return reported, help
+end
+
 -- What share of his strength a forward keeps who is sent into defence.
 function Tries.Misplaced()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }

@@ -13,7 +13,7 @@ sealed class Situation
         Match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
             TestContent.LineUp("bluehaven"));
         Match.SetPeriod(MatchPeriod.FirstHalf);
-        Match.SetBallInPlay();
+        Match.SetHoldFlag();
         for (int side = 0; side < 2; side++)
             for (int place = 0; place < 11; place++)
                 Place(side, place, place - 5, -30 - side);

@@ -45,7 +45,7 @@ sealed class SkillSituation
 
     public void Step(int steps = 1)
     {
-        Match.SetBallInPlay();
+        Match.SetHoldFlag();
         Moment.Step(steps);
     }
 

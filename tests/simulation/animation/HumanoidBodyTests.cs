@@ -137,7 +137,7 @@ public class HumanoidBodyTests
         // Standing, starting, sprinting, turning and a stumble; each time seven steps are taken back.
         for (int step = 0; step < 700; step += 7)
         {
-            if (step == 280) figure.RequestTrip(body.GetRunDirection(), 1);
+            if (step == 280) figure.RequestTrip(body.GetStateVectorB(), 1);
             var before = StateImage.Of(body);
             int next = runner.Next;
             body.TakeSnapshot();
@@ -169,12 +169,12 @@ public class HumanoidBodyTests
         for (int i = 0; i < 200; i++) figure.Step(0, 0);
 
         // No clip falls the hard way: the next milder fall is taken.
-        body.RequestTrip(body.GetRunDirection(), 3);
+        body.RequestTrip(body.GetStateVectorB(), 3);
         figure.Step(0, 0);
         Assert.Equal((PlayerActionType.Trip, 2), (body.GetPlaybackActionKind(), body.GetPlayback().anim.Info.tripType));
 
         // Who lies is not tripped again, and in the end he gets up and runs on.
-        body.RequestTrip(body.GetRunDirection(), 2);
+        body.RequestTrip(body.GetStateVectorB(), 2);
         figure.Step(0, 0);
         Assert.Equal(1, body.GetCurrentFrame());
         for (int i = 0; i < 200; i++) figure.Step(0, 0);

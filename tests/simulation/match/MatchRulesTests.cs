@@ -97,7 +97,7 @@ public sealed class MatchRulesTests
         SetPieceType kind = match.GetSetPieceType();
 
         MatchSimulation again = TestMatch.New();
-        again.SetBallInPlay();
+        again.SetHoldFlag();
         again.EnableInput();
         again.BeginSetPiece(kind);
         again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, 0, places);

@@ -109,7 +109,7 @@ public class MatchSimulationTests
         Assert.Equal((1, 0), (match.GetTeamStat(0), match.GetTeamStat(1)));
         Assert.Same(Player(match, 0, 9), match.Scorer);
         Assert.Equal(1, Player(match, 0, 8).GetPlayerData().Assists);
-        Assert.True(match.IsGoalScored());
+        Assert.True(match.GetRestartFlag());
         var goal = Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.Goal);
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
@@ -170,10 +170,10 @@ public class MatchSimulationTests
     {
         var match = ShootAtGoal(m =>
         {
-            m.IsPredictionAllowed = true;
-            m.IsPredicting = true;
+            m.SetPredictionAllowed(true);
+            m.SetPredicting(true);
         });
-        Assert.False(match.IsPredictionAllowed);
+        Assert.False(match.IsPredictionAllowed());
         Assert.Equal(0, match.GetTeamStat(0));
     }
 
@@ -185,7 +185,7 @@ public class MatchSimulationTests
         match.PairEvent.Begin(Player(match, 0, 9));
         match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
-        match.SetHolder(keeper);
+        match.SetBallHolder(keeper);
         match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
         match.PairEvent.UpdatePairEvent(null, SetPieceType.GoalKick);
         Assert.Equal(1, keeper.GetPlayerData().Saves);
@@ -245,8 +245,8 @@ public class MatchSimulationTests
     {
         // Minute 30 is shown after 6.66 s.
         var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
-        for (int i = 0; i < 2000 && match.GetShownClock() < 6660; i++) match.Step(1);
-        match.SetBallOutOfPlay();
+        for (int i = 0; i < 2000 && match.GetPeriodStartTime() < 6660; i++) match.Step(1);
+        match.ClearHoldFlag();
         match.Step(3);
         Assert.Single(match.TakeSignals(), signal => signal.Record is object[] { Length: 5 } notice && notice[0].Equals(13));
     }

@@ -10,7 +10,7 @@ public class SidesTests
         var options = TestContent.Options() with { UserSide = userSide };
         var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
             TestContent.LineUp("bluehaven"));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         return match;
     }
 
@@ -23,7 +23,7 @@ public class SidesTests
     static List<MatchSignal> Signals(MatchSimulation match)
     {
         var log = new Log();
-        match.View.Deliver(log);
+        match.View.DispatchQueued(log);
         return log.signals;
     }
 
@@ -99,16 +99,16 @@ public class SidesTests
         var player = match.GetTeam(1)!.GetPlayerAt(6);
         player.GiveRedCard(match.GetMatchTimeMs());
         player.GetPlayerData().SetInjuryState(2);
-        match.IsPredicting = true;
-        match.IsPredictionAllowed = true;
+        match.SetPredicting(true);
+        match.SetPredictionAllowed(true);
         match.TakeSnapshot();
         match.Step(1);
         Assert.True(player.IsOnPitch());
-        Assert.False(match.IsPredictionAllowed);
+        Assert.False(match.IsPredictionAllowed());
 
         match.RestoreSnapshot(true);
         match.ClearSnapshots();
-        match.IsPredicting = false;
+        match.SetPredicting(false);
         Signals(match);
         match.Step(1);
         Assert.False(player.IsOnPitch());
@@ -157,7 +157,6 @@ public class SidesTests
         var player = team.GetPlayerAt(7);
         player.CollisionBonus = 1;
         player.SetInDragClip(true);
-        player.BrainMark = true;
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };
@@ -286,7 +285,7 @@ public class SidesTests
         var scene = new Situation(userSide: 0);
         scene.Match.GiveBall(scene.Player(lastTouch, 4));
         scene.Ball(-54, 15);
-        for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsBallInPlay()); i++) scene.Step();
+        for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsHoldFlagSet()); i++) scene.Step();
         Assert.Equal(restart, scene.Match.GetSetPieceType());
         scene.Step(2);
         Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.HeldBySlot);

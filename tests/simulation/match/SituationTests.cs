@@ -16,7 +16,7 @@ public sealed class SituationTests
 
     static MatchSimulation PutUp(MatchSimulation match, int side, int slot, int user = 0)
     {
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.GetReferee().ResumePlay();
         match.EnableInput();
         match.Random.SetState(77);

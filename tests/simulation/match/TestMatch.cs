@@ -17,7 +17,7 @@ static class TestMatch
     {
         var match = New(change);
         match.SetPeriod(MatchPeriod.FirstHalf);
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         return match;
     }
 
@@ -34,7 +34,7 @@ static class TestMatch
     public static List<MatchSignal> TakeSignals(this MatchSimulation match)
     {
         var log = new SignalLog();
-        match.View.Deliver(log);
+        match.View.DispatchQueued(log);
         return log.Signals;
     }
 }

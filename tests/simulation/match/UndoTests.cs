@@ -88,7 +88,7 @@ public class UndoTests
         signals.RestoreSnapshot(false);
         signals.DiscardSnapshot(false);
         var log = new SignalLog();
-        signals.Deliver(log);
+        signals.DispatchQueued(log);
         Assert.Equal(MatchSignalKind.Goal, Assert.Single(log.Signals).Kind);
     }
 
@@ -97,16 +97,16 @@ public class UndoTests
     {
         var match = TestMatch.InPlay();
         var player = match.GetTeam(0)!.GetPlayerAt(6);
-        match.IsPredictionAllowed = true;
+        match.SetPredictionAllowed(true);
         player.GiveRedCard(match.GetMatchTimeMs());
-        match.IsPredicting = true;
+        match.SetPredicting(true);
         Assert.True(match.Pace.AdvanceTimeBudget());
         match.ApplyFrameInput();
-        Assert.False(match.IsPredictionAllowed);
-        match.IsPredicting = false;
+        Assert.False(match.IsPredictionAllowed());
+        match.SetPredicting(false);
         match.Step(1);
         Assert.False(player.IsOnPitch());
-        Assert.True(match.IsPredictionAllowed);
+        Assert.True(match.IsPredictionAllowed());
     }
 
     /// <summary>The ball that he had is lost a moment later: that counts once.</summary>
@@ -128,7 +128,7 @@ public class UndoTests
     {
         var match = TestMatch.InPlay();
         match.Step(5);
-        match.IsPredicting = true;
+        match.SetPredicting(true);
         for (int i = 0; i < 3; i++)
         {
             match.TakeSnapshot();

@@ -233,7 +233,7 @@ public sealed class MatchDataManager : Manager
 
     /// <summary>A match that somebody left counts as played to the end.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
-        : Util.FormatMatchTime(Launch.Instance?.Match?.GetShownClock() ?? 0);
+        : Util.FormatMatchTime(Launch.Instance?.Match?.GetPeriodStartTime() ?? 0);
 
     public string GetTeamLogoUrl(int iconID)
     {

@@ -23,7 +23,7 @@ partial class LoginPanelView
             Click(place + "/btn2", ShowUserAgreement);
             Click(place + "/btn3", ShowPrivacyPolicy);
         }
-        Click("n55/n40", () => root.Pages("tips").Index = 0);
+        Click("n55/n40", CloseAgreementText);
         Click("n56/n40", CloseAgreementPrompt);
         Click("n56/n58", CloseAgreementPrompt);
         Click("n56/n59", AcceptAgreement);
@@ -91,6 +91,8 @@ partial class LoginPanelView
         Need<Widget>("n55/text").Scroll = default;
         root.Pages("tips").Index = 1;
     }
+
+    void CloseAgreementText() => root.Pages("tips").Index = 0;
 
     IEnumerator<Wait> ReadAgreement() => Read(0, "OnShowAgreement", "Read Agreement Error", text =>
     {

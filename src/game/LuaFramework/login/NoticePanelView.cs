@@ -89,6 +89,7 @@ public sealed class NoticePanelView : View
             if (isUnasked) CloseView();
             if (isUnasked) yield break;
             contentField.Value = LTLocalization.GetText("ConnectTips");
+            contentField.FitHeight();
             yield break;
         }
         notices = Read(text);

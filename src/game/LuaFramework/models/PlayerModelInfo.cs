@@ -19,6 +19,8 @@ public sealed class PlayerModelInfo : ResettableItem
     /// <summary>The trigger that was set last.</summary>
     public string animTriggerName = "";
     public Color skinColor;
+    /// <summary>Which of the ways in which cloth falls is his.</summary>
+    internal int creases;
     /// <summary>What a panel shows, as long as he is handed out.</summary>
     public Texture? image;
     public Texture? renderTexture;

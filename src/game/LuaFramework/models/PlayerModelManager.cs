@@ -197,7 +197,7 @@ public sealed partial class PlayerModelManager : Manager
 
     void ShowHead(PlayerModelInfo model, PlayerData data)
     {
-        model.skinColor = PlayerKit.Colour(data.Skincolor);
+        (model.skinColor, model.creases) = (PlayerKit.Colour(data.Skincolor), PlayerKit.CreasesOf(data));
         string wears = PlayerKit.HeadOf(data, data.HeadMesh), address = $"PlayerModel/Head/High/{wears}/{wears}";
         if (!Assets.Has<Layout>(address))
         {
@@ -254,7 +254,7 @@ public sealed partial class PlayerModelManager : Manager
         body.Fit(shirtName, model.headModel?.Tag == PlayerKit.Woman);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
-            body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
+            body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, model.creases);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
@@ -302,6 +302,14 @@ public sealed partial class PlayerModelManager : Manager
         Stir(playerModel);
         playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
         playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
+        Laugh(playerModel, triggerName);
+    }
+
+    /// <summary>Nobody lifts a cup with a straight face.</summary>
+    static void Laugh(PlayerModelInfo model, string does)
+    {
+        if (model.headModel.Alive()?.Find<Model>() is { } face)
+            PlayerKit.Shout(face.Material, does is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
     }
 
     /// <summary>What people of the story can do; "UIAnimation/DialogAni" has the movements.</summary>
@@ -317,6 +325,7 @@ public sealed partial class PlayerModelManager : Manager
             (actor = person.Add<ActorAnimatorController>()).Init(storyFolder, actions);
         Stir(playerModel, 4);
         actor.Play(action);
+        Laugh(playerModel, action);
     }
 
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)

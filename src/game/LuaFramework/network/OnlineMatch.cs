@@ -98,7 +98,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 goesOnNext = true;
                 break;
             case MessageId.Verify:
-                GoOnAlone();
+                OnStateVerify();
                 break;
             case MessageId.Record:
                 ReadRecord(data);
@@ -167,7 +167,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     void GrantTimeOut(int side, int time) =>
         Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
 
-    void GoOnAlone()
+    /// <summary>The server says that the two no longer play the same match.</summary>
+    void OnStateVerify()
     {
         if (IsAlone) return;
         IsAlone = true;

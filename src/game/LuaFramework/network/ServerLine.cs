@@ -55,13 +55,15 @@ public sealed class ServerLine : IDisposable
     {
         ServerType = ServerType.kLoginServer;
         ServerIndex = 0;
-        Open(host, port, false);
+        Open(host);
+        socket.ConnectWhenOnline(host, port);
     }
 
     public void ConnectGame(string host, int port, bool again)
     {
         ServerType = ServerType.kGameServer;
-        Open(host, port, again);
+        Open(host);
+        socket.Connect(host, port, again);
     }
 
     /// <summary>Nobody hears of it.</summary>
@@ -76,7 +78,7 @@ public sealed class ServerLine : IDisposable
         udpSocket = null;
     }
 
-    void Open(string host, int port, bool again)
+    void Open(string host)
     {
         StopEncrypt();
         this.host = host;
@@ -85,7 +87,6 @@ public sealed class ServerLine : IDisposable
         // What the old one has still to say is of no interest to anybody.
         socket.Close();
         socket = new(Tell);
-        socket.Connect(host, port, again);
     }
 
     /// <summary>The name by which this game reaches the server.</summary>

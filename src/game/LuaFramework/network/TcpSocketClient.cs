@@ -38,6 +38,13 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
+    /// <summary>Without a network only this computer answers: a friend's is not even looked for.</summary>
+    public void ConnectWhenOnline(string host, int port)
+    {
+        if (host == AppConst.TestIP || host == "localhost" || Util.NetAvailable) Connect(host, port, false);
+        else OnDisconnected(DisType.Exception, "there is no network");
+    }
+
     /// <summary>`bg`: the player is not told, he has been here before.</summary>
     public void Connect(string host, int port, bool bg)
     {

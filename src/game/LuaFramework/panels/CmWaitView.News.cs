@@ -54,20 +54,29 @@ partial class CmWaitView
             case NotiConst.Close_Wait when message.Body is string flag:
                 RemoveShowWait(flag);
                 break;
-            // Both can wait until he has finished what he is at.
             case NotiConst.Show_Quit_Game:
-                OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"),
-                    () => Util.CallMethod("Game", "OnRestartAndroidAPP"), Word("Later"), null);
-                asksToRestart = true;
+                ShowQuitGameTips();
                 break;
             case NotiConst.Close_Quit_Game when asksToRestart:
                 ShowNothing();
                 break;
             case NotiConst.Show_Update_Window:
-                OpenWindow(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin, Word("Later"), null);
+                ShowUpdateTips();
                 break;
         }
     }
+
+    // Both can wait until he has finished what he is at.
+
+    void ShowQuitGameTips()
+    {
+        OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),
+            Word("Later"), null);
+        asksToRestart = true;
+    }
+
+    void ShowUpdateTips() =>
+        OpenWindow(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin, Word("Later"), null);
 
     /// <summary>Scripts send a list of texts, the game one text.</summary>
     static string Said(object? body, int place) =>

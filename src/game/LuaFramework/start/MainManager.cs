@@ -69,7 +69,14 @@ public sealed partial class MainManager : Manager
         FGUIPool.OnDestory();
     }
 
-    static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
+    static void Pause(bool away)
+    {
+        Log.Info(away ? "Application is paused" : "Application is not paused");
+        if (!away) return;
+        // Others may need the memory meanwhile.
+        NGraphicsPool.Clear();
+        GImagePool.Clear();
+    }
 
     protected override void OnStart()
     {

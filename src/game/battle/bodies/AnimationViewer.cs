@@ -2,9 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play clip NAME`, or its number in the library: one clip again and again, with the ball where the clip wants it.
-/// Space stops it, the slider and the arrows go through its frames, the other two arrows to the next clip; R walks round him, and
-/// so does the mouse with its right button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.</summary>
+/// <summary>`./play clip NAME`, or its number in the library: one clip again and again, with the ball where the clip wants it;
+/// without a name one chooses from a list. Space stops it, the slider and the arrows go through its frames, the other two arrows
+/// to the next clip, L opens the list; R walks round him, and so does the mouse with its right button held; T shows where he was.
+/// `--frame N --picture FILE.png` shows one frame.</summary>
 sealed class AnimationViewer : Component
 {
     SHumanoidInfo rig = null!;
@@ -13,7 +14,9 @@ sealed class AnimationViewer : Component
     Node ball = null!, middle = null!;
     AutoRotation walk = null!;
     Text clipNameLabel = null!;
+    Widget playButton = null!;
     Slider scrubSlider = null!;
+    AnimationViewerFilePicker files = null!;
     string[] names = [];
     SceneBattleResManager? texts;
     int place, currentFrame, ballFrame;
@@ -26,19 +29,19 @@ sealed class AnimationViewer : Component
         string[] names =
             [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
                 .Order(StringComparer.Ordinal)];
-        string wanted = arguments.FirstOrDefault("");
+        string wanted = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
         int place = Array.FindIndex(names, name => name == wanted);
         if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number);
         if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0 || wanted == "")
+        if (place < 0)
         {
             Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
             return 2;
         }
         int frame = 0;
         string picture = "";
-        foreach (var (name, value) in CommandLine.Options(arguments[1..]))
+        foreach (var (name, value) in CommandLine.Options(arguments[(wanted == "" ? 0 : 1)..]))
             switch (name)
             {
                 case "--frame" when int.TryParse(value, out frame): break;
@@ -47,12 +50,13 @@ sealed class AnimationViewer : Component
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
         viewer.texts.LoadAnimText();
         viewer.LoadClip(place);
+        if (wanted == "") viewer.OpenClipFile();
         if (picture != "")
         {
             viewer.currentFrame = frame;
@@ -72,9 +76,9 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
             return 2;
         }
-        if (!PlayCommand.OpenWindow((AppConst.DesignResolutionX, AppConst.DesignResolutionY))) return 1;
+        if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
-        viewer.scrubSlider.Visible = false;
+        viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.files.Button.Visible = false;
         viewer.clipNameLabel.Value = $"{number}   {library.GetClip(number).GetName()}";
         viewer.Node.Add<AnimatorStart>(start => (start.hi, start.library, start.clip) = (viewer.rig, library, number));
         App.Run();
@@ -103,19 +107,18 @@ sealed class AnimationViewer : Component
         pose.Attach(rig);
         Assets.Make("ClipTrail");
 
-        Node canvas = new("canvas");
-        canvas.Add<Canvas>();
-        clipNameLabel = new Node("name", canvas).Add<Text>();
-        (clipNameLabel.At, clipNameLabel.Size) = (new(40, 30), new(1000, 40));
-        scrubSlider = new Node("frames", canvas).Add<Slider>();
-        (scrubSlider.At, scrubSlider.Size, scrubSlider.Max) = (new(40, 660), new(1200, 24), 1);
-        // The arrows go from frame to frame, and the plate of the focus would hide where it is.
-        scrubSlider.Focusable = false;
-        Piece("rail", new(0, 10), new(1200, 4), 0.3f);
-        Piece("bar", new(0, 10), new(1200, 4), 1);
-        Piece("grip", new(0, 4), new(16, 16), 1);
+        Node panel = Assets.Load<Layout>("ui://ClipViewer/Main")!.MakeScreen(App.Root);
+        clipNameLabel = panel.Need<Text>("AnimName");
+        playButton = panel.Need<Widget>("PlayBtn");
+        playButton.Clicked = TogglePlay;
+        scrubSlider = panel.Need<Slider>("Slider");
         scrubSlider.Changed = () => Seek(scrubSlider.Value);
+        files = panel.Need<Node>("files").Add<AnimationViewerFilePicker>();
+        files.Button = panel.Need<Widget>("LoadBtn");
+        files.Button.Clicked = OpenClipFile;
     }
+
+    void OpenClipFile() => files.Open(names, LoadClip);
 
     void TogglePlay() => paused = !paused;
 
@@ -124,13 +127,6 @@ sealed class AnimationViewer : Component
     {
         paused = true;
         currentFrame = (int)(clip.GetFrameCount() * value);
-    }
-
-    void Piece(string name, Vector2 at, Vector2 size, float alpha)
-    {
-        Image piece = new Node(name, scrubSlider.Node).Add<Image>();
-        (piece.At, piece.Size, piece.Corner, piece.Touchable) = (at, size, size.Y / 2, false);
-        piece.Color = Color.One with { W = alpha };
     }
 
     static Node Thing(string name, string mesh, Material material)
@@ -170,25 +166,85 @@ sealed class AnimationViewer : Component
     {
         if (clip == null) return;
         int frames = clip.GetFrameCount();
-        if (Input.Pressed("key:Space")) TogglePlay();
-        if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
-        if (Input.Pressed("key:T")) Trail();
-        if (Input.Pressed("key:Up")) LoadClip(place - 1);
-        if (Input.Pressed("key:Down")) LoadClip(place + 1);
-        int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
-        if (step != 0)
-        {
-            paused = true;
-            currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
-        }
+        if (!files.IsOpen) ObeyKeys(frames);
         pose.ApplyPoseToBones(new(clip, currentFrame * 10, default));
         middle.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         clipNameLabel.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
         scrubSlider.Value = currentFrame / (float)frames;
+        playButton.Title = paused ? "Play" : "Pause";
         if (paused) return;
         currentFrame += 3;
         if (currentFrame > frames) currentFrame = 0;
+    }
+
+    void ObeyKeys(int frames)
+    {
+        if (Input.Pressed("key:Space")) TogglePlay();
+        if (Input.Pressed("key:L")) OpenClipFile();
+        if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
+        if (Input.Pressed("key:T")) Trail();
+        if (Input.Pressed("key:Up")) LoadClip(place - 1);
+        if (Input.Pressed("key:Down")) LoadClip(place + 1);
+        int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
+        if (step == 0) return;
+        paused = true;
+        currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
+    }
+}
+
+/// <summary>The clips to choose from. What is typed leaves those that have it in their name; Escape leaves all as it
+/// was.</summary>
+sealed class AnimationViewerFilePicker : Component
+{
+    Text filter = null!;
+    ListView list = null!;
+    string[] names = [];
+    int[] fitting = [];
+    Action<int> pick = null!;
+
+    /// <summary>Which opens it.</summary>
+    internal Widget Button { get; set; } = null!;
+    internal bool IsOpen => Panel.Visible;
+
+    Widget Panel => Node.Need<Widget>();
+
+    protected override void OnCreate()
+    {
+        (filter, list) = (Node.Need<Text>("filter"), Node.Need<ListView>("list"));
+        filter.Changed = Fill;
+        list.Render = (row, shown) => shown.Title = names[fitting[row]];
+        list.Chosen = _ => Pick(list.Selected);
+    }
+
+    /// <summary>`pick` is told the place of the name.</summary>
+    internal void Open(string[] names, Action<int> pick)
+    {
+        (this.names, this.pick) = (names, pick);
+        (Panel.Visible, filter.Value) = (true, "");
+        Fill();
+        filter.Focused = true;
+    }
+
+    void Fill()
+    {
+        fitting = [.. Enumerable.Range(0, names.Length)
+            .Where(one => names[one].Contains(filter.Value, StringComparison.OrdinalIgnoreCase))];
+        list.Count = fitting.Length;
+        list.Scroll = default;
+    }
+
+    void Pick(int row)
+    {
+        Panel.Visible = false;
+        if ((uint)row < (uint)fitting.Length) pick(fitting[row]);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!IsOpen) return;
+        if (Input.Pressed("key:Escape")) Panel.Visible = false;
+        else if (Input.Pressed("key:Enter") && Focus.Now == filter) Pick(0);
     }
 }
 

@@ -19,7 +19,9 @@ sealed class BodyPose
         /// <summary>ms since the last pose, and how far ahead of now `Position` is.</summary>
         float Passed = 0, float Ahead = 0,
         /// <summary>The clip frame that was played first.</summary>
-        int StartFrame = 0);
+        int StartFrame = 0,
+        /// <summary>How gently the body turns into the clip, from 0 to 1.</summary>
+        float BlendWeight = 0);
 
     /// <summary>Frames in which the old pose fades, if no ball has to be met earlier.</summary>
     const int blendFrames = 12;
@@ -141,7 +143,11 @@ sealed class BodyPose
             }
             Quaternion rotation = Quaternion.Normalize(Fade(track.Bone, fading) * TurnAt(track, time, request.Heading));
             if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.LayOver(rotation);
-            if (hasLast && request.Passed > 0) rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
+            if (hasLast && request.Passed > 0)
+            {
+                if (track.Bone == SHumanoidInfo.Body) rotation = TurnGently(rotation, request);
+                rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
+            }
             rig.Bones[track.Bone].Rotation = boneRotations[track.Bone] = rotation;
         }
         last = request;
@@ -170,6 +176,17 @@ sealed class BodyPose
         Vector3 pull = lagSpeed + settling * Lag;
         float fade = MathF.Exp(-settling * seconds);
         (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - settling * seconds * pull) * fade);
+    }
+
+    /// <summary>In the first frames of a clip a body keeps some of its last turn; who is thrown out of his stride keeps
+    /// more.</summary>
+    Quaternion TurnGently(Quaternion wanted, in Request request)
+    {
+        const float frames = 8, picturesPerSecond = 30;
+        float begun = Math.Clamp((request.Time / 10 - request.StartFrame) / frames, 0, 1);
+        float kept = MathF.Cos(begun * MathF.PI / 2) * request.BlendWeight / 2;
+        return Quaternion.Slerp(wanted, boneRotations[SHumanoidInfo.Body],
+            MathF.Pow(Math.Max(0, kept), picturesPerSecond * request.Passed / 1000));
     }
 
     /// <summary>No joint turns faster than this, in radians a second; who runs needs a moment to turn round.</summary>

@@ -58,7 +58,7 @@ public abstract class BodyView : Component
         float ahead = playback.stamp - now;
         BodyPose.Request next =
             new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
-            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
+            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame, (float)playback.blendWeight);
         bool clipChanged = clip != playback.anim || clipStart != playback.clipStart;
         if (clipChanged && !playback.isNewClip || passed is < 0 or > 500)
         {

@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who was fouled holds his
-/// leg.</summary>
+/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who starts a
+/// run points where he wants it, who was fouled holds his leg.</summary>
 sealed class Gestures
 {
     /// <summary>Per second: how soon an arm is where it should be.</summary>
     const float quick = 4;
     /// <summary>ms; each thinks about it at a moment of his own.</summary>
-    const int thinksEvery = 3000, calls = 1300;
+    const int thinksEvery = 3000, calls = 1300, points = 1100;
 
     static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
     static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] holdsLeg =
@@ -23,9 +23,14 @@ sealed class Gestures
     float raised, held, last, callsUntil;
     int thought;
 
+    FixVector3 wantedAt;
+    float pointing, pointsUntil;
+    bool pointsLeft;
+
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
-    public void Show(BodyPose pose, MatchPlayer player, float now)
+    /// <summary>`glad`: he greets the stands.</summary>
+    public void Show(BodyPose pose, MatchPlayer player, float now, bool glad)
     {
         float seconds = Math.Clamp((now - last) / 1000, 0, 0.1f);
         last = now;
@@ -36,12 +41,36 @@ sealed class Gestures
         if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
 
         bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
-        raised = Towards(raised, stands && now < callsUntil, seconds);
+        raised = Towards(raised, stands && (glad || now < callsUntil), seconds);
         held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
         foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
         if (held > 0) return;
+        Point(pose, player, now, seconds, stands);
+        if (pointing > 0) return;
         pose.SetBoneOverride(HumanoidNode.right_shoulder, Soft(raised), up, false);
         pose.SetBoneOverride(HumanoidNode.right_elbow, Soft(raised), straight, false);
+    }
+
+    /// <summary>Forwards or to a side, with the arm on that side; nobody points behind himself.</summary>
+    void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool stands)
+    {
+        const float level = 88, across = 15, farthest = 100;
+        Vector3 way = (player.GetIkTargetPoint() - player.GetPosition()).ToSceneVector();
+        float aside = Yaw(way) - Yaw(player.GetStateVectorC().ToSceneVector());
+        aside = MathF.IEEERemainder(aside, 360);
+        if (player.GetIkTargetPoint() != wantedAt)
+        {
+            wantedAt = player.GetIkTargetPoint();
+            pointsUntil = wantedAt == default || Math.Abs(aside) > farthest ? 0 : now + points;
+            pointsLeft = aside < 0;
+        }
+        pointing = Towards(pointing, stands && now < pointsUntil, seconds);
+        aside = pointsLeft ? Math.Clamp(aside, -farthest, across) : Math.Clamp(aside, -across, farthest);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_shoulder : HumanoidNode.right_shoulder, Soft(pointing),
+            Turn(level, aside, 0), false);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow, Soft(pointing), straight, false);
+
+        static float Yaw(Vector3 way) => MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI;
     }
 
     static float Towards(float value, bool on, float seconds) => Math.Clamp(value + (on ? quick : -quick) * seconds, 0, 1);

@@ -59,10 +59,12 @@ public sealed class MatchPlayerView : BodyView
         humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         PutAim();
         PutRivalsMark();
-        if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now);
+        // The clock may have been set back since.
+        bool glad = GladUntil - now is > 0 and < 3000;
+        if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, glad);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
-        if (face != null) PlayerKit.Shout(face, Rejoices);
-        humanoidInfo.Grip = Grip();
+        if (face != null) PlayerKit.Shout(face, Rejoices || glad);
+        humanoidInfo.Grip = glad ? 1 : Grip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdateBoneSamples(Player.GetPlayback());
     }
@@ -99,6 +101,9 @@ public sealed class MatchPlayerView : BodyView
         rivalsMark.Color = new(colour.x / 255f, colour.y / 255f, colour.z / 255f, 1);
         rivalsMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
     }
+
+    /// <summary>The picture shows him once more because he has scored.</summary>
+    internal float GladUntil { private get; set; }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
 

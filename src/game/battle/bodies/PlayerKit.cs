@@ -17,7 +17,7 @@ static class PlayerKit
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
         if (Part(model, "shirt") is { } cloth)
         {
-            cloth.Texture = Picture(shirt + detail, look);
+            cloth.Texture = Cloth(shirt + detail, look, CreasesOf(data));
             cloth.Set("boots", Boots(data));
         }
         if (Part(model, "label") is { } crest) crest.Texture = Crest(CrestOf(player.GetMatch(), team));
@@ -82,6 +82,13 @@ static class PlayerKit
     internal static Texture? Picture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
             ?? Assets.Load<Texture>(folder + name);
+
+    /// <summary>His shirt, creased in his own way where there are several.</summary>
+    internal static Texture? Cloth(string folder, string kit, int creases) =>
+        creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
+            ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : Picture(folder, kit);
+
+    internal static int CreasesOf(PlayerData data) => Pick(data, 1, 3);
 
     internal static Texture? Crest(string name) => Picture(logo, name);
 

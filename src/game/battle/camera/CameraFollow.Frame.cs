@@ -11,6 +11,8 @@ public sealed partial class CameraFollow
     /// <summary>What the pictures from the stand leave in front of the ball, towards the goal that is attacked, in
     /// metres.</summary>
     const float room = 4;
+    /// <summary>So much more, as soon as somebody swings his leg for a long ball.</summary>
+    const float longRoom = 8;
     /// <summary>Above 1 the camera is ahead of a ball that runs on.</summary>
     const float anticipation = 1.5f;
     Vector3 trail;
@@ -93,9 +95,10 @@ public sealed partial class CameraFollow
     {
         trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), 2.2f * delta);
         // After a goal the others have the ball, but it lies in the net.
-        float attack = match.IsGoalScored() ? EventDirection(match)
+        float attack = match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
-        easedRoom = Maths.Lerp(easedRoom, attack * room, delta);
+        float ahead = match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
+        easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
         // A corner is aimed at the men before the goal.
         RestartState restart = match.GetReferee().GetRestartState();
         bool corner = restart.active && restart.kind == SetPieceType.Corner;
@@ -158,7 +161,7 @@ public sealed partial class CameraFollow
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
         // Restarts from the goal and the centre spot go far.
         RestartState restart = match.GetReferee().GetRestartState();
-        bool far = restart.active && !match.IsGoalScored() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
+        bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
         tvSpread = Maths.Lerp(tvSpread, far ? 28 : 19.5f - 2.5f * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
         Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
@@ -234,7 +237,7 @@ public sealed partial class CameraFollow
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
         goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
         // A little towards the goal.
-        goalRotation = Maths.Look(new Vector3((from + 20 - (isFar ? 0 : above)) * sideSign, 0, 0.85f * across) - goalPosition);
+        goalRotation = Maths.Look(new Vector3((from + (isFar ? 18 : 20 - above)) * sideSign, 0, 0.85f * across) - goalPosition);
     }
 
     /// <summary>The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not

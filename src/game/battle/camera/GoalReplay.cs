@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then
-/// the shot once more from behind the goal or out of the net. It plays by itself; a panel may pause it, move it and end
+/// the shot once more from near by or out of the net. It plays by itself; a panel may pause it, move it and end
 /// it.</summary>
 public sealed class GoalReplay
 {
@@ -114,7 +114,7 @@ public sealed class GoalReplay
             if (replayTrackedObjects[first].Player == rig) continue;
             replayTrackedObjects[first].Player = rig;
             for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++)
-                replayTrackedObjects[first + bone].Target = rig.Bones[bone];
+                replayTrackedObjects[first + bone].Transform = rig.Bones[bone];
         }
     }
 
@@ -126,7 +126,7 @@ public sealed class GoalReplay
             PlayerTagItem? tag = null;
             if (track.Player != null)
             {
-                track.activeAtRecord = track.Target.Active;
+                track.activeAtRecord = track.Transform.Active;
                 if (replayObjectsByName.TryGetValue(track.Key, out Queue<PlayerTagItem>? waiting)) waiting.TryDequeue(out tag);
             }
             track.Record(time, tag);
@@ -146,15 +146,14 @@ public sealed class GoalReplay
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
         cameraMove = CameraFollow.GetRandomViewType();
-        // That one comes second. From the stand a penalty is nothing but men who wait.
-        if (cameraMove == ECameraMove.backview) cameraMove = ECameraMove.classic;
+        // From the stand a penalty is nothing but men who wait.
         if (wasPenalty) cameraMove = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
-            track.wasActive = track.Target.Active;
-            if (track.Player != null) track.Target.Active = track.activeAtRecord;
+            track.wasActive = track.Transform.Active;
+            if (track.Player != null) track.Transform.Active = track.activeAtRecord;
         }
         // The camera begins where the ball is, not where it was left.
         ApplyReplayFrame(PlaybackPosition);
@@ -164,7 +163,7 @@ public sealed class GoalReplay
     void ChooseMoments()
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
-        bool isGoal = runner.Match.IsGoalScored();
+        bool isGoal = runner.Match.GetRestartFlag();
         if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
@@ -243,7 +242,7 @@ public sealed class GoalReplay
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(PlaybackPosition);
                 CameraFollow.Instance?.ChangeViewType(
-                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.closeview, false);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
@@ -295,7 +294,7 @@ public sealed class GoalReplay
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.EndEffects();
-            if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
+            if (IsShowing && track.Player != null) track.Transform.Active = track.wasActive;
         }
         IsShowing = false;
         scene.Ball.Scale = GameDefines.kBallNormalScale;

@@ -213,7 +213,11 @@ public sealed class MatchDirector : Component
         // Once more the man of the moment, before the ball lies in the middle again.
         else if (restart.beginTime > now + 2500)
         {
-            if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
+            if (match.FindPlayerById(scorer) is { } happy)
+            {
+                Show(happy, now + scorerShown * 1000, portrait);
+                if (shown is MatchPlayerView face) face.GladUntil = until;
+            }
             else (panorama, until) = (true, now + panoramaShown * 1000);
         }
     }
@@ -452,7 +456,7 @@ public sealed class MatchDirector : Component
     Vector3 BestPlace(Vector3 body, bool takes)
     {
         float most = float.MinValue, inward = body.X < 0 ? 1 : -1;
-        Vector3 best = default, face = shown!.Figure.GetLookDirection().ToSceneVector();
+        Vector3 best = default, face = shown!.Figure.GetStateVectorC().ToSceneVector();
         FilmFrom(cameraZ);
         // Who takes a restart is always seen from where the match is seen.
         if (takes) return best;

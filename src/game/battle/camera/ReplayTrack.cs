@@ -53,9 +53,9 @@ public sealed class TransformSample : ITransformSample<PlayerTagItem>
 }
 
 /// <summary>The recorded way of one node: the ball, a player, or a bone of his.</summary>
-public sealed class ReplayTrack(Node target, int capacity)
+public sealed class ReplayTrack(Node transform, int capacity)
 {
-    public Node Target { get; set; } = target;
+    public Node Transform { get; set; } = transform;
     public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
     /// <summary>Effects that the replay shows on him now.</summary>
     public readonly List<PlayerTagItem> activeTags = [];
@@ -71,15 +71,15 @@ public sealed class ReplayTrack(Node target, int capacity)
     public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
 
     /// <summary>Bones turn within their model, so only ball and players have a place.</summary>
-    public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Target.Position, Target.Rotation, tag);
+    public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Transform.Position, Transform.Rotation, tag);
 
     /// <summary>What began or ended on him in this picture.</summary>
     public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
     {
-        if (Player != null && samples.GetValue(frame).tag is { } tag) ShowEffect(Player, tag, lend, colour);
+        if (Player != null && samples.GetValue(frame).tag is { } tag) ReplayEffectEvent(Player, tag, lend, colour);
     }
 
-    void ShowEffect(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
+    void ReplayEffectEvent(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
     {
         if (tag.action == EffectAction.Add)
         {
@@ -112,7 +112,7 @@ public sealed class ReplayTrack(Node target, int capacity)
     public void Show(int frame, float part)
     {
         TransformSample from = samples.GetValue(frame), to = samples.GetValue(Math.Min(frame + 1, Count - 1));
-        if (Player != null || IsBall) Target.Position = Vector3.Lerp(from.position, to.position, part);
-        if (Player == null) Target.Rotation = Quaternion.Slerp(from.rotation, to.rotation, part);
+        if (Player != null || IsBall) Transform.Position = Vector3.Lerp(from.position, to.position, part);
+        if (Player == null) Transform.Rotation = Quaternion.Slerp(from.rotation, to.rotation, part);
     }
 }

@@ -9,6 +9,10 @@ public class TimedEffectRecord : TimedRecord
     /// <summary>On whom it is, as replays call him; empty on the ball.</summary>
     public string tag = "";
     public Node? effectTransform;
+    /// <summary>Since when, in ms of live play.</summary>
+    public ulong shownAt;
+    /// <summary>From whom he has it, by name.</summary>
+    public string label = "";
     /// <summary>Whose it is, by his number in the match.</summary>
     public int variant;
     /// <summary>It goes in the next picture.</summary>
@@ -18,7 +22,7 @@ public class TimedEffectRecord : TimedRecord
 
     public override void Reset()
     {
-        (effectName, tag, effectTransform) = ("", "", null);
+        (effectName, tag, label, effectTransform, shownAt) = ("", "", "", null, 0);
         (variant, viewFlag, requestFlag) = (0, false, true);
         base.Reset();
     }

@@ -5,17 +5,20 @@ namespace Game;
 /// <summary>Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.</summary>
 public static class MatchEffectSpawner
 {
-    public const string kMotionTrail = "MotionTrailEffect", kSkillUI = "SkillUI/";
+    public const string kMotionTrail = "MotionTrailEffect", kSkillUI = "SkillUI/", kTargetRingEffect = "Target_Ring",
+        kTacticsBlueEffect = "Fx_Tactics_Blue";
     const string folder = "Effect/";
     /// <summary>For names that only tables bring.</summary>
     const int few = 2;
 
     static readonly (string Name, int Count)[] always =
     [
-        (SkillSystem.kChainToTeammate, 4), (SkillSystem.kChainToOpponent, 2), (PlayerEffectManager.kShieldThroughEffect, 2),
-        ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_Tactics_Blue", 5), ("Fx_body_buff1_Yellow", 2), (kMotionTrail, 2),
-        ("Fx_ball_trail", 1), ("Target_Ring", 2), (PlayerEffectManager.kStruckEffect, 2),
-        ("Fx_body_buff5_blue", 1), ("Fx_body_buff5_red", 1), ("Fx_body_buff5_yellow", 1), ("Fx_body_buff5_green", 1),
+        (PlayerEffectManager.kChain3Effect, 4), (PlayerEffectManager.kChain1Effect, 2),
+        (PlayerEffectManager.kShieldThroughEffect, 2), (PlayerEffectManager.kStrike3Effect, 2),
+        (PlayerEffectManager.kBuff5BlueEffect, 1), (PlayerEffectManager.kBuff5RedEffect, 1),
+        (PlayerEffectManager.kBuff5YellowEffect, 1), (PlayerEffectManager.kBuff5GreenEffect, 1),
+        (kTargetRingEffect, 2), (kTacticsBlueEffect, 5), (kMotionTrail, 2),
+        ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_body_buff1_Yellow", 2), ("Fx_ball_trail", 1),
     ];
 
     static ObjectPoolManager Pools => AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager");

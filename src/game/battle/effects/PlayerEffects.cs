@@ -51,6 +51,9 @@ public sealed class PlayerEffects : Component
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
 
+    /// <summary>What he wears now.</summary>
+    internal IEnumerable<TimedEffectRecord> WornBy(MatchPlayer player) => worn.Where(one => one.Player == player);
+
     MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 
     void OnPlayerEffect(MatchSignal signal)
@@ -76,7 +79,7 @@ public sealed class PlayerEffects : Component
                 ReleaseEffectObject(known.effectName, known.effectTransform);
                 break;
         }
-        if (known.requestFlag) Tell(known, action);
+        if (known.requestFlag) RaiseEffectEvent(known, action);
         if (action == EffectAction.Delete) known.Reset();
         ShowNewestRing(player);
     }
@@ -98,6 +101,7 @@ public sealed class PlayerEffects : Component
         PlayerData data = player.GetPlayerData();
         (fresh.Player, fresh.Look, fresh.tag) = (player, look, $"{data.DatabaseID}{player.GetTeamIndex()}");
         (fresh.effectName, fresh.effectTransform, fresh.requestFlag) = (name, made, signal.B == 0);
+        (fresh.shownAt, fresh.label) = (match.GetMatchClock(), match.FindPlayerById(signal.OtherPlayer)?.GetLastName() ?? "");
         (fresh.scaleMode, fresh.scaleValue) = ((int)signal.C, (int)signal.D);
         worn.Add(fresh);
         return fresh;
@@ -134,7 +138,7 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>Whoever listens hears of it, and the replay shows it again.</summary>
-    void Tell(Worn one, EffectAction action)
+    void RaiseEffectEvent(Worn one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
         (item.playerKey, item.effectName, item.action) = (one.tag, one.effectName, action);
@@ -160,7 +164,7 @@ public sealed class PlayerEffects : Component
     void OnChain(MatchSignal signal)
     {
         if (PlayerOf(signal.Side, signal.Player) is not { } from) return;
-        int side = signal.Text == SkillSystem.kChainToOpponent ? 1 - signal.Side : signal.Side;
+        int side = signal.Text == PlayerEffectManager.kChain1Effect ? 1 - signal.Side : signal.Side;
         if (PlayerOf(side, signal.OtherPlayer) is not { } to) return;
         if (signal.A == 0)
         {
@@ -183,7 +187,7 @@ public sealed class PlayerEffects : Component
 
     void ShowPlayer2d(int side)
     {
-        MatchPlayer? player = match.IsBallInPlay() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
+        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
         if (player == shownPlayers[side]) return;
         ShowClubTitleEffect(side, player, shownPlayers[side]);
         shownPlayers[side] = player;

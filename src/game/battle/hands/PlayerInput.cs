@@ -73,14 +73,14 @@ public sealed class PlayerInput : IHands
     {
         this.match = match;
         // Who starts a match wants to play it.
-        SwitchMode(true);
+        ModeSwitched(true);
         Input.Swiped += OnSwipe;
     }
 
     internal void Detach() => Input.Swiped -= OnSwipe;
 
     /// <summary>Hands the side to the person or to the computer.</summary>
-    public void SwitchMode(bool manual) => pendingModeSwitch = manual ? 1 : 0;
+    public void ModeSwitched(bool manual) => pendingModeSwitch = manual ? 1 : 0;
 
     void OnSwipe(Vector2 way) => Swipe = Math.Abs(way.X) > Math.Abs(way.Y)
         ? way.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
@@ -105,7 +105,7 @@ public sealed class PlayerInput : IHands
         JoinToChip();
         pressed = fetched ? now.buttons : pressed | now.buttons;
         fetched = false;
-        if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
+        if (Input.Pressed("AutoPlay")) ModeSwitched(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
         Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),

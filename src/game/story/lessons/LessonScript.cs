@@ -143,7 +143,7 @@ sealed class LessonEvent(XmlElement node)
         var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock())
             : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
         // When the ball has gone out the shown clock stands, and goes on with the next scene only.
-        if (isShown && now > 0 && !match.IsBallInPlay()) return 0;
+        if (isShown && now > 0 && !match.IsHoldFlagSet()) return 0;
         return then > now ? then - now : 0;
     }
 

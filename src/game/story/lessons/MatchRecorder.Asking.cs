@@ -84,9 +84,7 @@ partial class MatchRecorder
     void ProcessScene(float delta)
     {
         touched |= hands.Buttons != 0 || hands.IsSteering;
-        awaitsRestart &= !match.IsBallInPlay();
-        // A mouse can do nothing that is asked for.
-        if (asked && !touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
+        awaitsRestart &= !match.IsHoldFlagSet();
         if (Current is not { } wanted) return;
         // A stroke that belongs to no button leaves no trace in the match.
         happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
@@ -126,7 +124,7 @@ partial class MatchRecorder
             case GuideEventType.FreeControl:
                 if (state == MatchRecorderState.Playing) GiveBack();
                 if (wanted.Text != "" && !IsHeard(wanted, delta)) break;
-                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsBallInPlay() && IsLost()) NextEvent();
+                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost()) NextEvent();
                 break;
             case GuideEventType.SlowMotion: SlowDown(wanted); break;
             case GuideEventType.Dialog: Talk(wanted, delta); break;
@@ -202,6 +200,8 @@ partial class MatchRecorder
     bool IsHeard(LessonEvent wanted, float delta)
     {
         if (!asked) Say(wanted);
+        // A mouse can do nothing that is asked for.
+        else if (!touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         PointAt(wanted.Mate);
         if (!held) return true;
         if (touched) heldFor += delta;
@@ -300,7 +300,7 @@ partial class MatchRecorder
     /// <summary>The others keep the ball, or it is out.</summary>
     bool IsLost()
     {
-        if (!match.IsBallInPlay()) return !awaitsRestart;
+        if (!match.IsHoldFlagSet()) return !awaitsRestart;
         if (scene!.IsTheirs && Current == scene.Task) return false;
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }

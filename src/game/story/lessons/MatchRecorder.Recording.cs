@@ -80,7 +80,7 @@ partial class MatchRecorder
             Log.Error("场上球员不足22"); // somebody has left the pitch
             return false;
         }
-        startRecordOnSetPiece = !match.IsBallInPlay() && match.GetMatchClock() > 0;
+        startRecordOnSetPiece = !match.IsHoldFlagSet() && match.GetMatchClock() > 0;
         if (!startRecordOnSetPiece) queue(_ => StepBack());
         if (!startRecordOnSetPiece) BeginRecord();
         return true;

@@ -100,10 +100,16 @@ sealed partial class MatchRecorder : IMatchInput
         match.GetReferee().LessonArrangesRestart = CheckEnable;
         currentRecord = script.FirstScene;
         ListenToPanel();
+        OnSetPiece();
+        return true;
+    }
+
+    /// <summary>The match would kick off now: the lesson takes its place.</summary>
+    void OnSetPiece()
+    {
         if (SkipKickOff) match.GetReferee().GetRestartState().beginTime = match.GetMatchTimeMs();
         if (IsChosen) PrepareTraining();
         else AddRecorderEvent(StartPlay);
-        return true;
     }
 
     /// <summary>Nobody else arranges a restart.</summary>
@@ -181,7 +187,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (from.Clock != 0)
         {
             arranges = true;
-            match.SetBallInPlay();
+            match.SetHoldFlag();
             match.EnableInput();
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();

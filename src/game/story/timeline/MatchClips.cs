@@ -94,7 +94,7 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
 
     /// <summary>The others have taken the ball, or it is out. What they do with it is no answer of his.</summary>
     static bool IsLost(MatchSimulation match) =>
-        !match.IsBallInPlay() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
+        !match.IsHoldFlagSet() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
     /// <summary>Null: he has not acted yet. Stopping the ball and going for it is no answer.</summary>
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch

@@ -39,7 +39,7 @@ public sealed class EventStrips : MatchPart
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
             || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetShownClock())
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
@@ -116,7 +116,7 @@ public sealed class EventStrips : MatchPart
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetShownClock() : record.time;
+        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 
@@ -144,8 +144,10 @@ public sealed class EventStrips : MatchPart
         strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
-        strip.Need<Text>("Name").Value =
-            man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        Text words = strip.Need<Text>("Name");
+        words.Value = man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        // Without a face or a bar the words have the strip to themselves.
+        words.At = new(man == null ? 22 : 66, recovers ? 6 : 14);
         strategyEventIcon.Root.Visible = man != null;
         if (man != null) strategyEventIcon.Show(man, looks[message.teamIndex].Color);
         strip.Need<Widget>("Bar").Visible = recovers;

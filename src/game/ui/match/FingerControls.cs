@@ -27,7 +27,8 @@ public sealed class FingerControls : MatchPart
 
     internal override void Begin()
     {
-        if (match.GetUserSide() >= 0) Layer = new(main.Node, chalk.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.SwitchMode);
+        if (match.GetUserSide() < 0) return;
+        Layer = new(main.Node, chalk.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.ModeSwitched);
     }
 
     internal override void Put(bool live)
@@ -38,7 +39,7 @@ public sealed class FingerControls : MatchPart
         // Thumbs lie where captions stand.
         hud.Captions.MakeRoom(AreShown);
         if (steers)
-            Layer?.Update(KeyGuide.For(hud.Keys.Mode, match), match.GetLocalInputController().IsManualControl(),
+            Layer?.Update(KeyGuide.For(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),
                 hud.Tutorial.SkillNow(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         Layer?.HighLight(hud.Lesson.highLightBtn);

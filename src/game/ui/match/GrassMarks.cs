@@ -60,7 +60,7 @@ public sealed class GrassMarks : MatchPart
         Vector3 ball = launch.Scene!.Ball.WorldPosition, speed = (ball - ballBefore) / App.Delta;
         ballBefore = ball;
         MatchPlayer man = PlayerHubMgr.Steered(match);
-        if (hub.ShowsInputTime || !match.IsBallInPlay() || match.GetPossessionPlayer() == man
+        if (hub.ShowsInputTime || !match.IsHoldFlagSet() || match.GetPossessionPlayer() == man
             || !match.GetLocalTeam().IsAttacking())
             return;
         Vector3 feet = launch.Scene.FeetOf(man), way = (feet - ball) with { Y = 0 };

@@ -98,7 +98,7 @@ public sealed class HeadBars : MatchPart
             return;
         }
         MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        MatchPlayer? next = steered == null || hud.Keys.Mode != ControlMode.Defence
+        MatchPlayer? next = steered == null || hud.Keys.ContrlType != ControlMode.Defence
             ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
@@ -110,8 +110,10 @@ public sealed class HeadBars : MatchPart
             else if (one.Player == next) nextBar = one;
         if (ownBar != null)
         {
-            ownBar.Tip = hud.Tutorial.GetTip();
+            (ownBar.Tip, ownBar.AvoidsFingers) = (hud.Tutorial.GetTip(), hud.Fingers.AreShown);
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
+            if (Input.Pressed("Skill") && PlayerHubMgr.SkillOf(steered!) is { } skill && !skill.IsActive()
+                && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
             ownBar.Put2D(ownHead, true, null, lines, headPlaces);
             if (ownBar.Place is { } own) headPlaces.Add(own);
         }

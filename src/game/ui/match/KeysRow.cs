@@ -28,7 +28,7 @@ public sealed class KeysRow : MatchPart
     }
 
     /// <summary>What the person's keys do now.</summary>
-    internal ControlMode Mode => keyMode;
+    internal ControlMode ContrlType => keyMode;
 
     /// <summary>In the first match of all they stay for longer.</summary>
     internal void HelpBeginner() => keysShownFor = 90;

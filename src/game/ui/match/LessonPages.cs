@@ -388,8 +388,7 @@ public sealed class LessonPages : MatchPart
     /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
     public void ShowWayOut(Action leaves)
     {
-        if (Guide.Need<Widget>("GuideSkip").Visible && skips == leaves) return;
-        HideSkip();
+        if (skips != leaves) HideSkip();
         ShowGuideTips(LTLocalization.GetText("MouseOnly"));
         ShowSkip("SkipLesson", leaves);
     }

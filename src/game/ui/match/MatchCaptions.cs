@@ -56,7 +56,7 @@ public sealed class MatchCaptions : MatchPart
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        string minute = match.Defines.GetEventMinute(match.GetShownClock(), match.GetPeriod()) + "'";
+        string minute = match.Defines.GetEventMinute(match.GetPeriodStartTime(), match.GetPeriod()) + "'";
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
@@ -91,18 +91,23 @@ public sealed class MatchCaptions : MatchPart
         }
     }
 
+    readonly List<Portrait> portraits = [];
+
     /// <summary>Side by side: picture, name, what he has put into it, and the skill that he did it with.</summary>
     void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
     {
         const float size = 44, wide = 104;
-        Node row = caption.Node.Need<Node>("men");
-        foreach (Node child in row.Children.ToArray()) child.Destroy();
+        Node strategyCom = caption.Node.Need<Node>("men");
+        foreach (Portrait one in portraits) one.Release();
+        portraits.Clear();
+        foreach (Node child in strategyCom.Children.ToArray()) child.Destroy();
         for (int i = 0; i < men.Count; i++)
         {
             var (man, energy, skill) = men[i];
-            Node slot = new($"n{i + 1}", row);
+            Node slot = new($"n{i + 1}", strategyCom);
             slot.Add<Widget>().At = new(i * wide, -menHeight);
-            new Portrait(slot, size).Show(man, colour);
+            portraits.Add(new(slot, size));
+            portraits[i].Show(man, colour);
             Write("Name", new(0, size + 2), new(wide - 6, 20), 16, Util.RemoveNumber(man.LastName));
             if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, energy.ToString());
             if (skill != "")
@@ -213,20 +218,17 @@ public sealed class MatchCaptions : MatchPart
         if (waitRivalTime > 0) captions.Hide(CaptionRank.TimeOut);
         waitRivalTime = Math.Max(0, seconds);
         if (waitRivalTime == 0) return;
-        captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
+        Caption(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", chalk.Colour);
         Every(1, CountRival, waitRivalTime);
     }
 
     void CountRival()
     {
         if (--waitRivalTime == 0) captions.Hide(CaptionRank.TimeOut);
-        else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
+        else if (captions.ShownRank == CaptionRank.TimeOut)
+            FillCaption(WaitingFor, waitRivalTime.ToString(), "", chalk.Colour, 40, null);
     }
 
-    void PutRival()
-    {
-        string name = looks[1 - Math.Max(0, match.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
-            chalk.Colour, 40, null);
-    }
+    string WaitingFor =>
+        string.Format(LTLocalization.GetText("WaitingFor"), looks[1 - Math.Max(0, match.GetUserSide())].Name);
 }

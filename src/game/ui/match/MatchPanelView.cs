@@ -192,7 +192,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
         // Before and after a period there is nothing to steer.
-        else PutUI(IsReady && Match.IsBallInPlay() && !Match.IsPlayback());
+        else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 
     void PutLoading()
@@ -212,7 +212,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     void PutUI(bool live)
     {
         // The person begins; the computer takes over when he does nothing.
-        if (live && LiveSeconds == 0) Launch.Controls.SwitchMode(true);
+        if (live && LiveSeconds == 0) Launch.Controls.ModeSwitched(true);
         if (live) LiveSeconds += App.Delta;
         Keys.UpdateControlType();
         foreach (MatchPart part in parts) part.Put(live);

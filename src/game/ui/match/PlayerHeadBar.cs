@@ -2,6 +2,10 @@ using Simulation;
 
 namespace Game;
 
+/// <summary>Who he is for whoever looks: the steered man, the next one, somebody with a name, or one whose legs have
+/// changed.</summary>
+enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
+
 /// <summary>What stands over a player's head: his mark, one line of words, never two, and under it his legs.</summary>
 public sealed class PlayerHeadBar
 {
@@ -17,7 +21,9 @@ public sealed class PlayerHeadBar
     const float slow = 0.35f;
     const float comes = 10, goes = 3.3f;
     /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
-    const float edge = 64, above = 120, below = 170;
+    const float edge = 64, above = 120, below = 170, buttons = 370;
+    /// <summary>Whose head is up to there would have his line behind the score.</summary>
+    const float scoreRight = 410, scoreBottom = 115;
     static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
     readonly MatchPlayer player;
@@ -38,7 +44,7 @@ public sealed class PlayerHeadBar
     ulong nameUntil, changeUntil;
     /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
-    bool wasMarked, wasHolder, atEdge;
+    bool wasMarked, wasHolder, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>Who has weakened him, and by what.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -56,6 +62,8 @@ public sealed class PlayerHeadBar
     public MatchPlayer Player => player;
     /// <summary>A key and what it does, for the man who is steered.</summary>
     public GuideTip? Tip { get; set; }
+    /// <summary>Stick and buttons for fingers lie below.</summary>
+    public bool AvoidsFingers { get; set; }
     /// <summary>How the key is asked for: 0 tapped, above that held, below 0 not at all.</summary>
     public int TipMotion { get; set; } = -1;
     /// <summary>Where his line stands, in design pixels; only while he has one.</summary>
@@ -92,6 +100,12 @@ public sealed class PlayerHeadBar
     public void AddStrengthChange(int value, HeadBarTextType type)
     {
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
+    }
+
+    /// <summary>He is asked for his skill and has no legs for it.</summary>
+    public void ShowStaminaShortage()
+    {
+        if (!Tells) AddMiniText(LTLocalization.GetText("TooTired"));
     }
 
     public void ResetForRestart()
@@ -165,7 +179,8 @@ public sealed class PlayerHeadBar
         bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (Waiting != null || shown != null);
-        bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
+        HeadBarStyle style = ChooseStyle(steered, next != null, hasName, hasLegs);
+        bool wanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!wanted && widgets == null) return;
         if (Ease(ref alpha, wanted) <= 0)
         {
@@ -179,10 +194,21 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
         // What goes stays as it was until it has gone.
         if (!wanted) return;
-        float top = ApplyTag(steered, next != null);
-        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutPlayerState(top, legs);
-        else widgets.barGroup.Visible = false;
-        PutLine(top, steered, next, hasName, now);
+        PutLine(ApplyHeadBarStyle(style, hasLegs, legs), steered, next, hasName, now);
+    }
+
+    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) => steered ? HeadBarStyle.Self
+        : isNext ? HeadBarStyle.NoBarAndName
+        : hasName ? HeadBarStyle.BarAndName
+        : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
+
+    /// <summary>Mark and legs; returns where there is room above them.</summary>
+    float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
+    {
+        float top = ApplyTag(style);
+        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) return PutPlayerState(top, legs);
+        widgets!.barGroup.Visible = false;
+        return top;
     }
 
     /// <summary>A skill of the others has just got at him: for a moment its name and theirs stand in place of his own.</summary>
@@ -224,6 +250,7 @@ public sealed class PlayerHeadBar
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         // What is behind the camera stands on its head.
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
         if (!atEdge)
         {
@@ -232,21 +259,22 @@ public sealed class PlayerHeadBar
             return true;
         }
         if (!steered) return false;
-        Vector2 inside = Vector2.Clamp(at, new(edge, above), size - new Vector2(edge, below)), way = at - inside;
+        Vector2 least = new(edge, above), most = size - new Vector2(edge, AvoidsFingers ? buttons : below);
+        Vector2 inside = Vector2.Clamp(at, least, most), way = at - inside;
         widgets!.Root.At = inside;
         // It points down when it stands over him.
         widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(way.X, way.Y) * 180 / MathF.PI);
         return true;
     }
 
-    float ApplyTag(bool steered, bool next)
+    /// <summary>Of who is steered, or may be next.</summary>
+    float ApplyTag(HeadBarStyle style)
     {
         const float half = 5.5f;
         Image tag = widgets!.tagImage;
-        tag.Visible = steered || next;
+        tag.Visible = style is HeadBarStyle.Self or HeadBarStyle.NoBarAndName;
         if (!tag.Visible) return 0;
-        tag.Pages("tag").Index = steered ? 0 : 1;
-        tag.Color = steered ? colour : Color.One;
+        (tag.Pages("tag").Index, tag.Color) = style == HeadBarStyle.Self ? (0, colour) : (1, Color.One);
         tag.At = new(0, atEdge ? 0 : -half);
         return atEdge ? 0 : -2 * half - 4;
     }
@@ -265,9 +293,9 @@ public sealed class PlayerHeadBar
     /// <summary>First of: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
-        GuideTip? tip = steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
+        GuideTip? tip = isBehindScore ? null : steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
-        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge);
+        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
@@ -275,7 +303,7 @@ public sealed class PlayerHeadBar
         bool free = tipAlpha <= 0 && shown == null;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
-        words.Visible = Ease(ref nameAlpha, free && hasName || atEdge) > 0 && (free || atEdge);
+        words.Visible = Ease(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
         if (words.Visible) PutPlayerBaseInfo(words, top);
@@ -311,7 +339,7 @@ public sealed class PlayerHeadBar
         tips.ShowTextTip(shown, widgets!.itemTransform);
         if (shown.tip is not SkillTip fresh) return;
         fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
-        if (skill != null) fresh.Colour = PlayerKit.Colour(skill.color);
+        fresh.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
     }
 
     void PutTip(float top, GuideTip tip)

@@ -168,7 +168,7 @@ public sealed class PlayerHubMgr : Component
         float part = Math.Clamp((float)left / inputTimeA, 0, 1);
         inputRing.Radius = Maths.Lerp(inputTimeC, inputTimeB, inputTimeFlag ? 0.5f : part) / 100;
         const int wholeArc = 500, arcMiddle = 90;
-        inputTime.GetTransform().Angles = new(0, Yaw(player!.GetRunDirection()) - arcMiddle, 0);
+        inputTime.GetTransform().Angles = new(0, Yaw(player!.GetFacing()) - arcMiddle, 0);
         if (inputTimeFlag) SetProgressRingArcAndRotation((int)(wholeArc * (1 - part)), inputRing);
         else (inputRing.From, inputRing.Sweep) = (0, 360);
         inputRing.Color = left >= inputTimeRange[0] && left <= inputTimeRange[1] ? inputTimeColorB : inputTimeColorA;
@@ -250,7 +250,7 @@ public sealed class PlayerHubMgr : Component
             || PlayerEffects.Spawn(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
-        mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
+        mark.Angles = new(0, Yaw(steered.GetFacing()) - 90, 0);
         PooledEffectInstance tip = skillTips.Acquire();
         (tip.effectName, tip.scaleTenths, tip.effectTransform) = (effect, scale, mark);
         tip.startClock = match.GetMatchClock();
@@ -326,7 +326,7 @@ public sealed class PlayerHubMgr : Component
     /// whenever it is of use just then.</summary>
     void UpdateCoolDown(MatchPlayer player)
     {
-        float heading = Yaw(player.GetRunDirection());
+        float heading = Yaw(player.GetFacing());
         SkillButtonTrigger? skillTrigger = SkillOf(player);
         bool rested = skillTrigger != null && (skillTrigger.IsActive() || skillTrigger.IsRageEnough()),
             ready = rested && skillTrigger!.GetCooldownProgress() <= 0;
@@ -357,7 +357,7 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         Put(chargeBar);
-        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetRunDirection());
+        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
         (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * part, 360 * part);
         chargeFill.Color = part > tooMuch ? red : Color.One;
     }

@@ -13,7 +13,19 @@ sealed class Portrait
         (back, shirt, face, hair) = (Layer("faceback"), Layer("faceshirt"), Layer("face"), Layer("hair"));
         (back.Source, shirt.Source) = ("ui://Match/faceback", "ui://Match/faceshirt");
 
-        Image Layer(string name) => new Node(name, Root.Node).Add<Image>(one => (one.Size, one.Touchable) = (new(size), false));
+        Image Layer(string name)
+        {
+            Image layer = GImagePool.Dequeue(name, Root.Node);
+            (layer.Size, layer.Touchable) = (new(size), false);
+            return layer;
+        }
+    }
+
+    /// <summary>Nobody looks at it any more: its pictures are free for the next one.</summary>
+    public void Release()
+    {
+        foreach (Image layer in (Image[])[back, shirt, face, hair]) GImagePool.Enqueue(layer);
+        Root.Node.Destroy();
     }
 
     public Widget Root { get; }

@@ -62,8 +62,9 @@ public sealed class RoutineBar : MatchPart
 
     internal void UpdateStrategy(bool live)
     {
-        bool wanted = live && preCanActiveType > 0 && GameSettings.Instance.TacticLineShowMode
-            && !hud.Captions.IsShown && !IsCloseUp;
+        // Nobody presses it while the computer plays, which says so at the same place.
+        bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
+            && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
         strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
@@ -105,7 +106,7 @@ public sealed class RoutineBar : MatchPart
             hud.Captions.Caption(CaptionRank.Move, moveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
                 "", look.Color, men: [.. Participants(move)]);
             // First he sees what it is about.
-            After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+            After(pageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }
         else hud.Captions.Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
     }

@@ -65,7 +65,7 @@ public sealed class ScoreBoard : MatchPart
     internal void PutSocreBoardTime()
     {
         GameDefines defines = match.Defines;
-        ulong time = match.GetShownClock();
+        ulong time = match.GetPeriodStartTime();
         (ulong End, string Text) last = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => (defines.kFirstHalfTime, "45:00"),

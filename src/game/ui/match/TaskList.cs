@@ -46,7 +46,7 @@ public sealed class TaskList : MatchPart
             ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
-        float left = (match.Defines.kSecondHalfTime - (float)match.GetShownClock()) / 1000;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
         FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
     }
 
@@ -68,20 +68,20 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
     }
 
-    /// <summary>The tasks can no longer be done.</summary>
+    /// <summary>The tasks can no longer be done. Until the last try he reads that there is another.</summary>
     public void ShowRolePlayFail(bool show)
     {
         if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.moveShown, "", LTLocalization.GetText("NotThisTime"), "",
-                chalk.Colour);
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.moveShown, "", LTLocalization.GetText("NotThisTime"),
+                scenes < mostScenes ? LTLocalization.GetText("OnceMore") : "", chalk.Colour);
         else hud.Captions.Hide(CaptionRank.Goal);
     }
 
     internal void RolePlayFail()
     {
         if (launch.HasEnded) return;
-        if (match.Options.IsRolePlay) ShowRolePlayFail(true);
         bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
+        if (match.Options.IsRolePlay) ShowRolePlayFail(true);
         After(match.Options.IsRolePlay ? RoutineBar.moveShown : 0, goesOn ? EndScene : ReStartGame);
     }
 

@@ -6,7 +6,7 @@ namespace Game;
 public sealed class TimeOuts : MatchPart
 {
     /// <summary>What the match says when a granted time-out begins.</summary>
-    internal const int timeOut = 3, timeOutSeconds = 60;
+    internal const int timeOut = 3, timeOutSeconds = GameDefines.kPauseTime;
 
     internal int pauseType, pauseLeftTime;
     float usualNear;
@@ -65,7 +65,7 @@ public sealed class TimeOuts : MatchPart
         if (launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
         const float away = 4.4f, height = 1.45f, aside = 18, lens = 26;
         Node man = view.GetHumanoidInfo().Node;
-        Vector3 way = Vector3.Transform(captain.GetLookDirection().ToSceneVector(), Maths.FromAngles(new(0, aside, 0)));
+        Vector3 way = Vector3.Transform(captain.GetStateVectorC().ToSceneVector(), Maths.FromAngles(new(0, aside, 0)));
         way = Vector3.Normalize(way with { Y = 0 });
         Vector3 at = man.WorldPosition with { Y = 0 } + way * away + new Vector3(0, height, 0);
         camera.SetStop(true);

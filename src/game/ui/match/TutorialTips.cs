@@ -136,7 +136,7 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
-        ulong seconds = match.GetShownClock() * (ulong)match.MatchTimeSpeed / 1000;
+        ulong seconds = match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || DefenseTip() || ShootTip()
             || SprintTip() || CrossingTip() || SkillTip() || CoachModeEnableTip((int)seconds) || CoachModePassTip()
@@ -310,7 +310,7 @@ public sealed class TutorialTips : MatchPart
     /// <summary>He has just seen his bar go down.</summary>
     internal void OnFatigueTipTimer()
     {
-        if (match.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
+        if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
     }
 
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
@@ -324,7 +324,7 @@ public sealed class TutorialTips : MatchPart
             return false;
         // Who only watches would have to click every page away.
         if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
-        ulong now = match.GetShownClock();
+        ulong now = match.GetPeriodStartTime();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
         if (!SetGuidePage(page, title, button)) return false;
@@ -444,13 +444,14 @@ public sealed class TutorialTips : MatchPart
         pageShownFor += App.Delta;
         // What was pressed while he read is forgotten; the key that closes the page counts in the match.
         if (pageShownFor < pageStands || hud.Menu.HasKeys) launch.Controls.ForgetPresses();
-        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
+        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
     }
 
     /// <summary>Of a page that says several things, one after another.</summary>
     static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
-    void HideTutorialPage()
+    /// <summary>He has read it.</summary>
+    void OnTouchUp()
     {
         if (tutorialNextStep?.Invoke() == true)
         {

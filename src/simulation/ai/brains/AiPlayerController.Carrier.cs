@@ -187,7 +187,7 @@ public sealed partial class AiPlayerController
     {
         const long near = 140000, upon = 30000, besidePost = 15000;
         long side = ownTeam.GetDefendedSide();
-        return position.x * side > match.Defines.pitchHalfWL - near && Me.GetRunDirection().x * side > 2000
+        return position.x * side > match.Defines.pitchHalfWL - near && Me.GetFacing().x * side > 2000
             && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < upon;
     }
 
@@ -212,7 +212,7 @@ public sealed partial class AiPlayerController
     MatchPlayer? FindNearestAhead()
     {
         var position = Me.GetPosition();
-        var looks = Me.GetLookDirection();
+        var looks = Me.GetStateVectorC();
         MatchPlayer? nearest = null;
         long best = long.MaxValue;
         foreach (var mate in ownTeam.GetPlayers())

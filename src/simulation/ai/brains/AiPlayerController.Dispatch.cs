@@ -6,9 +6,9 @@ public sealed partial class AiPlayerController
     /// <summary>True when the orders of this step are complete.</summary>
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
-        bool live = match.IsBallInPlay();
+        bool live = match.IsHoldFlagSet();
         if (match.GetReferee().IsOver) MoveAfterEnd(commands);
-        else if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
+        else if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
@@ -55,7 +55,7 @@ public sealed partial class AiPlayerController
         {
             var way = place - Me.GetPosition();
             speed = GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL);
-            direction = way.NormalizedOr(Me.GetRunDirection());
+            direction = way.NormalizedOr(Me.GetFacing());
             return;
         }
         BrainOfRole?.Decide(evaluator, ref direction, ref speed);
@@ -103,12 +103,12 @@ public sealed partial class AiPlayerController
     FixVector3 BallOnGround => match.GetBall().CurrentPos().FlattenZ();
 
     void WaitForRestart(PlayerCommandList commands) =>
-        AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
+        AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
 
     void LeapInWall(PlayerCommandList commands)
     {
         const int leapClip = 5;
-        Show(commands, leapClip, Me.GetRunDirection(), GameDefines.kIdleVelocity);
+        Show(commands, leapClip, Me.GetFacing(), GameDefines.kIdleVelocity);
         WaitForRestart(commands);
     }
 
@@ -116,7 +116,7 @@ public sealed partial class AiPlayerController
     void MoveDuringStoppage(PlayerCommandList commands)
     {
         var position = Me.GetPosition();
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         if (match.GetReferee().Booked == owner)
         {
             // He can't believe it.

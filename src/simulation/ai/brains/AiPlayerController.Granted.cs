@@ -33,7 +33,7 @@ public sealed partial class AiPlayerController
         kick.Reset();
         var way = ownTeam.AttackedGoal - Me.GetPosition();
         if (move.IsCross()) way = way.WithX(way.x - ownTeam.GetAttackDirection() * spotDepth);
-        kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
+        kick.aimDirection = way.NormalizedOr(Me.GetFacing());
         kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : Me.Skills.GrantedPower;
         kick.autoDirection = kick.autoPower = SFix.kOne;
     }

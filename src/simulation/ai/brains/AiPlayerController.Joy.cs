@@ -10,7 +10,7 @@ public sealed partial class AiPlayerController
     {
         if (match.GetEventSide() != ownTeam.GetIndex()) Regret(commands);
         else if (ownTeam.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
-        else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
+        else AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
     /// <summary>Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake
@@ -21,7 +21,7 @@ public sealed partial class AiPlayerController
         int lead = score.GetGoalCount(ownTeam.GetIndex()) - score.GetGoalCount(1 - ownTeam.GetIndex());
         MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == ownTeam.GetIndex() ? scorer
             : ownTeam.GetBallHolder() ?? Me;
-        FixVector3 heading = Me.GetRunDirection();
+        FixVector3 heading = Me.GetFacing();
         if (lead < 0) Regret(commands);
         else if (lead == 0)
             AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
@@ -34,7 +34,7 @@ public sealed partial class AiPlayerController
     void Regret(PlayerCommandList commands)
     {
         const long amongThem = 90000, atGoal = 40000;
-        FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
+        FixVector3 heading = Me.GetFacing(), position = Me.GetPosition();
         FixVector3 way = (Me.IsGoalkeeper() ? ownTeam.OwnGoal : default) - position;
         bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
         bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
@@ -69,7 +69,7 @@ public sealed partial class AiPlayerController
         const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
         // Who still runs is carried on by his embrace, or until he stands.
         const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000, there = 3500;
-        FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetRunDirection();
+        FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetFacing();
         long distance = way.Magnitude();
         bool runs = Me.GetVelocity().Magnitude() > slow;
         // To where he will be by then.
@@ -92,7 +92,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>Between the scorer's face and those who want to see it.</summary>
     bool IsBefore(MatchPlayer scorer) =>
-        SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetRunDirection())) < SFix.kOne;
+        SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetFacing())) < SFix.kOne;
 
     /// <summary>To his place in the ring that stands around the scorer: on either side the nearest beside him, the next behind
     /// that one.</summary>
@@ -100,7 +100,7 @@ public sealed partial class AiPlayerController
     {
         const long radius = 10500;
         SFix beside = new SFix(12, 10), next = new SFix(8, 10);
-        FixVector3 look = scorer.GetRunDirection(), from = Me.GetPosition() - scorer.GetPosition();
+        FixVector3 look = scorer.GetFacing(), from = Me.GetPosition() - scorer.GetPosition();
         bool left = from.LiesLeftOf(look);
         SFix angle = beside;
         foreach (MatchPlayer mate in ownTeam.GetPlayers())
@@ -116,7 +116,7 @@ public sealed partial class AiPlayerController
     bool IsBehindMate(FixVector3 way, MatchPlayer scorer, long room)
     {
         SFix width = new SFix(7, 10);
-        FixVector3 ahead = way.NormalizedOr(Me.GetRunDirection());
+        FixVector3 ahead = way.NormalizedOr(Me.GetFacing());
         foreach (MatchPlayer mate in ownTeam.GetPlayers())
         {
             FixVector3 between = mate.GetPosition() - Me.GetPosition();
@@ -128,7 +128,7 @@ public sealed partial class AiPlayerController
 
     void Run(PlayerCommandList commands, FixVector3 way, Joy joy, bool stops)
     {
-        FixVector3 heading = Me.GetRunDirection(), direction = way.NormalizedOr(heading);
+        FixVector3 heading = Me.GetFacing(), direction = way.NormalizedOr(heading);
         SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;
         // With his arms wide nobody turns round.
         if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) Show(commands, joy, direction, speed);

@@ -20,7 +20,7 @@ public sealed partial class AiPlayerController
         {
             if (fallsBack)
             {
-                moveDirection = (ownTeam.OwnGoal - position).NormalizedOr(Me.GetRunDirection());
+                moveDirection = (ownTeam.OwnGoal - position).NormalizedOr(Me.GetFacing());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
             else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))

@@ -9,7 +9,7 @@ public sealed partial class AiPlayerController
         const long offsideTolerance = 15000;
         SFix gainWeight = 1 + 10 * AttackWeight * AttackWeight;
         var position = Me.GetPosition();
-        var facing = Me.GetRunDirection();
+        var facing = Me.GetFacing();
         long ahead = ownTeam.GetAttackDirection();
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;

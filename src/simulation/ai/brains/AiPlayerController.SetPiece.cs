@@ -11,7 +11,7 @@ public sealed partial class AiPlayerController
         else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, kind, receiver);
 
         var position = Me.GetPosition();
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         if (match.GetHolder() == owner)
         {
             var direction = (kickDirection == default ? -position : kickDirection).FlattenZ().NormalizedOr(heading);
@@ -59,8 +59,8 @@ public sealed partial class AiPlayerController
         var kick = command.kickMotion;
         kick.Reset();
         // The last man of a side plays it into the pitch: with his own run for an aim he would turn after it for ever.
-        kick.aimDirection = receiver != null ? Me.GetRunDirection()
-            : (-Me.GetPosition()).FlattenZ().NormalizedOr(Me.GetRunDirection());
+        kick.aimDirection = receiver != null ? Me.GetFacing()
+            : (-Me.GetPosition()).FlattenZ().NormalizedOr(Me.GetFacing());
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;
@@ -75,7 +75,7 @@ public sealed partial class AiPlayerController
     {
         const int fullPower = 60;
         var way = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
-        kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
+        kick.aimDirection = way.NormalizedOr(Me.GetFacing());
         kick.power = SFix.FromInt(way.Magnitude()) / 10000 / fullPower;
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }

@@ -3,10 +3,10 @@ namespace Simulation;
 // Whether he shoots, where and how hard.
 public sealed partial class AiPlayerController
 {
-    /// <summary>20 to 30 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
+    /// <summary>20 to 27 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
-        const long nearest = 200000, farthest = 300000;
+        const long nearest = 200000, farthest = 270000;
         SFix chance = ShotHabits.Of(match).FromFar;
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
@@ -45,7 +45,7 @@ public sealed partial class AiPlayerController
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
-        var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
+        var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
 
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;

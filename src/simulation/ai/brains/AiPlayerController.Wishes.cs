@@ -5,9 +5,6 @@ namespace Simulation;
 // The buttons of a person who lets the computer play. A press becomes a wish that waits for its moment.
 public sealed partial class AiPlayerController
 {
-    const string kBlueEffect = "Fx_body_buff5_blue", kYellowEffect = "Fx_body_buff5_yellow", kRedEffect = "Fx_body_buff5_red",
-        kGreenEffect = "Fx_body_buff5_green";
-
     UserCommandMode userCommandMode;
     /// <summary>For how long the wish's button has been up.</summary>
     int userCommandReleaseMs;
@@ -96,7 +93,7 @@ public sealed partial class AiPlayerController
         if (pressure)
         {
             ClearWishes();
-            if (IsPressed(e_ButtonFunction_Pressure)) ShowWish(kYellowEffect);
+            if (IsPressed(e_ButtonFunction_Pressure)) ShowWish(PlayerEffectManager.kBuff5YellowEffect);
         }
         pressureHeld = pressure;
 
@@ -104,13 +101,13 @@ public sealed partial class AiPlayerController
         {
             BeginCommand(UserCommandMode.Defence, e_ButtonFunction_Sliding);
             slidingCommanded = true;
-            ShowWish(kRedEffect);
+            ShowWish(PlayerEffectManager.kBuff5RedEffect);
         }
         // A second man goes for the ball as long as somebody asks for him.
         if (stopped || !IsDown(e_ButtonFunction_TeamPressure)) return;
         BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
         ownTeam.GetPositioning().AssignPresser();
-        if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(kYellowEffect);
+        if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(PlayerEffectManager.kBuff5YellowEffect);
     }
 
     /// <summary>The last of several buttons pressed at once counts.</summary>
@@ -121,23 +118,23 @@ public sealed partial class AiPlayerController
 
         if (mayPass && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
         {
-            BeginKick(e_ButtonFunction_ShortPass, kBlueEffect);
+            BeginKick(e_ButtonFunction_ShortPass, PlayerEffectManager.kBuff5BlueEffect);
             shortPassCommanded = true;
         }
         if (mayPass && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
         {
-            BeginKick(e_ButtonFunction_LongPass, kYellowEffect);
+            BeginKick(e_ButtonFunction_LongPass, PlayerEffectManager.kBuff5YellowEffect);
             longPassCommanded = true;
         }
         if (mayPass && (IsPressed(e_ButtonFunction_HighPass) || IsPressed(e_ButtonFunction_ChipPass)))
         {
             BeginKick(IsPressed(e_ButtonFunction_ChipPass) ? e_ButtonFunction_ChipPass : e_ButtonFunction_HighPass,
-                kYellowEffect);
+                PlayerEffectManager.kBuff5YellowEffect);
             highPassCommanded = true;
         }
         if (mayShoot && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
         {
-            BeginKick(e_ButtonFunction_Shot, kRedEffect);
+            BeginKick(e_ButtonFunction_Shot, PlayerEffectManager.kBuff5RedEffect);
             shotCommanded = true;
         }
 
@@ -154,7 +151,7 @@ public sealed partial class AiPlayerController
         if (sprint)
         {
             ClearWishes();
-            if (IsPressed(e_ButtonFunction_Sprint)) ShowWish(kGreenEffect);
+            if (IsPressed(e_ButtonFunction_Sprint)) ShowWish(PlayerEffectManager.kBuff5GreenEffect);
         }
         sprintHeld = sprint;
     }

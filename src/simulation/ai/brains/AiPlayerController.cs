@@ -90,14 +90,13 @@ public sealed partial class AiPlayerController : PlayerController
     {
         takeOverTime = 0;
         takeOverFadeMs = 0;
-        Me.Reach.HoldOffMs = 0;
-        Me.BrainMark = false;
+        Me.Reach.SetCountdownMs(0);
         RefreshReachInfo();
         UpdateBallSituation();
         if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input))
             CancelUserCommand();
 
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         var decision = new Decision { direction = heading, keeperDirection = heading };
         if (Dispatch(commands, ref decision)) return;
         ConsiderSafeRelease(commands);

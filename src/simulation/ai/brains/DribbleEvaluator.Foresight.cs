@@ -19,7 +19,7 @@ public static partial class DribbleEvaluator
             && clip.clockMark > now && clip.clockMark < now + ms)
         {
             var run = clip.endVelocity.FlattenZ();
-            var push = run + run.NormalizedOr(dribbler.GetRunDirection()) * kPush / 10000;
+            var push = run + run.NormalizedOr(dribbler.GetFacing()) * kPush / 10000;
             foreseen = ball.PredictL((int)(clip.clockMark - now)) + push * (long)(now + ms - clip.clockMark) / 1000;
         }
         SFix skill = SFix.Clamp(SFix.kDotSix + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);

@@ -83,7 +83,7 @@ public static partial class DribbleEvaluator
         sources.Add(InfluenceSource.Pull(team.AttackedGoal.WithY(y), drive));
 
         var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
-        direction = way.NormalizedOr(player.GetRunDirection());
+        direction = way.NormalizedOr(player.GetFacing());
         long wanted = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
         speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)

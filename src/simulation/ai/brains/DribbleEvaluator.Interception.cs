@@ -35,7 +35,7 @@ public static partial class DribbleEvaluator
 
         var meeting = evaluator.GetPredictedPosition((uint)time, player);
         bool isHigh = (best.ballTime == -10 ? meeting.z : best.ballHeight) > kHighBall;
-        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetRunDirection());
+        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
 
         SFix hurry = SFix.kOne;
         if (isHigh)
@@ -143,7 +143,7 @@ public static partial class DribbleEvaluator
         out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
     {
         var position = player.GetPosition();
-        var facing = player.GetRunDirection();
+        var facing = player.GetFacing();
         var way = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
         long distance = way.Magnitude();
         // Right at the ball he keeps his direction.

@@ -93,7 +93,7 @@ public static partial class DribbleEvaluator
         var direction = toReceiver.NormalizedOr(default) * autoDirection
             + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
         // Aim and receiver cancel out.
-        if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
+        if (direction.FlattenZ() == default) direction = passer.GetFacing();
         length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower
             + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         return direction.Normalized() * length;
@@ -216,8 +216,8 @@ public static partial class DribbleEvaluator
         long run = playback.endVelocity.Magnitude();
         SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);
         long speed = Math.Max(run, receiver.GetMoveStateSpeedL());
-        var way = playback.endVelocity.NormalizedOr(receiver.GetRunDirection());
-        if (FixVector3.Dot(way, receiver.GetLookDirection()) < 0) speed /= 2;
+        var way = playback.endVelocity.NormalizedOr(receiver.GetFacing());
+        if (FixVector3.Dot(way, receiver.GetStateVectorC()) < 0) speed /= 2;
         speed = Math.Min(speed, fastest);
 
         var velocity = way * speed / 10000;

@@ -190,17 +190,18 @@ public static partial class DribbleEvaluator
     /// <summary>The ball lies at his feet and moves about as he does.</summary>
     public static bool IsBallWithinTouch(Ball ball, MatchPlayer player)
     {
-        const long farAway = 50000, kneeHigh = 5000, fastestDifference = 60001;
         var now = ball.PredictL(0);
         var position = player.GetPosition();
-        if (Math.Abs(now.z) > kneeHigh || FixVector3.Distance(position, now) > farAway) return false;
+        if (Math.Abs(now.z) > GameDefines.kLostPossessionHeightL
+            || FixVector3.Distance(position, now) > GameDefines.kLostPossessionDistL)
+            return false;
         var velocity = player.GetVelocity();
-        var feet = position + velocity / 20 + player.GetRunDirection() / 10;
+        var feet = position + velocity / 20 + player.GetFacing() / 10;
         SFix speed = SFix.FromInt(player.GetPlayback().endVelocity.Magnitude()) / 10000;
         long reach = AnimationLibrary.GetSpeedClassA(speed) == Gait.Sprint ? 15000 : 10000;
         if (FixVector3.Distance(now.FlattenZ(), feet) > reach) return false;
         var ballVelocity = (ball.PredictL(10) - now) * 100;
-        return FixVector3.Distance(ballVelocity, velocity) < fastestDifference;
+        return FixVector3.Distance(ballVelocity, velocity) <= GameDefines.kLostPossessionMovementDiffL;
     }
 
     /// <summary>Whom a side sends to help: the better it stands, the further ahead of the ball he is looked for.</summary>

@@ -102,7 +102,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         long distance = way.Magnitude();
         if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetWayTo(target, out distance);
         speed = GameplayTuning.GetRunSpeed(distance, cap);
-        direction = way.NormalizedOr(player.GetRunDirection());
+        direction = way.NormalizedOr(player.GetFacing());
     }
 
     /// <summary>A shot that is in before he can be there: he stands and watches it.</summary>

@@ -94,6 +94,6 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         var seen = ballPrediction[point];
         if (player is MatchPlayer keeper && keeper.IsGoalkeeper()) return seen;
         var result = seen.EnforceMaximumDeviation(match.GetBall().PredictL((int)ms), positionTolerance);
-        return player == null ? result : result + player.GetSightError();
+        return player == null ? result : result + player.GetMoveTarget();
     }
 }

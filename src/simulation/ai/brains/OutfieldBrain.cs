@@ -38,7 +38,7 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
         FixVector3 place = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
         FixVector3 way = controller.GetWayTo(place, out long distance);
-        direction = way.NormalizedOr(player.GetRunDirection());
+        direction = way.NormalizedOr(player.GetFacing());
         long wanted = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
         speed = controller.KeepPace(AnimationLibrary.ClampSpeed(wanted));
     }

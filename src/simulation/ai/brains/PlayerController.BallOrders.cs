@@ -3,14 +3,14 @@ namespace Simulation;
 // Orders to take the ball on the run or to trap it. An order that makes no sense now is not given.
 public partial class PlayerController
 {
-    const long kBallReach = 100000;
     const long kTameBall = 150000;
 
     static readonly SFix kSmallTurn = SFix.kPi / 8;
     static readonly SFix kLargeTurn = SFix.kPi * 7 / 10;
     static readonly SFix kLimitedTurn = SFix.kPi / 4;
 
-    bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
+    bool IsBallOutOfReach() =>
+        FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > GameDefines.kBallDistanceOptimizeThresholdL;
 
     FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
@@ -55,7 +55,7 @@ public partial class PlayerController
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch
             && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
         {
-            FixVector3 facing = me.GetRunDirection();
+            FixVector3 facing = me.GetFacing();
             SFix turn = command.desiredDirection.AngleTo(facing);
             SFix size = SFix.Abs(turn);
             if (size > kSmallTurn && size < kLargeTurn)
@@ -108,7 +108,7 @@ public partial class PlayerController
     /// <summary>Away from the own goal, more or less the way he looks.</summary>
     protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
-        FixVector3 facing = Me.GetRunDirection();
+        FixVector3 facing = Me.GetFacing();
         FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0))
             .NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
         long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
@@ -118,7 +118,7 @@ public partial class PlayerController
     /// <summary>High or, if no clip fits, low.</summary>
     protected void Clear(PlayerCommandList commands, FixVector3 way, SFix highPower)
     {
-        FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetRunDirection());
+        FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetFacing());
         AddClearance(PlayerActionType.HighPass, highPower);
         AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
 

@@ -25,7 +25,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         if (opponentIndex == -1) opponentIndex = me.GetAssignedIndex();
-        if (!match.IsBallInPlay() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
+        if (!match.IsHoldFlagSet() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
         if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent
             || !TryGetImage(match.Memory.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position,

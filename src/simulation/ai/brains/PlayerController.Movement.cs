@@ -55,7 +55,7 @@ public partial class PlayerController
         long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();
-        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetRunDirection() / 2;
+        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetFacing() / 2;
         SFix angle = (ball - position).NormalizedOr(direction).AngleTo(direction);
 
         RunAssist assist = new() { look = direction.RotateXY(angle * turn), direction = direction, speed = speed };
@@ -73,7 +73,7 @@ public partial class PlayerController
     void PlanMovementAssist(ref RunAssist assist, FixVector3 wanted, bool autoChase, bool urgent)
     {
         MatchPlayer me = Me;
-        me.Reach.HoldOffMs = 0;
+        me.Reach.SetCountdownMs(0);
         if (match.GetHolder() == me) return;
 
         MatchTeam team = me.GetTeam();
@@ -96,7 +96,7 @@ public partial class PlayerController
             || opponentFirstToBall is not { } opponent)
             return;
 
-        FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetRunDirection() * 6 / 10;
+        FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetFacing() * 6 / 10;
         SFix help = team.IsPlayerControlled(me.GetPlayerIndex()) ? GetTakeOverFade() * 3 / 10 : SFix.kZero;
         assist.weight = help * (SFix.kOne - retreat);
         if (assist.weight <= SFix.kZero) return;
@@ -129,7 +129,7 @@ public partial class PlayerController
 
     void FollowPlan(ref RunAssist assist, uint time, FixVector3 target)
     {
-        Me.Reach.HoldOffMs = (int)time;
+        Me.Reach.SetCountdownMs((int)time);
         assist.look = (target - Me.GetPosition()).NormalizedOr(default);
         assist.weight = SFix.kOne;
     }

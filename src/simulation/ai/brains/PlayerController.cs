@@ -117,7 +117,7 @@ public partial class PlayerController : PlayerControllerBase
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = kick == default ? Me.GetRunDirection() : kick;
+        command.desiredDirection = kick == default ? Me.GetFacing() : kick;
         command.desiredVelocity = GameDefines.kIdleVelocity;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = match.GetHolder() == owner

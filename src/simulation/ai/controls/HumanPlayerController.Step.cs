@@ -7,7 +7,7 @@ public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)
     {
-        Me.Reach.HoldOffMs = 0;
+        Me.Reach.SetCountdownMs(0);
         RefreshReachInfo();
         ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
@@ -64,7 +64,7 @@ public sealed partial class HumanPlayerController
         if (specialMoves == SpecialMoveCommand.Charge)
         {
             command.actionType = PlayerActionType.Movement;
-            command.desiredDirection = Me.GetRunDirection();
+            command.desiredDirection = Me.GetFacing();
             command.desiredVelocity = GameDefines.kSprintVelocity;
         }
         else
@@ -104,7 +104,7 @@ public sealed partial class HumanPlayerController
     {
         const long fullRun = 55000;
         if (Me.GetVelocity().Magnitude() < fullRun) return direction;
-        FixVector3 heading = Me.GetRunDirection();
+        FixVector3 heading = Me.GetFacing();
         SFix turn = heading.AngleTo(direction);
         return SFix.Abs(turn) <= kSharpest ? direction : heading.RotateXY(kSharpest * SFixMath.Sign(turn));
     }
@@ -124,7 +124,7 @@ public sealed partial class HumanPlayerController
     /// <summary>While a kick is charged he runs on, and the slower the further he would have to turn.</summary>
     void PrepareForKick()
     {
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         SFix agreement = SFix.FromInt(FixVector3.Dot(heading, moveDirection)) / 10000 / 2 + SFix.kHalf;
         if (Me.GetMoveState() != Gait.Idle) moveDirection = heading;
         SFix share = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;

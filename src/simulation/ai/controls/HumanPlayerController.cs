@@ -122,7 +122,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// <summary>Where the person wants to go.</summary>
     void ReadStick(out FixVector3 direction, out long speed)
     {
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         stickIdle = !ReadAim(out direction);
         speed = stickIdle ? 0 : GetWantedSpeed();
         if (!stickIdle) StayBeforeBoards(ref direction, ref speed);
@@ -150,13 +150,13 @@ public sealed partial class HumanPlayerController : PlayerController
         if (!leavesX && !leavesY) return;
         direction = new FixVector3(leavesX ? 0 : direction.x, leavesY ? 0 : direction.y, 0);
         if (direction.Magnitude() < 5000) speed = 0;
-        direction = direction.NormalizedOr(Me.GetRunDirection());
+        direction = direction.NormalizedOr(Me.GetFacing());
     }
 
     /// <summary>Where the stick itself points: kicks go there from the first moment on.</summary>
     bool ReadAim(out FixVector3 direction)
     {
-        var heading = Me.GetRunDirection();
+        var heading = Me.GetFacing();
         bool isFree = match.IsPlayStopped() || Me.Skills.IsInputReady(InputButton.Direction);
         direction = isFree ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())

@@ -1,21 +1,13 @@
 namespace Simulation;
 
 /// <summary>The buffs in force on one player, and what they add to his statistics. Times are of live play.</summary>
-public sealed class BuffManager : Undoable
+public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : MatchViewComponentBase(player, match)
 {
     /// <summary>Weakens its bearer: a cleanse takes it away, protection keeps it off.</summary>
     public const int kHarmful = 2;
 
-    [Scratch] readonly MatchPlayer owner;
-    [Scratch] readonly MatchSimulation match;
     /// <summary>In the order in which they came: shares of a statistic build on one another.</summary>
     readonly RecordList<BuffRecord> buffs = new();
-
-    public BuffManager(MatchPlayer owner, MatchSimulation match)
-    {
-        this.owner = owner;
-        this.match = match;
-    }
 
     int IndexOf(int buffId)
     {
@@ -50,7 +42,7 @@ public sealed class BuffManager : Undoable
         if (index >= 0)
         {
             if (row.BuffStack == 0) return;
-            SkillUtil.SetupBuffTiming(buffs[index], row, owner);
+            SetupBuffTiming(buffs[index], row);
             if (buffs[index].stackCount < buffs[index].maxStack) buffs[index].stackCount++;
         }
         else if (MakeRoom(row))
@@ -107,7 +99,7 @@ public sealed class BuffManager : Undoable
             buffs.RemoveAt(buffs.Count - 1);
             return;
         }
-        SkillUtil.SetupBuffTiming(record, row, owner);
+        SetupBuffTiming(record, row);
     }
 
     /// <summary>[mode, property that it is taken from, factor, property that changes].</summary>
@@ -120,7 +112,7 @@ public sealed class BuffManager : Undoable
             return true;
         }
         int mode = row.PropTransform[0], from = row.PropTransform[1];
-        SFix amount = mode == 3 ? value / 100 : (mode == 1 ? source : owner).GetPropertyStat(from, false);
+        SFix amount = mode == 3 ? value / 100 : (mode == 1 ? source : player).GetPropertyStat(from, false);
         return AddChange(record, row.PropTransform[3], (int)(amount * row.PropTransform[2]));
     }
 
@@ -177,7 +169,7 @@ public sealed class BuffManager : Undoable
     {
         for (int i = 0; i < buffs.Count;)
         {
-            if (buffs[i].buffType == kHarmful) owner.Skills.SkillHub!.RemoveBuff(buffs[i].buffId);
+            if (buffs[i].buffType == kHarmful) player.Skills.SkillHub!.RemoveBuff(buffs[i].buffId);
             else i++;
         }
     }
@@ -187,13 +179,13 @@ public sealed class BuffManager : Undoable
     /// <summary>Takes away what is over and adds up the rest anew.</summary>
     public void Step()
     {
-        ulong now = match.GetMatchClock();
-        owner.GetPlayerData().ClearAddStat();
+        ulong now = GetMatchClock();
+        player.GetPlayerData().ClearAddStat();
         for (int i = 0; i < buffs.Count; i++)
         {
             // Given while the clock stood still, it waits until that runs on.
             if (buffs[i].startTime >= now) continue;
-            if (SkillUtil.IsOver(buffs[i], owner.GetTeamIndex(), match)) buffs.RemoveAt(i--);
+            if (SkillUtil.IsOver(buffs[i], player.GetTeamIndex(), match)) buffs.RemoveAt(i--);
             else Apply(buffs[i]);
         }
     }
@@ -201,7 +193,7 @@ public sealed class BuffManager : Undoable
     void Apply(BuffRecord buff)
     {
         const int flat = 1;
-        var data = owner.GetPlayerData();
+        var data = player.GetPlayerData();
         for (int i = 0; i < buff.propertyIds.Count; i++)
         {
             int id = buff.propertyIds[i], stat = buff.propertyNums[i], value = buff.propertyValues[i];

@@ -75,7 +75,7 @@ public sealed class PitchAreaManager
         int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
         for (int i = first; i < end; i++)
             if (Holds(areas[i], place)) return i + 1;
-        MatchDebugLog.Log("找不到区域ID"); // no such area
+        MatchDebugLog.Log("{0} 找不到区域ID", point); // no such area
         return 0;
     }
 

@@ -19,32 +19,24 @@ public sealed class PlayerChain : TimedRecord
 
 /// <summary>Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view
 /// stretches what the signals name.</summary>
-public abstract class PlayerEffectBase : Undoable
+public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
+    : PlayerEffectManagerBase(player, match)
 {
-    [Scratch] protected readonly MatchPlayer player;
-    [Scratch] protected readonly MatchSimulation match;
-    [Scratch] readonly ulong lineTriggerDelay;
+    /// <summary>A chain fires when it is older.</summary>
+    [Scratch] readonly ulong lineTriggerDelay = lineTriggerDelay;
     readonly RecordList<PlayerChain> chains = new();
-
-    /// <summary>A chain fires when it is older than `lineTriggerDelay` ms of live play.</summary>
-    protected PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
-    {
-        this.player = player;
-        this.match = match;
-        this.lineTriggerDelay = lineTriggerDelay;
-    }
 
     protected abstract string NoTarget { get; }
 
     /// <summary>Whom the chain meets, if it fires now.</summary>
     protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
 
-    /// <summary>It has no purpose any more.</summary>
-    protected abstract bool IsLost(PlayerChain chain);
+    /// <summary>Whether it has a purpose any more.</summary>
+    protected abstract void OnLineStep(PlayerChain chain);
 
     public void AddChain(string effectName, int durationMs, MatchPlayer? target)
     {
-        if (PlayerEffectManager.IsNoEffect(effectName)) return;
+        if (IsNoEffect(effectName)) return;
         if (target == null)
         {
             MatchDebugLog.Log(NoTarget);
@@ -52,16 +44,14 @@ public abstract class PlayerEffectBase : Undoable
         }
         var chain = chains.Add();
         chain.effectName = effectName;
-        chain.startTime = match.GetMatchClock();
-        chain.duration = durationMs;
-        chain.endTime = chain.startTime + (ulong)durationMs;
+        Begin(chain, durationMs);
         chain.toPlayer = target;
         Show(chain, true);
     }
 
     public void Step()
     {
-        ulong now = match.GetMatchClock();
+        ulong now = GetMatchClock();
         for (int i = 0; i < chains.Count; i++)
         {
             var chain = chains[i];
@@ -71,18 +61,23 @@ public abstract class PlayerEffectBase : Undoable
                 chains.RemoveAt(i--);
                 continue;
             }
-            chain.ended = IsLost(chain);
-            if (chain.startTime + lineTriggerDelay >= now || TryGetLineTarget(chain) is not { } other) continue;
-            chain.ended = true;
-            player.OnLineCollision(other);
+            OnLineStep(chain);
+            TryTriggerLine(chain);
         }
+    }
+
+    void TryTriggerLine(PlayerChain chain)
+    {
+        if (chain.startTime + lineTriggerDelay >= GetMatchClock() || TryGetLineTarget(chain) is not { } other) return;
+        chain.ended = true;
+        player.OnLineCollision(other);
     }
 
     void Show(PlayerChain chain, bool appears) =>
         match.View.Show(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
         player.GetPlayerIndex(), chain.toPlayer!.GetPlayerIndex(), A: appears ? 1 : 0, Text: chain.effectName));
 
-    public void ClearEffects()
+    public override void ClearEffects()
     {
         for (int i = 0; i < chains.Count; i++) Show(chains[i], false);
         chains.Clear();
@@ -97,7 +92,7 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
 
     protected override string NoTarget => "沒有找到合适的队友"; // no team-mate fits
 
-    protected override bool IsLost(PlayerChain chain) => player.GetTeam().IsAttacking();
+    protected override void OnLineStep(PlayerChain chain) => chain.ended = player.GetTeam().IsAttacking();
 
     protected override MatchPlayer? TryGetLineTarget(PlayerChain chain)
     {
@@ -116,7 +111,7 @@ public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation matc
 
     protected override string NoTarget => "没有找到对方持球者"; // no opponent on the ball
 
-    protected override bool IsLost(PlayerChain chain) => chain.toPlayer != match.GetPossessionPlayer();
+    protected override void OnLineStep(PlayerChain chain) => chain.ended = chain.toPlayer != match.GetPossessionPlayer();
 
     protected override MatchPlayer? TryGetLineTarget(PlayerChain chain) =>
         SkillUtil.IsWithinRadius(player, chain.toPlayer!, contactRadius) ? chain.toPlayer : null;

@@ -26,10 +26,13 @@ public sealed class EffectRequest : TimedRecord
     public EffectLook look = EffectLook.Usual;
     /// <summary>Replays show it too.</summary>
     public bool requestFlag = true;
+    /// <summary>From whom he has it; -1: nobody.</summary>
+    public int sourceId = -1;
 
     public override void Reset()
     {
         effectName = "";
+        sourceId = -1;
         look = EffectLook.Usual;
         requestFlag = true;
         base.Reset();
@@ -39,10 +42,8 @@ public sealed class EffectRequest : TimedRecord
 /// <summary>Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live
 /// play: while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
 /// player by itself it also ends by itself.</summary>
-public sealed class PlayerEffectManager : Undoable
+public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
-    public const string kShieldThroughEffect = "Fx_body_shield_through", kStruckEffect = "Fx_body_strike3";
-
     const ulong kNever = ulong.MaxValue;
     /// <summary>An effect ends so much earlier, and its end plays so long.</summary>
     const ulong kEarlier = 500, kFinish = 1000;
@@ -63,19 +64,8 @@ public sealed class PlayerEffectManager : Undoable
         }
     }
 
-    [Scratch] readonly MatchPlayer player;
-    [Scratch] readonly MatchSimulation match;
     readonly RecordList<EffectRequest> requests = new();
     readonly RecordList<WornEffect> effects = new();
-
-    public PlayerEffectManager(MatchPlayer player, MatchSimulation match)
-    {
-        this.player = player;
-        this.match = match;
-    }
-
-    /// <summary>Tables write "0" where there is no effect.</summary>
-    public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
     /// <summary>`durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
@@ -83,39 +73,40 @@ public sealed class PlayerEffectManager : Undoable
     /// <summary>On his back, however he turns.</summary>
     public void AddStillEffect(string name, int durationMs) => RequestEffect(name, durationMs, EffectLook.Wings);
 
-    /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on which
-    /// it hangs, and a 1 when it does not turn with him. Black: in the colours of `side`, whose skill it is.</summary>
-    public void AddSkillEffect(string name, int[] settings, int[]? options, int side, FloatColor tint = default)
+    /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on
+    /// which it hangs, and a 1 when it does not turn with him. Black: in the colours of whose skill it is.</summary>
+    public void AddSkillEffect(string name, int[] settings, int[]? options, MatchPlayer source, FloatColor tint = default)
     {
-        EffectLook look = side == player.GetTeamIndex() ? EffectLook.Usual : EffectLook.Usual with { side = side };
+        int sideIndex = source.GetTeamIndex();
+        EffectLook look = sideIndex == player.GetTeamIndex() ? EffectLook.Usual : EffectLook.Usual with { side = sideIndex };
         if (tint.r + tint.g + tint.b > 0) look = look with { tint = new FloatColor(tint.r, tint.g, tint.b, 1) };
         if (options is [_, var part, ..])
             look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
-        RequestEffect(name, settings[0], look, settings[1], settings[2], options is not [1, ..]);
+        RequestEffect(name, settings[0], look, settings[1], settings[2], options is not [1, ..], source.GetPlayerIndex());
     }
 
     void RequestEffect(string name, int durationMs, EffectLook? look, int scaleMode = 0, int scaleValue = 0,
-        bool inReplays = true)
+        bool inReplays = true, int sourceId = -1)
     {
         if (IsNoEffect(name)) return;
         var request = requests.Add();
-        request.startTime = match.GetMatchClock();
-        request.duration = durationMs;
-        request.endTime = request.startTime + (ulong)durationMs;
+        Begin(request, durationMs);
         request.scaleMode = scaleMode;
         request.scaleValue = scaleValue;
         request.requestFlag = inReplays;
+        request.sourceId = sourceId;
         request.look = look ?? EffectLook.Usual;
         RegisterRequest(request, name);
     }
 
-    public void AddBuffEffect(int buffId)
+    public void AddBuffEffect(int buffId, MatchPlayer source)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
         if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
         if (row == null || IsNoEffect(row.EffectPrefab)) return;
         var request = requests.Add();
-        SkillUtil.SetupBuffTiming(request, row, player);
+        request.sourceId = source.GetPlayerIndex();
+        SetupBuffTiming(request, row);
         RegisterRequest(request, row.EffectPrefab);
     }
 
@@ -132,7 +123,7 @@ public sealed class PlayerEffectManager : Undoable
         // At the very start of a match there is no time to end earlier.
         request.stopTime = request.endTime > kEarlier ? request.endTime - kEarlier : 1;
 
-        ulong now = match.GetMatchClock();
+        ulong now = GetMatchClock();
         var effect = Find(name);
         if (effect == null)
         {
@@ -159,14 +150,14 @@ public sealed class PlayerEffectManager : Undoable
             if (requests[i].effectName == name) requests.RemoveAt(i);
         if (Find(name) is not { } effect) return;
         effect.startDue = kNever;
-        effect.deleteDue = Math.Min(effect.deleteDue, match.GetMatchClock());
+        effect.deleteDue = Math.Min(effect.deleteDue, GetMatchClock());
     }
 
     public void StepEffects()
     {
         if (effects.Count == 0) return;
         ExpireRequests();
-        ulong now = match.GetMatchClock();
+        ulong now = GetMatchClock();
         for (int i = 0; i < effects.Count; i++)
         {
             var effect = effects[i];
@@ -197,7 +188,7 @@ public sealed class PlayerEffectManager : Undoable
 
     void ExpireRequests()
     {
-        ulong now = match.GetMatchClock();
+        ulong now = GetMatchClock();
         for (int i = requests.Count - 1; i >= 0; i--)
         {
             var request = requests[i];
@@ -222,13 +213,13 @@ public sealed class PlayerEffectManager : Undoable
     {
         var request = FindLatest(effect.effectName);
         match.View.Show(
-            new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
+            new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(),
+                request?.sourceId ?? -1, A: (int)action,
                 B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0,
                 Text: effect.effectName, Record: request?.look));
     }
 
-    /// <summary>Play has stopped: he wears nothing any more.</summary>
-    public void ClearEffects()
+    public override void ClearEffects()
     {
         for (int i = 0; i < effects.Count; i++)
             if (effects[i].shown) Show(effects[i], EffectAction.Delete);

@@ -1,10 +1,8 @@
 namespace Simulation;
 
 /// <summary>What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.</summary>
-public sealed class PlayerSkillHub : Undoable
+public sealed class PlayerSkillHub : MatchViewComponentBase
 {
-    [Scratch] readonly MatchPlayer owner;
-    [Scratch] readonly MatchSimulation match;
     readonly PlayerShowEffect showEffect;
     readonly OpponentChainEffect pitchEffect;
 
@@ -14,13 +12,12 @@ public sealed class PlayerSkillHub : Undoable
     /// <summary>He wears what belongs to his place in the formation.</summary>
     bool formationFxApplied;
 
-    public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
+    public PlayerSkillHub(MatchPlayer player, MatchSimulation match) : base(player, match)
     {
-        (this.owner, this.match) = (owner, match);
-        EffectManager = new PlayerEffectManager(owner, match);
-        Buffs = new BuffManager(owner, match);
-        showEffect = new PlayerShowEffect(owner, match);
-        pitchEffect = new OpponentChainEffect(owner, match);
+        EffectManager = new PlayerEffectManager(player, match);
+        Buffs = new BuffManager(player, match);
+        showEffect = new PlayerShowEffect(player, match);
+        pitchEffect = new OpponentChainEffect(player, match);
     }
 
     public BuffManager Buffs { get; }
@@ -29,7 +26,7 @@ public sealed class PlayerSkillHub : Undoable
     /// <summary>Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.</summary>
     public SVector3 GetTargetPoint()
     {
-        if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
+        if (player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
         return record.technique switch
         {
             TechniqueKind.positionforward => new(record.strength, 0, 0),
@@ -48,9 +45,9 @@ public sealed class PlayerSkillHub : Undoable
             MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
             return;
         }
-        if (row.BuffTpye == BuffManager.kHarmful && match.GetMatchClock() < protectedUntil) return;
+        if (row.BuffTpye == BuffManager.kHarmful && GetMatchClock() < protectedUntil) return;
         Buffs.AddBuff(buffId, source, skillId, tag, value);
-        EffectManager.AddBuffEffect(buffId);
+        EffectManager.AddBuffEffect(buffId, source);
     }
 
     public void RemoveBuff(int buffId)
@@ -62,7 +59,7 @@ public sealed class PlayerSkillHub : Undoable
     public void CleanseAndProtect(int durationMs)
     {
         Buffs.CleanseBuffs();
-        protectedUntil = match.GetMatchClock() + (ulong)durationMs;
+        protectedUntil = GetMatchClock() + (ulong)durationMs;
     }
 
     /// <summary>A chain to a team-mate.</summary>
@@ -72,7 +69,7 @@ public sealed class PlayerSkillHub : Undoable
     /// <summary>A chain to an opponent.</summary>
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
     {
-        if (match.GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
+        if (GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
     }
 
     /// <summary>Every third step, and only while the ball is in play.</summary>
@@ -89,7 +86,7 @@ public sealed class PlayerSkillHub : Undoable
     {
         if (formationFxApplied) return;
         formationFxApplied = true;
-        foreach (string effect in owner.FormationFxNames) EffectManager.AddEffect(effect, 0);
+        foreach (string effect in player.FormationFxNames) EffectManager.AddEffect(effect, 0);
     }
 
     /// <summary>The ball is out of play: nothing that shows survives that. Buffs do.</summary>

@@ -135,6 +135,9 @@ public sealed class PlayerSkills : Undoable
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
+    /// <summary>Of his personal skill's rank.</summary>
+    public FloatColor GetSkillColour() => GetSkillId() != 0 && comboTrigger != null ? comboTrigger.color : ColorConst.Orange;
+
     /// <summary>The button of his personal skill while it is ready for one.</summary>
     public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && comboTrigger?.IsActive() == true
         ? comboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
@@ -160,6 +163,8 @@ public sealed class PlayerSkills : Undoable
 
     // Techniques in force
 
+    /// <summary>Those that have run out, too, until the next one comes.</summary>
+    public RecordList<TechniqueActivationRecord> GetBuffStates() => buffStates;
     public TechniqueActivationRecord? FindActiveBuff() => FindBuff(false, null);
     public TechniqueActivationRecord? FindActiveMarkedBuff() => FindBuff(true, null);
     public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindBuff(false, kind);

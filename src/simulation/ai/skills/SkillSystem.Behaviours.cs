@@ -3,9 +3,6 @@ namespace Simulation;
 // What the events of a skill do. An action whose parameters are wrong is left out, the others run.
 public abstract partial class SkillSystem
 {
-    public const string kChainToTeammate = "Fx_chain3";
-    public const string kChainToOpponent = "Fx_chain1";
-
     /// <summary>`target`: the player that the event is about, if it names one.</summary>
     void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)
     {
@@ -130,10 +127,11 @@ public abstract partial class SkillSystem
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
-                    owner.Skills.SkillHub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs,
+                    owner.Skills.SkillHub?.ShowPlayerEffect(PlayerEffectManager.kChain3Effect, activeTimeMs,
                         team.GetPlayerByIndex(foundTeammateIndex));
                 else
-                    owner.Skills.SkillHub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
+                    owner.Skills.SkillHub?.ShowPitchEffect(PlayerEffectManager.kChain1Effect, activeTimeMs,
+                        team.GetOpponent().GetFirstToBall());
                 return true;
         }
         return null;
@@ -330,7 +328,7 @@ public abstract partial class SkillSystem
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
                 other.Skills.SkillHub?.EffectManager.AddSkillEffect(action.ActionValueText, settings, action.Values[2],
-                    team.GetIndex(), action.Color);
+                    owner, action.Color);
             else
                 other.Skills.SkillHub?.EffectManager.StopEffect(action.ActionValueText);
         }
@@ -375,7 +373,7 @@ public abstract partial class SkillSystem
         {
             if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
             else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
-            else if (team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+            else other.SetAssignedPlayerId(team.GetOpponent().GetFirstToBallIndex());
         }
         if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // nobody found
         return true;

@@ -127,14 +127,15 @@ public static partial class SkillUtil
     {
         var team = player.GetTeam();
         var position = player.GetPosition();
-        if (kind == (int)SkillTargetSide.Opponent) DribbleEvaluator.CollectTeamPlayersInRange(targets, team.GetOpponent(), position, radius);
-        else if (kind == (int)SkillTargetSide.teamMate) DribbleEvaluator.CollectTeamPlayersInRange(targets, team, position, radius);
+        if (kind is (int)SkillTargetSide.Opponent or (int)SkillTargetSide.teamMate)
+            DribbleEvaluator.CollectTeamPlayersInRange(targets,
+                kind == (int)SkillTargetSide.Opponent ? team.GetOpponent() : team, position, radius);
         else if (kind == 4 && player.GetMatch().GetPossessionPlayer() is { } holder && holder.GetTeam() != team)
             targets.Add(holder);
         if (cone == 360) return;
 
         SFix degreesPerRadian = SFix.FromInt(180) / SFix.kPi;
-        var ahead = player.GetRunDirection();
+        var ahead = player.GetFacing();
         for (int i = targets.Count - 1; i >= 0; i--)
         {
             var way = behind ? position - targets[i].GetPosition() : targets[i].GetPosition() - position;

@@ -175,35 +175,6 @@ public static partial class SkillUtil
 
     // Buffs
 
-    /// <summary>When a buff that begins now will be over.</summary>
-    public static void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row, MatchPlayer player)
-    {
-        const int untilPeriodEnds = 45;
-        var match = player.GetMatch();
-        ulong now = match.GetMatchClock();
-        record.startTime = now;
-        if (row.MatchTime == untilPeriodEnds)
-        {
-            record.duration = 0;
-            record.periodLimit = match.GetPeriod();
-        }
-        else
-        {
-            record.duration = row.MatchTime != 0
-                ? (int)match.Defines.GetTimeOfShownSeconds(row.MatchTime)
-                : GetKeepTime(player, row.BuffPropTime);
-            record.endTime = now + (ulong)record.duration;
-        }
-
-        record.turnLimit[0] = record.turnLimit[1] = 0;
-        if (row.BuffPropTurn.Count == 0 || row.BuffPropTurn[0] == 0) return;
-        if (row.BuffPropTurn.Count == 2) row.BuffPropTurn.CopyTo(record.turnLimit);
-        else MatchDebugLog.Log("Buff {0} 持续回合参数不正确", row.ID); // wrong number of turns
-        int side = player.GetTeamIndex();
-        record.turnStart[0] = match.GetStatistics().GetAttackRounds(side);
-        record.turnStart[1] = match.GetStatistics().GetAttackRounds(1 - side);
-    }
-
     /// <summary>Turns of possession that are left; only for records with a turn limit.</summary>
     public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
     {

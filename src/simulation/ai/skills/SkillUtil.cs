@@ -139,7 +139,7 @@ public static partial class SkillUtil
     static MatchPlayer? GetBallCarrier(MatchTeam team) =>
         team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
 
-    readonly struct ByStamina(int sign) : IComparer<MatchPlayer>
+    readonly struct StaminaRatioComparer(int sign) : IComparer<MatchPlayer>
     {
         public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
     }
@@ -150,7 +150,7 @@ public static partial class SkillUtil
         var candidates = player.GetMatch().Scratch.candidatePlayers;
         candidates.Clear();
         CollectWithin(candidates, team, player, At(parameters, 0));
-        StableSort.Sort(candidates, new ByStamina(At(parameters, 2) == 1 ? 1 : -1));
+        StableSort.Sort(candidates, new StaminaRatioComparer(At(parameters, 2) == 1 ? 1 : -1));
         for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
     }
 

@@ -96,10 +96,12 @@ public sealed partial class TeamPositioning
     public void SetSpecialRolePlayer(MatchPlayer? player)
     {
         const ulong duration = 5000;
+        const long ahead = 150000;
         player ??= PickRunCandidate();
         if (player == null) return;
         specialRolePlayer = player;
         player.SetLockUntil(match.GetMatchTimeMs() + duration);
+        player.SetIkTargetPoint(player.GetPosition() - new FixVector3(DefendedSide * ahead, 0, 0));
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
     }
 
@@ -126,7 +128,11 @@ public sealed partial class TeamPositioning
         for (int i = 0; i < crossRunners.Count; i++) runnerOrder.Add(new(crossRunners[i].GetPosition().y, i));
         StableSort.Sort(runnerOrder);
         for (int i = 0; i < runnerOrder.Count; i++)
-            crossRunners[runnerOrder[i].index].SetCrossRunTarget(i == 0 ? first : i == 1 ? middle : last);
+        {
+            var runner = crossRunners[runnerOrder[i].index];
+            runner.SetCrossRunTarget(i == 0 ? first : i == 1 ? middle : last);
+            runner.SetIkTargetPoint(runner.GetCrossRunTarget());
+        }
     }
 
     /// <summary>Written down in metres towards the attacked goal.</summary>

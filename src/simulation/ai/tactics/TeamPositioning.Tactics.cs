@@ -65,8 +65,8 @@ public sealed partial class TeamPositioning
         int behind = statistics.GetGoalCount(1 - side) - statistics.GetGoalCount(side);
         SFix score = match.RecorderState != MatchRecorderState.None ? SFix.kHalf
             : SFix.Clamp(SFix.kHalf + behind / manyGoals, SFix.kZero, SFix.kOne);
-        SFix late = SFix.Clamp(SFix.FromInt((long)match.GetShownClock()) / SFix.FromInt((long)match.Defines.kSecondExtraTime),
-            SFix.kZero, SFix.kOne);
+        SFix played = SFix.FromInt((long)match.GetPeriodStartTime()) / SFix.FromInt((long)match.Defines.kSecondExtraTime);
+        SFix late = SFix.Clamp(played, SFix.kZero, SFix.kOne);
         SFix need = SFix.Clamp(SFix.kHalf + (score - SFix.kHalf) * (SFix.kHalf + SFix.kHalf * late), SFix.kZero, SFix.kOne);
         SFix possession = SFix.kOne - SFix.Abs(statistics.GetPossessionFactor_60seconds() - side);
         urgency = need / 2 + possession / 2;

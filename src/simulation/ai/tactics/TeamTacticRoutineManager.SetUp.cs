@@ -65,7 +65,7 @@ public sealed partial class TeamTacticRoutineManager
     {
         var line = team.GetTeamData();
         List<int> groups = [.. line.perks];
-        bool coached = match.IsOnline() || match.GetUserSide() == team.GetIndex();
+        bool coached = match.GetSecondaryFlag() || match.GetUserSide() == team.GetIndex();
         if (coached && line.GetCoachData(line.onlineCoach[0]) is { SPTactic: > 0 } coach
             && line.CoachTacticRoutine.TryGetValue(coach.SPTactic, out var special) && special.isActived)
             groups.Add(coach.SPTactic);

@@ -51,7 +51,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         else
         {
             ExpireTacticBuffs();
-            if (match.IsBallInPlay()) UpdateRoutines();
+            if (match.IsHoldFlagSet()) UpdateRoutines();
             else ResetChain();
         }
         ShowChain();

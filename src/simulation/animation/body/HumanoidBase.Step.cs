@@ -115,7 +115,7 @@ public partial class HumanoidBase
         animPlayback.blendWeight = GetBlendWeight();
     }
 
-    /// <summary>How much of the old pose a new clip starts from.</summary>
+    /// <summary>How gently the body is shown to turn into a new clip.</summary>
     protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
     {
         InterruptionReason.None => SFix.kZero,

@@ -92,9 +92,9 @@ public partial class HumanoidBase : Undoable
 
     public FixVector3 GetPosition() => motion.position;
     /// <summary>Unit direction of travel.</summary>
-    public FixVector3 GetRunDirection() => motion.direction;
+    public FixVector3 GetStateVectorB() => motion.direction;
     /// <summary>Unit direction in which the body looks.</summary>
-    public FixVector3 GetLookDirection() => motion.facing;
+    public FixVector3 GetStateVectorC() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;

@@ -70,7 +70,7 @@ public sealed partial class MatchHumanoid
         string holds = match.GetMatchTimeMs() < currentAnim.clockMark ? info.incomingRetainState : info.outgoingRetainState;
         if (holds.Length == 0)
         {
-            match.SetHolder(null);
+            match.SetBallHolder(null);
             return;
         }
         var ball = match.GetBall();
@@ -117,7 +117,7 @@ public sealed partial class MatchHumanoid
         animPlayback.position = clipStartPosition;
         animPlayback.heading = clipStartHeading;
         PublishPlacement();
-        match.SetHolder(footballer);
+        match.SetBallHolder(footballer);
     }
 
     /// <summary>A keeper with the ball in his hands is led back into his box, a few centimetres in each step.</summary>

@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid
     {
         var clip = currentAnim.anim;
         if (!ApproachCorrectionOn || IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
-            || currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 || !match.IsBallInPlay()
+            || currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 || !match.IsHoldFlagSet()
             || match.IsPlayStopped() || match.GetHolder() != null)
             return default;
 

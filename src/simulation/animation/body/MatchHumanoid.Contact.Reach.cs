@@ -61,7 +61,8 @@ public sealed partial class MatchHumanoid
 
         // Fresh from his last touch he has less time for the next.
         SFix hurry = SFixMath.SineEaseBlend(
-            footballer.GetTimerRemainingFraction(600, false, match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
+            footballer.GetTimerRemainingFraction(GameDefines.kStandStableMS, false,
+            match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
         if (hurry <= 0) return;
         SFix calm = 1 - hurry * new SFix(97, 100) * (1 - footballer.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
         reach *= calm;

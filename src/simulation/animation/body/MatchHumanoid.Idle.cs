@@ -5,7 +5,7 @@ public sealed partial class MatchHumanoid
 {
     int GetWantedIdleLevel(PlayerActionType action)
     {
-        if (match.GetShownClock() == 0 && match.GetPossessionPlayer() != footballer) return IdleLevel.BeforeKickOff;
+        if (match.GetPeriodStartTime() == 0 && match.GetPossessionPlayer() != footballer) return IdleLevel.BeforeKickOff;
         bool watchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
         if (watchesBall && match.GetReferee().GetRestartState().active) return IdleLevel.LowWithArmsOut;
@@ -13,7 +13,7 @@ public sealed partial class MatchHumanoid
         if (!watchesBall) return GetWaitingLevel();
         if (action == PlayerActionType.Sliding
             && (footballer.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding) == 0) return IdleLevel.Relaxed;
-        return match.IsBallInPlay() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
+        return match.IsHoldFlagSet() || match.IsPlayStopped() ? IdleLevel.None : IdleLevel.BeforeKickOff;
     }
 
     static readonly SFix outOfBreath = SFix.kDotThree;

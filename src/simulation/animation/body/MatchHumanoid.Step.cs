@@ -32,7 +32,7 @@ public sealed partial class MatchHumanoid
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
         // Who waits for the kick-off stops waiting when the clock runs.
-        if (currentAnim.anim.Info.idleLevel == IdleLevel.BeforeKickOff && match.GetShownClock() != 0)
+        if (currentAnim.anim.Info.idleLevel == IdleLevel.BeforeKickOff && match.GetPeriodStartTime() != 0)
             interruption = InterruptionReason.Switch;
         if (ShouldInterrupt(now)) interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip();

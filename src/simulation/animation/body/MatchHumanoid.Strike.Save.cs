@@ -15,7 +15,7 @@ public sealed partial class MatchHumanoid
             || IsTooHardToHold();
         if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
         {
-            match.SetHolder(footballer);
+            match.SetBallHolder(footballer);
             // What a keeper catches was an attack of the others.
             match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
             team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);

@@ -120,7 +120,7 @@ public sealed partial class MatchHumanoid
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
-                fooled.ApplySightError(currentAnim.startVelocity / 2);
+                fooled.ApplyMoveTarget(currentAnim.startVelocity / 2);
         }
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kDotSix * (1 - miss));
         NotifyTimedMove();

@@ -83,7 +83,7 @@ public sealed partial class AnimationLibrary
     /// <summary>Whether `Fits` could refuse a clip.</summary>
     static bool AsksForMore(PlayerDecisionFlags query) =>
         query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
-        || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1 || query.specialVar2 != -1;
+        || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1;
 
     static bool Fits(AnimClip clip, PlayerDecisionFlags query)
     {
@@ -91,13 +91,16 @@ public sealed partial class AnimationLibrary
         if (query.useForcedFoot && !FootFits(clip, query.strongFoot)) return false;
         // Only a save looks at which part of the body holds the ball.
         if (query.actionType == PlayerActionType.Deflect && query.incomingRetainState != info.incomingRetainState) return false;
-        if (Differ(info.specialVar1, query.specialVar1) || Differ(info.specialVar2, query.specialVar2)) return false;
+        if (query.specialVar1 != -1 && !NumbersFit(info, query)) return false;
         if (query.useTripType && info.tripType != -1 && info.tripType != query.tripType) return false;
         return (!query.useIncomingBallDirection || IncomingBallFits(info, query.incomingBallDirection))
             && (!query.useBallDirection || OutgoingBallFits(info, query.ballDirection));
     }
 
-    static bool Differ(int own, int wanted) => own != -1 && wanted != -1 && own != wanted;
+    /// <summary>The second number only tells apart what the first one asks for.</summary>
+    static bool NumbersFit(AnimClipInfo info, PlayerDecisionFlags query) =>
+        (info.specialVar1 == -1 || info.specialVar1 == query.specialVar1)
+        && (info.specialVar2 == -1 || info.specialVar2 == query.specialVar2);
 
     static bool FootFits(AnimClip clip, FootSide strongFoot)
     {

@@ -69,12 +69,8 @@ public sealed partial class AnimationLibrary
         }
         return contactFrame;
 
-        FixVector3 TouchPointAt(int frame)
-        {
-            FixVector3 root = clip.SampleRoot(frame);
-            return FixVector3.FromSVector3(TouchPoint * BallBodyContact.GetNodeMatrix(
-                referenceRig, clip.Info.contactNode, clip, frame, default, ref root, FixVector3.One, true, false));
-        }
+        FixVector3 TouchPointAt(int frame) => FixVector3.FromSVector3(
+            TouchPoint * BallBodyContact.GetBoneMatrixAtFrame(referenceRig, clip.Info.contactNode, clip, frame));
     }
 
     int ClassifyEndVelocity(FixVector3 endVelocity)

@@ -124,8 +124,6 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix LeastAgility = new(60, 100);
     /// <summary>Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.</summary>
     static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
-    /// <summary>Midfielders and forwards shoot from a little further out: 1 stands for 10 m.</summary>
-    static readonly SFix ShotBias = new(12, 100);
 
     /// <summary>Players on the wings ask for the ball: so much more a pass to them is worth.</summary>
     static readonly SFix WingCall = SFix.kOne;
@@ -253,7 +251,6 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
         white[(int)PlayerProperty.SpecialShotHeight] =
             ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
-        if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
         if (place == PlayerRole.GK)
             white[(int)PlayerProperty.PhyReaction] = SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
         if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)

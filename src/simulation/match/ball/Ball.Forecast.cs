@@ -4,11 +4,8 @@ namespace Simulation;
 // up by one point and one new point is computed at its far end.
 public sealed partial class Ball
 {
-    /// <summary>Above this height a ball counts as high, below the other it has landed.</summary>
+    /// <summary>Above this height a ball counts as high until it lands.</summary>
     const long kHighBall = 30000;
-    const long kLanded = 1599;
-    /// <summary>This far behind a goal line the path counts as having crossed it.</summary>
-    const long kBehindGoalLine = GameDefines.kLineHalfWL;
 
     // What the computation works on; nothing of it outlives a call.
     [Scratch] FixVector3 workPosition;
@@ -175,7 +172,7 @@ public sealed partial class Ball
 
     bool PathCrossesGoalLine()
     {
-        long line = defines.pitchHalfWL + kBehindGoalLine;
+        long line = defines.pitchHalfWL + GameDefines.kGoalLineOffset;
         for (int k = 2; k < kPathPoints - 1; k++)
             if (Math.Abs(predictedPoints[k].x) > line && Math.Abs(predictedPoints[k - 1].x) < line) return true;
         return false;
@@ -184,7 +181,7 @@ public sealed partial class Ball
     void DetectLanding()
     {
         if (workPosition.z > kHighBall) highBall = true;
-        else if (highBall && workPosition.z < kLanded)
+        else if (highBall && workPosition.z < GameDefines.kBallRadiusL)
         {
             highBall = false;
             groundPoints.Add(workPosition.FlattenZ());

@@ -42,14 +42,14 @@ public sealed partial class Ball
 
     /// <summary>How far the ball has drawn out back, side and roof, and to where.</summary>
     FixVector3 DrawnFromInside() => new(
-        SFixMath.SignLong(workPosition.x) * Math.Max(0, kRestHeight - ToBack),
-        SFixMath.SignLong(workPosition.y) * Math.Max(0, kRestHeight - ToSide),
-        Math.Max(0, kRestHeight - ToRoof));
+        SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - ToBack),
+        SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - ToSide),
+        Math.Max(0, GameDefines.kBallRadiusL - ToRoof));
 
     /// <summary>Into the goal: the ball lies against the one of the three that it is nearest to.</summary>
     FixVector3 DrawnFromOutside()
     {
-        long nearest = Math.Min(ToBack, Math.Min(ToSide, ToRoof)), depth = nearest + kRestHeight;
+        long nearest = Math.Min(ToBack, Math.Min(ToSide, ToRoof)), depth = nearest + GameDefines.kBallRadiusL;
         if (depth <= 0) return default;
         if (nearest == ToRoof) return new(0, 0, -depth);
         return nearest == ToSide ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)

@@ -3,8 +3,7 @@ namespace Simulation;
 // The forces of one step. Their order and where they round off are part of the result.
 public sealed partial class Ball
 {
-    /// <summary>Height of the ball's middle when it lies on the grass, and where the ground lets go of it.</summary>
-    static readonly long kRestHeight = (long)(GameDefines.kBallRadius * 10000);
+    /// <summary>Height of the ball's middle where the ground lets go of it.</summary>
     static readonly long kBandTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
     static readonly long kBounceLossRaw = (long)(bounceLoss * 10000);
     static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
@@ -103,14 +102,14 @@ public sealed partial class Ball
     SFix GroundContact()
     {
         SFix bounce = SFix.kZero;
-        if (workPosition.z >= kRestHeight) return bounce;
+        if (workPosition.z >= GameDefines.kBallRadiusL) return bounce;
         if (workVelocity.z < 0)
         {
             bounce = SFixMath.InverseLerpLong(-workVelocity.z - 5000, 0, 120000);
             long up = (long)(SFix.FromInt(-workVelocity.z) * bounceRestitution);
             workVelocity = workVelocity.WithZ(Math.Max(up - kBounceLossRaw, 0));
         }
-        workPosition = workPosition.WithZ(kRestHeight);
+        workPosition = workPosition.WithZ(GameDefines.kBallRadiusL);
         return bounce;
     }
 

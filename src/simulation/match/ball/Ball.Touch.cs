@@ -92,7 +92,7 @@ public sealed partial class Ball
                 weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
                 player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
-                player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kStruckEffect, 1500,
+                player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kStrike3Effect, 1500,
                     EffectLook.Usual with { side = source.GetTeamIndex() });
             }
         }

@@ -6,7 +6,7 @@ public sealed partial class Ball : Undoable
 {
     public const int kPathPoints = 300;
     public const int kStepMs = 10;
-    const int kHistory = 400;
+    const int kHistory = (int)GameDefines.kBallHistorySizeMS / kStepMs;
 
     /// <summary>Speed that a bounce keeps, and what it takes off after that, in m/s.</summary>
     static readonly SFix bounceRestitution = new(62, 100);

@@ -31,7 +31,7 @@ public static partial class BallBodyContact
         SFix pushed = SFixMath.InverseLerp(positionOffset.GetLength(), 0, 1) * 2;
         SFix speed = (player.GetVelocitySVector() - ball.GetMovement()).GetLength();
         SFix fast = SFix.Pow(SFixMath.InverseLerp(speed, 10, 50), new SFix(15, 10)) * 5;
-        SVector3 ahead = player.GetPositionSVector() + player.GetRunDirectionSVector() * new SFix(2, 10);
+        SVector3 ahead = player.GetPositionSVector() + player.GetFacingSVector() * new SFix(2, 10);
         SFix gap = (ahead - ball.Predict(0).Get2D()).GetLength();
         SFix far = SFix.Pow(SFixMath.InverseLerp(gap, new SFix(7, 10), new SFix(13, 10)), 2) * 2;
 
@@ -185,7 +185,7 @@ public static partial class BallBodyContact
         SFix lead = offset.GetLength() + extraLead + GetPressureError(player, playback.anim) * 3;
         SFix high = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;
         return forwardDirection.GetRotated2D(pushHeading) * lead
-            + (offset * high * SFix.kHalf + player.GetLookDirectionSVector() * high * SFix.kHalf);
+            + (offset * high * SFix.kHalf + player.GetStateVectorCSVector() * high * SFix.kHalf);
     }
 
     /// <summary>An opponent at his heels, fast feet and weak nerves.</summary>

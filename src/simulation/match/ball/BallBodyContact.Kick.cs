@@ -254,7 +254,7 @@ public static partial class BallBodyContact
         else if (!IsSetPieceIntoBox(match, passer, receiver))
             return default;
 
-        SFix angle = SFix.Abs(passer.GetRunDirection().AngleTo(playback.command.kickMotion.kickDirection));
+        SFix angle = SFix.Abs(passer.GetFacing().AngleTo(playback.command.kickMotion.kickDirection));
         SFix turn = -SFixMath.InverseLerp(angle, SFix.kPi / 4, SFix.kPi * 3 / 4) * SFix.kDotOne;
         SFix haste = SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity);
         SFix pace = -SFixMath.InverseLerp(haste, 0, 4) * SFix.kDotOne;

@@ -15,6 +15,13 @@ public static partial class BallBodyContact
         return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * own;
     }
 
+    /// <summary>The same seen from where the clip begins.</summary>
+    public static SFixMatrix GetBoneMatrixAtFrame(Rig rig, string bone, AnimClip clip, int frame)
+    {
+        FixVector3 root = default;
+        return GetNodeMatrix(rig, bone, clip, frame, default, ref root, FixVector3.One, false, false);
+    }
+
     /// <summary>The same for all bones at once, in the order of the rig: parents come first there.</summary>
     public static void FillNodeMatrixCache(SFixMatrix[] nodeMatrix, Rig rig, AnimClip clip, int frame, SFix heading,
         FixVector3 rootPosition, FixVector3 scale, bool heightOnly)

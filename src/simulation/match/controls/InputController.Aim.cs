@@ -27,7 +27,7 @@ public partial class InputController
 
     void ApplyCameraOrientation(in InputContext context, MatchSimulation match)
     {
-        if (IsPlaceKickCharging(match)) aimLocked = true;
+        LockAim(match);
         bool rests = stick == default;
         var team = match.GetLocalTeam();
         var ball = match.GetBall().PredictL(0);
@@ -52,13 +52,13 @@ public partial class InputController
     }
 
     /// <summary>Once a free kick or corner is being charged, its direction stands.</summary>
-    static bool IsPlaceKickCharging(MatchSimulation match)
+    void LockAim(MatchSimulation match)
     {
-        if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return false;
-        if (match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return false;
+        if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return;
+        if (match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return;
         var player = match.GetLocalTeam().GetActiveSlotPlayer();
         bool kicked = player != null && player.HasPlannedTouch() && !player.IsPlannedTouchAhead();
-        return !kicked && player?.GetHumanController()?.ChargeMs > 0;
+        if (!kicked && player?.GetHumanController()?.ChargeMs > 0) aimLocked = true;
     }
 
     FixVector3 TurnTowards(FixVector3 direction)

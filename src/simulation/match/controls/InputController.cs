@@ -41,8 +41,8 @@ public partial class InputController : Undoable
 
     bool manualControl = true;
     bool manualRequested;
-    /// <summary>He has said himself that the computer is to play.</summary>
-    bool leavesPlay;
+    /// <summary>Nobody is there.</summary>
+    bool isOffline;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
     public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
@@ -110,7 +110,7 @@ public partial class InputController : Undoable
         swipeDirection = record.swipe;
         if (record.modeSwitch < 0) return;
         RequestManualMode(record.modeSwitch == 1);
-        leavesPlay = record.modeSwitch == 0;
+        SetOffline(record.modeSwitch == 0);
         if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
         // Whoever is to take a restart may leave it to the computer.
         var referee = match.GetReferee();
@@ -187,11 +187,11 @@ public partial class InputController : Undoable
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             manualControl = manualRequested = true;
-            leavesPlay = false;
+            SetOffline(false);
             return;
         }
 
-        if (manualControl && !match.IsBallInPlay())
+        if (manualControl && !match.IsHoldFlagSet())
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             return;
@@ -205,9 +205,11 @@ public partial class InputController : Undoable
         if (IsAutoModeAllowed) manualControl = manualRequested = false;
     }
 
-    /// <summary>Whoever wants no help while he does nothing may still leave play to the computer; who has lost his line
-    /// does.</summary>
-    bool IsAutoModeAllowed => AutoMode || leavesPlay;
+    bool IsAutoModeAllowed => AutoMode || isOffline;
+
+    /// <summary>He has left play to the computer, or his line is gone and the server says so: it plays for him until he steers
+    /// again, also if he wants no help.</summary>
+    public void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()
     {

@@ -39,8 +39,9 @@ public sealed class BallReach
     public uint GetInterceptTime() => interceptTimeMs;
 
     /// <summary>For so long he counts as too far from the ball.</summary>
-    public int HoldOffMs { get; set; }
-    public int GetClampedReachTime() => (int)SFixMath.ClampLong(HoldOffMs, reachTimeMs, 1000000);
+    public void SetCountdownMs(int ms) => holdOffMs = ms;
+    int holdOffMs;
+    public int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
 
     /// <summary>Others get to the ball before him, or he would have to wait for it too long.</summary>
     public bool IsReachTooSlow(bool checkTeam)
@@ -60,12 +61,12 @@ public sealed class BallReach
     public void Reset()
     {
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = false;
-        canPlayHeldMs = HoldOffMs = 0;
+        canPlayHeldMs = holdOffMs = 0;
         lastCanPlayTime = 0;
         reachTimeMs = earliestReachMs = previousReachTimeMs = interceptTimeMs = kFarAway;
     }
 
-    public void StepHoldOff() => HoldOffMs = Math.Max(HoldOffMs - GameDefines.kLogicFrameTime, 0);
+    public void StepHoldOff() => holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
 
     public void CountTimeAtBall()
     {
@@ -99,10 +100,11 @@ public sealed class BallReach
 
         if (player.IsPlannedTouchAhead())
             SetTimes((uint)Math.Min(reachTimeMs, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
-        if (reachTimeMs < 80)
+        const int atHisFoot = (int)GameDefines.kDefaultTouchOffsetMS;
+        if (reachTimeMs < atHisFoot)
         {
-            distance = FixVector3.Distance(ball.PredictL(80).FlattenZ(), position + velocity * 80 / 1000);
-            SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * 80));
+            distance = FixVector3.Distance(ball.PredictL(atHisFoot).FlattenZ(), position + velocity * atHisFoot / 1000);
+            SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * atHisFoot));
         }
         UpdateBallReachFlags();
     }
@@ -177,6 +179,6 @@ public sealed class BallReach
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = holder == player;
         if (holder != player) return;
         reachTimeMs = earliestReachMs = 1;
-        HoldOffMs = 1;
+        holdOffMs = 1;
     }
 }

@@ -118,7 +118,7 @@ sealed class BodyCollisions
     /// <summary>1: the body looks along `direction`, 0: against it.</summary>
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
-        var looks = player.GetRunDirection().RotateXY(player.GetMotionAngle() * 7 / 10);
+        var looks = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
         return SFix.Clamp(SFix.FromInt(FixVector3.Dot(looks, direction)) / 10000 / 2 + SFix.kHalf, default, SFix.kOne);
     }
 
@@ -143,8 +143,8 @@ sealed class BodyCollisions
     static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
-        var left = owner.GetPosition() + owner.GetRunDirection().RotateXY(angle) * kInnerRadius * 2 / 10000;
-        var right = owner.GetPosition() + owner.GetRunDirection().RotateXY(-angle) * kInnerRadius * 2 / 10000;
+        var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kInnerRadius * 2 / 10000;
+        var right = owner.GetPosition() + owner.GetFacing().RotateXY(-angle) * kInnerRadius * 2 / 10000;
         var from = other.GetPosition();
         var flank = FixVector3.Distance(from, left) < FixVector3.Distance(from, right) ? left : right;
         return (flank - from).ClampedMagnitude(99) * other.GetStat(PlayerProperty.TechDribble) * 3 / 10;
@@ -298,7 +298,7 @@ sealed class BodyCollisions
                 if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6 && !IsAtBall(tackler))
                 {
                     int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
-                    target.OnBodyCollision(target.GetRunDirection(), level, tackler);
+                    target.OnBodyCollision(target.GetFacing(), level, tackler);
                     match.GetReferee().JudgeContactFoul(target, tackler, level);
                 }
                 break;

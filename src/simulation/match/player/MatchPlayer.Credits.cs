@@ -116,5 +116,5 @@ public sealed partial class MatchPlayer
     /// <summary>On the strip of the score board.</summary>
     void ShowEvent(MatchPlayerEventKind kind) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
-            Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetShownClock())));
+            Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetPeriodStartTime())));
 }

@@ -10,6 +10,9 @@ public sealed partial class MatchPlayer
     /// <summary>His clip touches the ball at some frame, past or to come.</summary>
     public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
+    /// <summary>He is about to hit a long ball.</summary>
+    public bool BrainMark => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
+        && IsPlannedTouchAhead();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
     /// <summary>Who decides for him, for reports and for whoever looks over his shoulder.</summary>

@@ -9,18 +9,18 @@ public sealed partial class MatchPlayer
         Stamina.ApplyFatigueReport();
 
         Reach.StepHoldOff();
-        sightErrorMsLeft -= GameDefines.kLogicFrameTime;
-        if (sightErrorMsLeft < 1 || team.GetSameGroupPartner() == this)
+        moveTargetMsLeft -= GameDefines.kLogicFrameTime;
+        if (moveTargetMsLeft < 1 || team.GetSameGroupPartner() == this)
         {
-            sightErrorMsLeft = 0;
-            sightError = default;
+            moveTargetMsLeft = 0;
+            moveTarget = default;
         }
 
         StepController();
-        if (match.IsBallInPlay()) StepBallTimers();
+        if (match.IsHoldFlagSet()) StepBallTimers();
         var before = body.GetPosition();
         if (match.IsClockRunning()) Skills.Step();
-        else if (!match.IsBallInPlay()) Skills.SkillHub?.ClearEffects();
+        else if (!match.IsHoldFlagSet()) Skills.SkillHub?.ClearEffects();
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();
@@ -29,12 +29,12 @@ public sealed partial class MatchPlayer
 
         if (LeavesNow())
         {
-            if (!match.IsPredicting)
+            if (!match.IsPredicting())
             {
                 Leave();
                 return;
             }
-            match.IsPredictionAllowed = false;
+            match.SetPredictionAllowed(false);
         }
         Touch.Step();
     }

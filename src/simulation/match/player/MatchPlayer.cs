@@ -39,9 +39,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// <summary>The area of the pitch that he stands in.</summary>
     public int PitchAreaId { get; private set; }
 
-    /// <summary>For his controllers to remember something in; they clear it before they decide.</summary>
-    public bool BrainMark { get; set; }
-
     /// <summary>The ball is at his body, wherever he meant to play it.</summary>
     public bool IsBodyTouchingBall() => bodyTouchedBall;
     public void MarkBodyTouchedBall() => bodyTouchedBall = true;
@@ -141,7 +138,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         playerData.ActiveAddFormationValue(entry);
         playerData.CalculateFatigue();
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        playerData.SetActiveMatchTimeStamp(match.GetShownClock());
+        playerData.SetActiveMatchTimeStamp(match.GetPeriodStartTime());
     }
 
     bool CreateBody(AnimationLibrary library)
@@ -161,16 +158,16 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>A feint sends him the wrong way for a moment.</summary>
-    public void ApplySightError(FixVector3 offset)
+    public void ApplyMoveTarget(FixVector3 offset)
     {
-        sightError = offset;
-        sightErrorMsLeft = defaultController?.GetReactionDelay() ?? 0;
+        moveTarget = offset;
+        moveTargetMsLeft = defaultController?.GetReactionDelay() ?? 0;
     }
 
     public override void SetOverrideController(PlayerControllerBase? controller)
     {
         base.SetOverrideController(controller);
-        bool restart = match.IsBallInPlay() && match.IsPlayStopped();
+        bool restart = match.IsHoldFlagSet() && match.IsPlayStopped();
         if (controller != null && !team.IsAttacking() && !restart)
             ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
@@ -189,8 +186,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastCollision.Clear();
         if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
-        sightError = default;
-        sightErrorMsLeft = 0;
+        moveTarget = default;
+        moveTargetMsLeft = 0;
         PitchAreaId = 0;
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
@@ -217,6 +214,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastTouchAction = PlayerActionType.None;
         Touch.Reset();
         Reach.Reset();
+        Stamina.SetTimedFactor(SFix.kOne, 0);
         // The clocks start again: what lasted until some time would not end.
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
         lastShotTime = sendOffTime = injuryExitTime = 0;
@@ -234,7 +232,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         active = false;
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
-        playerData.CalculatePlayerMinutes(match.GetShownClock());
+        playerData.CalculatePlayerMinutes(match.GetPeriodStartTime());
         Skills.DisposeSkills();
         team.OnPlayerLeft(this);
     }

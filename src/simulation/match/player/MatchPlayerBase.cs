@@ -28,8 +28,8 @@ public abstract class MatchPlayerBase : Undoable
     protected ulong lockUntil;
     protected ulong stampTime;
     FixVector3 crossRunTarget;
-    protected FixVector3 sightError;
-    protected int sightErrorMsLeft;
+    protected FixVector3 moveTarget;
+    protected int moveTargetMsLeft;
 
     protected MatchPlayerBase(int playerIndex, MatchSimulation match, PlayerData playerData)
     {
@@ -45,6 +45,11 @@ public abstract class MatchPlayerBase : Undoable
     /// nothing. Only pictures ask.</summary>
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }
+
+    /// <summary>Where he wants the ball: his arm points there when it changes. Zero: nowhere. Only pictures ask.</summary>
+    public FixVector3 GetIkTargetPoint() => ikTargetPoint;
+    public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
+    [Scratch] FixVector3 ikTargetPoint;
 
     public void AimAt(FixVector3 point) =>
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
@@ -63,15 +68,15 @@ public abstract class MatchPlayerBase : Undoable
     public HumanoidBase GetBody() => body;
     public FixVector3 GetPosition() => body.GetPosition();
     /// <summary>Unit direction of travel.</summary>
-    public FixVector3 GetRunDirection() => body.GetRunDirection();
+    public FixVector3 GetFacing() => body.GetStateVectorB();
     /// <summary>Per second.</summary>
     public FixVector3 GetVelocity() => body.GetVelocity();
     /// <summary>Unit direction in which the body looks.</summary>
-    public FixVector3 GetLookDirection() => body.GetLookDirection();
+    public FixVector3 GetStateVectorC() => body.GetStateVectorC();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
-    public SVector3 GetRunDirectionSVector() => GetRunDirection().ToSVector3();
+    public SVector3 GetFacingSVector() => GetFacing().ToSVector3();
     public SVector3 GetVelocitySVector() => GetVelocity().ToSVector3();
-    public SVector3 GetLookDirectionSVector() => GetLookDirection().ToSVector3();
+    public SVector3 GetStateVectorCSVector() => GetStateVectorC().ToSVector3();
     public ClipPlayback GetPlayback() => body.GetPlayback();
     public PlayerActionType GetPlaybackActionKind() => body.GetPlaybackActionKind();
     public PlayerActionType GetRequestedActionKind() => body.GetPreviousActionType();
@@ -160,7 +165,7 @@ public abstract class MatchPlayerBase : Undoable
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
     /// <summary>Added to where he believes the ball to be.</summary>
-    public FixVector3 GetSightError() => sightError;
+    public FixVector3 GetMoveTarget() => moveTarget;
 
     // Life
 
@@ -181,7 +186,7 @@ public abstract class MatchPlayerBase : Undoable
         positionTrail.Clear();
         ballTakenTime = ballControlledTime = 0;
         touchIntent = BallTouchKind.None;
-        crossRunTarget = default;
+        crossRunTarget = ikTargetPoint = default;
         lockUntil = stampTime = 0;
         if (active) body.SetDirection(lookAt);
         ControlSwitchUntil = 0;

@@ -13,6 +13,8 @@ public sealed class Stamina
     [Scratch] readonly PlayerData data;
     ulong fatigueReportTime;
     SFix fatigueReportSum;
+    SFix timedFactor = SFix.kOne;
+    ulong timedFactorEnd;
 
     public Stamina(MatchPlayer player)
     {
@@ -83,6 +85,13 @@ public sealed class Stamina
         fatigueReportSum = default;
     }
 
+    /// <summary>For so long legs recover that many times as fast.</summary>
+    public void SetTimedFactor(SFix value, ulong ms)
+    {
+        timedFactor = value;
+        timedFactorEnd = match.GetMatchTimeMs() + ms;
+    }
+
     // What football costs
 
     SFix GetStaminaCostFactor() =>
@@ -106,7 +115,8 @@ public sealed class Stamina
         SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * max) / bias;
         cost = cost * GetStaminaCostFactor() / 10000;
 
-        SFix recovery = max * defines.FatigueRecovery / 10000;
+        SFix faster = match.GetMatchTimeMs() < timedFactorEnd ? timedFactor : SFix.kOne;
+        SFix recovery = max * defines.FatigueRecovery * faster / 10000;
         if (Share < SFix.kDotThree && Share > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
         Pay(cost, recovery);
     }

@@ -18,5 +18,8 @@ public sealed class MatchOfficial : MatchPlayerBase
         defaultController.SetOwner(this);
     }
 
+    /// <summary>Who sends him where; none where no officials are wanted.</summary>
+    public MatchOfficialController? GetArrangerController() => defaultController as MatchOfficialController;
+
     public override void Step(int phase, int index) => body.Process(0, 0);
 }

@@ -34,14 +34,13 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override int GetReactionDelay() => kLookAheadMs;
 
     /// <summary>Whose last defenders he is level with.</summary>
-    internal static int GetWatchedSide(MatchOfficial linesman) => linesman.GetPosition().y >= 0 ? 0 : 1;
+    internal int GetWatchedSide() => owner!.GetPosition().y >= 0 ? 0 : 1;
 
     /// <summary>Level with the offside line as it will be in a moment, outside his touch line.</summary>
-    internal static FixVector3 GetLinesmansPlace(MatchOfficial official)
+    internal FixVector3 GetLinesmansPlace()
     {
         const int ahead = 500;
-        MatchSimulation match = official.GetMatch();
-        int side = GetWatchedSide(official);
+        int side = GetWatchedSide();
         long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOutside;
         // Who throws in or takes a corner on his side needs room.
@@ -59,7 +58,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
             StandAndShow(official, commands, kFlagClip, official.GetPosition().WithY(0));
             return;
         }
-        FixVector3 target = GetLinesmansPlace(official);
+        FixVector3 target = GetLinesmansPlace();
         long distance = FixVector3.Distance(target, official.GetPosition());
         long speed = AnimationLibrary.SnapSpeed(GameplayTuning.GetRunSpeed(distance));
         Move(official, commands, target, speed, distance < kSideStep ? target.WithY(0) : target);
@@ -91,7 +90,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
     {
         FixVector3 way = about - official.GetPosition();
-        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetLookDirection())) < SFix.kPi / 5)
+        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetStateVectorC())) < SFix.kPi / 5)
         {
             PlayerCommand sign = commands.AcquireCommand();
             sign.actionType = PlayerActionType.Special;
@@ -110,7 +109,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetRunDirection());
+        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetFacing());
         command.desiredVelocity = SFix.FromInt(speed) / 10000;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = lookAt;

@@ -3,9 +3,6 @@ namespace Simulation;
 /// <summary>The referee and his two linesmen.</summary>
 public sealed class MatchOfficialsCrew : Undoable
 {
-    /// <summary>After a corner the linesmen come back this long after play went on.</summary>
-    const ulong kReturnTime = 2001;
-
     [Scratch] readonly MatchSimulation match;
     /// <summary>The referee first.</summary>
     readonly MatchOfficial[] officials;
@@ -59,7 +56,8 @@ public sealed class MatchOfficialsCrew : Undoable
         {
             MatchReferee referee = match.GetReferee();
             if (!officialsEnabled || !referee.IsOffsideFlagged) return null;
-            return officials[MatchOfficialController.GetWatchedSide(officials[1]) == referee.GetRestartState().takerSide ? 1 : 2];
+            int watched = officials[1].GetArrangerController()!.GetWatchedSide();
+            return officials[watched == referee.GetRestartState().takerSide ? 1 : 2];
         }
     }
 
@@ -73,7 +71,7 @@ public sealed class MatchOfficialsCrew : Undoable
             Referee.PlaceAndFace(GetRefereesPlace(restart.position), restart.position);
             foreach (var linesman in Linesmen)
             {
-                FixVector3 place = MatchOfficialController.GetLinesmansPlace(linesman);
+                FixVector3 place = linesman.GetArrangerController()!.GetLinesmansPlace();
                 linesman.PlaceAndFace(place, place.WithY(0));
             }
         }
@@ -104,10 +102,10 @@ public sealed class MatchOfficialsCrew : Undoable
     {
         if (match.IsPlayback())
             Visibility = OfficialsVisibility.Paused;
-        else if (!match.IsBallInPlay() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
+        else if (!match.IsHoldFlagSet() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
             || match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
             Visibility = OfficialsVisibility.Corner;
-        else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)
+        else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() > GameDefines.kLinemenDelay)
             Visibility = OfficialsVisibility.Normal;
     }
 

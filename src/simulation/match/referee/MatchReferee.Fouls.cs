@@ -20,11 +20,11 @@ public sealed partial class MatchReferee
     public MatchPlayer? GetFoulOffender() => foul.offender;
     /// <summary>Who sees a card before play goes on.</summary>
     public MatchPlayer? Booked =>
-        foul.severity > 1 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
+        foul.severity > 1 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
     /// <summary>Who waits for the free kick that he has earned.</summary>
     public MatchPlayer? Fouled =>
-        foul.severity > 0 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
+        foul.severity > 0 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
 
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int GetFoulSeverity() => foul.severity;
@@ -45,7 +45,7 @@ public sealed partial class MatchReferee
             return;
 
         SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
-        SFix score = GetTackleBase(offender) + way.Dot(victim.GetRunDirectionSVector()) / 2 + SFix.kHalf;
+        SFix score = GetTackleBase(offender) + way.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
         if (score <= SFix.kOne) return;
 
         Record(victim, offender);
@@ -92,7 +92,7 @@ public sealed partial class MatchReferee
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
         if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
-        const long atHisFeet = 14000, underHim = 4500;
+        const long atHisFeet = 14000, underHim = 5500;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
         // In the box only what everybody has seen: the man on the ball is brought down, or pushed off it while it is under him.
@@ -152,7 +152,7 @@ public sealed partial class MatchReferee
 
         MatchPlayer offender = foul.offender!;
         Show(MatchSignalKind.Whistle, penalty ? 0 : 1);
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         AwardRestart(penalty ? SetPieceType.Penalty : SetPieceType.FreeKick, false);
         restart.takerSide = foul.victim!.GetTeamIndex();
@@ -169,7 +169,7 @@ public sealed partial class MatchReferee
     void UpdateAdvantage(bool penaltyPending)
     {
         if (!foul.advantage) return;
-        if (match.IsGoalScored())
+        if (match.GetRestartFlag())
         {
             FileFoul();
             return;
@@ -227,7 +227,7 @@ public sealed partial class MatchReferee
         {
             offender.GiveRedCard(time);
         }
-        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetShownClock());
+        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetPeriodStartTime());
     }
 
     /// <summary>Goalkeepers get away with it.</summary>

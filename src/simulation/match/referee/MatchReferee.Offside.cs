@@ -46,7 +46,7 @@ public sealed partial class MatchReferee
 
     void AwardOffside(int side, MatchPlayer offender, FixVector3 spot)
     {
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         offsideTime = match.GetMatchTimeMs();
         SetTimes(SetPieceType.FreeKick, offsideTime, kToStart, kToBegin);
@@ -70,7 +70,7 @@ public sealed partial class MatchReferee
     void MarkOffsidePlayers(int attackingSide)
     {
         // Nobody is offside who gets the ball from one of these.
-        if (!match.IsBallInPlay() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
+        if (!match.IsHoldFlagSet() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
             || match.IsTaking(SetPieceType.Corner)) return;
         MatchTeam team = match.GetTeam(attackingSide)!;
         long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), Other(attackingSide), 0);

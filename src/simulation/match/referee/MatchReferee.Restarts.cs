@@ -18,7 +18,7 @@ public sealed partial class MatchReferee
 
     void CheckGoalLine()
     {
-        bool goal = match.IsGoalScored();
+        bool goal = match.GetRestartFlag();
         if (!goal && Math.Abs(lastBallPosition.x) <= defines.pitchHalfWL + kOverGoalLine) return;
         if (MustWait()) return;
         foul.advantage = false;
@@ -26,7 +26,7 @@ public sealed partial class MatchReferee
         else if (TryAwardFoulRestart()) return;
 
         restart.afterGoal = false;
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         ulong now = match.GetMatchTimeMs();
         MatchTeam team = match.GetPossessionTeam();
@@ -76,7 +76,7 @@ public sealed partial class MatchReferee
         foul.advantage = false;
         if (TryAwardFoulRestart()) return;
 
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         long end = defines.pitchHalfWL - kThrowInFromCorner;
         restart.takerSide = Other(match.GetPossessionTeam().GetIndex());
@@ -89,7 +89,7 @@ public sealed partial class MatchReferee
 
     void ArrangeRestart(SetPieceType kind)
     {
-        if (match.GetShownClock() != 0 && IsLesson) return;
+        if (match.GetPeriodStartTime() != 0 && IsLesson) return;
         ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
@@ -145,7 +145,7 @@ public sealed partial class MatchReferee
         if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
             return ButtonFunction.e_ButtonFunction_Size;
         ulong now = match.GetMatchTimeMs();
-        if (match.IsBallInPlay() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
+        if (match.IsHoldFlagSet() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
             return restart.kind == SetPieceType.Penalty
                 ? ButtonFunction.e_ButtonFunction_Shot
                 : ButtonFunction.e_ButtonFunction_ShortPass;

@@ -74,7 +74,7 @@ public sealed partial class MatchReferee
         long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
         FixVector3 ball = new(x, 0, 0);
         // The last try may have ended with the ball out of play.
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.EnableInput();
         ResumePlay();
         match.ResetSituation(ball);

@@ -85,7 +85,7 @@ public sealed partial class MatchReferee
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
         if (IsOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
-        if (applyPause && !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
+        if (applyPause && !(requireNoGoal && match.GetRestartFlag()) && match.RequestPause())
         {
             restart.pauseCheckTime = 0;
             return;
@@ -124,7 +124,7 @@ public sealed partial class MatchReferee
 
         if (match.Options.IsTraining)
         {
-            if (match.GetShownClock() == 0) ArrangeRestart(restart.kind);
+            if (match.GetPeriodStartTime() == 0) ArrangeRestart(restart.kind);
             ResumePlay();
             match.EnableInput();
             return false;
@@ -152,7 +152,7 @@ public sealed partial class MatchReferee
             periodKickOffPending = false;
             Show(MatchSignalKind.Whistle, 1);
         }
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         restart.takeDeadline = restart.beginTime + takeTimeout;
         match.EnableInput();
         match.BeginSetPiece(restart.kind);
@@ -162,7 +162,7 @@ public sealed partial class MatchReferee
     {
         restart.active = false;
         match.EndSetPiece();
-        match.IsPredictionAllowed = true;
+        match.SetPredictionAllowed(true);
         match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         match.GetTeam(1)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         resumeGrace = kResumeGrace;

@@ -81,7 +81,7 @@ public sealed partial class MatchReferee : Undoable
             Abandon();
             return;
         }
-        bool live = match.IsBallInPlay();
+        bool live = match.IsHoldFlagSet();
         bool stopped = match.IsPlayStopped();
         ulong now = match.GetMatchTimeMs();
 
@@ -117,15 +117,15 @@ public sealed partial class MatchReferee : Undoable
     void Abandon()
     {
         if (match.AnnouncedEnd != MatchEndType.None || MustWait()) return;
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
     /// <summary>What is decided now could still be undone: the step waits until it is certain.</summary>
     bool MustWait()
     {
-        if (!match.IsPredicting) return false;
-        match.IsPredictionAllowed = false;
+        if (!match.IsPredicting()) return false;
+        match.SetPredictionAllowed(false);
         return true;
     }
 
@@ -136,11 +136,11 @@ public sealed partial class MatchReferee : Undoable
         // Only for a step at a time does a penalty that is about to be given take the controls from the user.
         match.EnableInput();
         // A guess that stopped here was wrong, or its restart is over.
-        if (!match.IsPredicting) match.IsPredictionAllowed = true;
+        if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         // A goal stands, however late it comes and whoever touches the ball behind the line.
-        if (!match.IsGoalScored() && StopsPlay()) return false;
+        if (!match.GetRestartFlag() && StopsPlay()) return false;
         CheckGoalLine();
-        if (resumeGrace == 0 && match.IsBallInPlay()) CheckTouchLine();
+        if (resumeGrace == 0 && match.IsHoldFlagSet()) CheckTouchLine();
         TryAwardFoulRestart();
         return true;
     }
@@ -170,7 +170,7 @@ public sealed partial class MatchReferee : Undoable
 
     public bool IsPeriodOver()
     {
-        ulong clock = match.GetShownClock();
+        ulong clock = match.GetPeriodStartTime();
         bool over = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => clock > defines.kFirstHalfTime,
@@ -183,7 +183,7 @@ public sealed partial class MatchReferee : Undoable
     }
 
     /// <summary>A story ends before its time.</summary>
-    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetShownClock() > defines.kForceEndTime;
+    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetPeriodStartTime() > defines.kForceEndTime;
 
     /// <summary>Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless
     /// those who defend it clearly have it.</summary>
@@ -210,7 +210,7 @@ public sealed partial class MatchReferee : Undoable
     {
         // A lesson may end it while a throw-in is waited for.
         if (match.IsPlayStopped()) match.EndSetPiece();
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);

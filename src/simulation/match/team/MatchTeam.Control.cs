@@ -113,7 +113,7 @@ public sealed partial class MatchTeam
 
     void AssignIdleSlots()
     {
-        if (!match.IsBallInPlay()) return;
+        if (!match.IsHoldFlagSet()) return;
         foreach (var slot in controlSlots)
             if (slot.GetPlayer() == null && slot.GetInputController().IsManualControl())
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
@@ -122,7 +122,7 @@ public sealed partial class MatchTeam
     /// <summary>Before the side's own step: the slot that has the ball waits longest for another player.</summary>
     public void RotateSlots()
     {
-        if (!match.IsBallInPlay() || slotOrder.Count == 0) return;
+        if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
         if (slotOrder.Count > 1)
         {
             var first = controlSlots[slotOrder[0]].GetPlayer();
@@ -181,7 +181,7 @@ public sealed partial class MatchTeam
         switchCandidate = null;
         foreach (var slot in controlSlots)
         {
-            if (match.IsBallInPlay()) UpdateSlot(slot);
+            if (match.IsHoldFlagSet()) UpdateSlot(slot);
             else slot.Release();
         }
         ChooseControlledPlayer();

@@ -43,13 +43,23 @@ public sealed partial class MatchTeam
         const ulong soon = 40;
         int type = teamData.GetPauseApplyType(kind != 0);
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
-        else if (match.IsOnline())
+        else if (match.GetSecondaryFlag())
             match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
         else
         {
             teamData.SetPauseApplyData(match.GetMatchTimeMs() + soon, 1);
             ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + soon);
         }
+    }
+
+    /// <summary>A time-out stops no clock: its men get their breath back in the minute after it.</summary>
+    public void CatchBreath()
+    {
+        const ulong minute = 60000;
+        // So little comes back in a step that this is a fifth more: a tenth of all that legs hold.
+        SFix faster = new(11, 10);
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.Stamina.SetTimedFactor(faster, minute);
     }
 
     void AnnouncePause()

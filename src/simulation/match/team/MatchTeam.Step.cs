@@ -127,9 +127,6 @@ public sealed partial class MatchTeam
     public FixVector3 OwnGoal => new(GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0);
     public FixVector3 AttackedGoal => new(GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
 
-    /// <summary>Mirrors places that are written down for the first half.</summary>
-    public int GetPeriodSign() => match.GetPeriod() == MatchPeriod.FirstHalf == (teamIndex == 0) ? 1 : -1;
-
     public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
 
     // The view takes the poses of a step between these two.

@@ -178,7 +178,7 @@ public class AiPlayerControllerTests
         controller.ClearSnapshots();
         situation.Step(9);
         var effects = new List<string>();
-        situation.Match.View.Deliver(new EffectLog(effects));
+        situation.Match.View.DispatchQueued(new EffectLog(effects));
         Assert.Equal(["Fx_body_buff5_red"], effects);
     }
 

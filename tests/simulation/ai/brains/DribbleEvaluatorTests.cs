@@ -246,7 +246,7 @@ public class DribbleEvaluatorTests
         situation.Ball(5, 0);
         // He will stand right on the ball.
         var receiver = situation.Place(0, 9, 5, 0);
-        receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetRunDirection() * SFix.kDotThree);
+        receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
         var direction = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
         Assert.InRange(direction.x, 9900, 10000);
         Assert.Equal(0, direction.y);

@@ -33,9 +33,9 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kOne, probe.GetTakeOverFade());
         match.Step(15);
         Assert.Equal(SFix.kHalf, probe.GetTakeOverFade());
-        match.SetBallOutOfPlay();
+        match.ClearHoldFlag();
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
@@ -80,7 +80,7 @@ public class PlayerControllerTests
     {
         MatchSimulation match = Playing();
         MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(7);
-        match.SetHolder(player);
+        match.SetBallHolder(player);
         var probe = new Probe(match, player);
         probe.See();
         probe.RefreshReachInfo();
@@ -106,7 +106,7 @@ public class PlayerControllerTests
         {
             marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
             opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
-            match.SetHolder(match.GetTeam(1)!.GetPlayerAt(10));
+            match.SetBallHolder(match.GetTeam(1)!.GetPlayerAt(10));
             match.Step(1);
         }
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
@@ -151,7 +151,7 @@ public class PlayerControllerTests
         striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
         striker.ArrangeBodyForRestart();
         match.Step(3);
-        match.SetHolder(null);
+        match.SetBallHolder(null);
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetTeam(1)!.SetControlledPlayer(striker);
         Assert.Same(striker, match.GetPossessionPlayer());

@@ -13,7 +13,7 @@ public class HumanPlayerControllerTests
     public HumanPlayerControllerTests()
     {
         // Long enough for the person to have taken the player over.
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         Step(35);
         player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         controller = player.GetHumanController()!;
@@ -192,7 +192,7 @@ public class HumanPlayerControllerTests
         (powerShot.Values[0], powerShot.Values[1]) = ([1, 800], [2, 1, 60]);
         player.Skills.SetTimedSkillEffect(powerShot, 300);
         Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         Step(31);
         Assert.Equal((0, ShotAimMode.None), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
     }

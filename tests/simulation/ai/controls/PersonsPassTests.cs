@@ -31,7 +31,7 @@ public sealed class PersonsPassTests
         for (int i = 0; i < 22; i++) places[i] = new((i < 11 ? -40 : 40) * metre, (i % 11 * 5 - 25) * metre, 0);
         places[6] = default;
         places[7] = new(15 * metre, 0, 0);
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.GetReferee().ResumePlay();
         match.EnableInput();
         match.GetReferee().SetupRecordedSituation(new(6000, 0, 0), passer, 0, 0, 0, places);

@@ -95,7 +95,7 @@ public class BuffManagerTests
     {
         var s = Moment(Buff(500, matchTime: 90));
         var record = new BuffRecord();
-        SkillUtil.SetupBuffTiming(record, s.Match.Tables.GetPlayerBuffByID(500)!, s.Owner);
+        s.Hub.Buffs.SetupBuffTiming(record, s.Match.Tables.GetPlayerBuffByID(500)!);
         Assert.Equal((int)s.Match.Defines.kSecondHalfTime / 60, record.duration);
     }
 

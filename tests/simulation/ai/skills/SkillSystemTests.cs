@@ -110,7 +110,7 @@ public class SkillSystemTests
         });
         var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
         s.Match.Events.Raise(GoalEvent);
-        s.Match.SetBallInPlay();
+        s.Match.SetHoldFlag();
         s.Step(Math.Max(1, cooldown / 10 / 2));
         Assert.Equal(0.5f, skill.GetCooldownProgress(), 0.01f);
     }
@@ -213,7 +213,7 @@ public class SkillSystemTests
                     $"<Events>{Event(MatchEventKind.OwnBehavior, Say("did"), Active)}{Event(Active, never)}</Events>",
             },
         });
-        moment.Match.SetBallInPlay();
+        moment.Match.SetHoldFlag();
         moment.Step();
         moment.Match.GetReferee().GetRestartState().active = false;
         moment.Match.TakeSignals();

@@ -89,7 +89,7 @@ public class SkillUtilTests
     public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
     {
         var moment = new Situation();
-        moment.Match.SetBallOutOfPlay();
+        moment.Match.ClearHoldFlag();
         moment.Step(100);
         var target = moment.Player(1, 5);
         Assert.False(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -1, target));

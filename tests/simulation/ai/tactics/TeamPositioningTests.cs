@@ -118,7 +118,7 @@ public class TeamPositioningTests
         var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home,
             TestContent.LineUp("bluehaven"));
         Arrange(match, SetPieceType.KickOff, 0, default);
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.Step(1);
         return match;
     }
@@ -257,7 +257,7 @@ public class TeamPositioningTests
         match.GetTeam(0)!.GetPositioning().SetSpecialRolePlayer(null);
         match.GetTeam(0)!.GetPositioning().AssignPresser();
         Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.Step(1000);
         match.RestoreSnapshot(false);
         Assert.Equal("",

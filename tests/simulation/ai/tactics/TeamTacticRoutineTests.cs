@@ -47,7 +47,7 @@ public class TeamTacticRoutineTests : IMatchView
             SkillFiles = new Dictionary<string, string>(),
         };
         var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         foreach (int place in new[] { 5, 6, 7, 8, 9, 10 })
             match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
         match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
@@ -77,7 +77,7 @@ public class TeamTacticRoutineTests : IMatchView
     TacticRoutineInfo? Activated(MatchSimulation match)
     {
         signals.Clear();
-        match.View.Deliver(this);
+        match.View.DispatchQueued(this);
         return signals.SingleOrDefault(signal => signal.Kind == MatchSignalKind.RoutineActivated).Record as TacticRoutineInfo;
     }
 

@@ -7,7 +7,7 @@ public class MatchHumanoidTests
     {
         var match = new MatchSimulation(TestContent.Options() with { Animations = clips ?? TestContent.Animations },
             TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
-        match.SetBallInPlay();
+        match.SetHoldFlag();
         match.ApplyFrameInput();
         match.Step();
         return match;

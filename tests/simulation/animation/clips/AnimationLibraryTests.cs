@@ -196,10 +196,10 @@ public class AnimationLibraryTests
         Assert.Equal(["holds"],
             Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
         Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
-        Assert.Equal(["plain", "second", "trip"], Left(query => query.specialVar1 = 3));
-        // Each number counts by itself.
-        Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar2 = 3));
-        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 5));
+        Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar1 = 2));
+        Assert.Equal(["plain", "second", "trip"], Left(query => (query.specialVar1, query.specialVar2) = (3, 5)));
+        // The second number says nothing without the first.
+        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
     }
 

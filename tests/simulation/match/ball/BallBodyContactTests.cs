@@ -73,7 +73,7 @@ public class BallBodyContactTests
         public Scene(string clip, long distance, int side = 0)
         {
             Match = new MatchSimulation(TestContent.Options(), TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
-            Match.SetBallInPlay();
+            Match.SetHoldFlag();
             foreach (MatchPlayer player in Match.GetTeam(0)!.GetPlayers().Concat(Match.GetTeam(1)!.GetPlayers()))
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
                     player.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);

@@ -32,7 +32,7 @@ public class MatchRefereeTests
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
-            match.View.Deliver(this);
+            match.View.DispatchQueued(this);
         }
 
         public void StepUntil(Func<bool> reached, int most = 2000)
@@ -44,7 +44,7 @@ public class MatchRefereeTests
         /// <summary>Plays on from the opening kick-off. The last touch belongs to this side.</summary>
         public Game Play(int touchedBy = 0)
         {
-            StepUntil(match.IsBallInPlay, 400);
+            StepUntil(match.IsHoldFlagSet, 400);
             Referee.ResumePlay();
             for (int i = 0; i < 45; i++) Step();
             MatchTeam team = match.GetTeam(touchedBy)!;
@@ -58,7 +58,7 @@ public class MatchRefereeTests
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
             victim.SetBodyPosition(new FixVector3(x, y, 0));
-            offender.SetBodyPosition(victim.GetPosition() - victim.GetRunDirection());
+            offender.SetBodyPosition(victim.GetPosition() - victim.GetFacing());
             offender.GetPlayback().actionType = PlayerActionType.Sliding;
             offender.GetPlayback().contactFrame = -1;
             Referee.JudgeContactFoul(victim, offender, 3);
@@ -92,7 +92,7 @@ public class MatchRefereeTests
     {
         RestartState restart = game.Restart;
         ulong award = restart.awardTime;
-        Assert.False(game.match.IsBallInPlay());
+        Assert.False(game.match.IsHoldFlagSet());
         Assert.Equal(award + toStart, restart.startTime);
         Assert.Equal(restart.startTime + toBegin, restart.beginTime);
 
@@ -101,10 +101,10 @@ public class MatchRefereeTests
         Assert.InRange(FixVector3.Distance(restart.position, ball.FlattenZ()), 0, 1);
         Assert.NotNull(restart.taker);
         Assert.Equal(restart.takerSide, restart.taker.GetTeamIndex());
-        Assert.False(game.match.IsBallInPlay());
+        Assert.False(game.match.IsHoldFlagSet());
 
         game.StepUntil(() => game.Now > restart.beginTime);
-        Assert.True(game.match.IsBallInPlay() && game.match.IsPlayStopped() && restart.active);
+        Assert.True(game.match.IsHoldFlagSet() && game.match.IsPlayStopped() && restart.active);
         Assert.Equal(restart.kind, game.match.GetSetPieceType());
         game.StepUntil(() => !restart.active, 1000);
         Assert.True(game.match.IsClockRunning());
@@ -376,12 +376,12 @@ public class MatchRefereeTests
         });
         game.signals.Clear();
 
-        game.match.IsPredictionAllowed = true;
-        game.match.IsPredicting = true;
+        game.match.SetPredictionAllowed(true);
+        game.match.SetPredicting(true);
         if (foul) game.Foul(offender, victim);
         else game.PutBall(0, 340000);
-        for (int i = 0; i < 200 && game.match.IsPredictionAllowed; i++) game.Step(game.match.TakeSnapshot);
-        Assert.False(game.match.IsPredictionAllowed);
+        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step(game.match.TakeSnapshot);
+        Assert.False(game.match.IsPredictionAllowed());
         Assert.False(game.Restart.active);
         Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
         Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
@@ -467,6 +467,28 @@ public class MatchRefereeTests
         game.match.GetStatistics().SetMatchEndTime(game.match.GetMatchTimeMs() + 1000, (int)MatchEndType.MatchOppoForceEnd);
         game.match.CheckMatchEnd();
         Assert.Equal(MatchEndType.MatchOppoForceEnd, game.match.AnnouncedEnd);
+    }
+
+    [Fact]
+    public void ATimeOutRestsTheSideThatAskedForIt()
+    {
+        Game game = new Game(options => options with { UserSide = 0 }).Play();
+        game.match.GetTeam(0)!.RequestPause(0);
+        for (int i = 0; i < 10; i++) game.Step();
+        game.PutBall(0, 340000);
+        game.StepUntil(game.match.IsSetting, 200);
+        game.match.ContinueAfterPause();
+        game.StepUntil(game.match.IsClockRunning, 1200);
+        Assert.True(Recovers(0) > Recovers(1) * new SFix(11, 10));
+
+        SFix Recovers(int side)
+        {
+            Stamina legs = game.match.GetTeam(side)!.GetPlayerAt(5).Stamina;
+            legs.AddFatigueFactorInv(-SFix.kDotTwo);
+            SFix before = legs.Share;
+            for (int i = 0; i < 100; i++) legs.PayForRunning(0);
+            return legs.Share - before;
+        }
     }
 
     /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>

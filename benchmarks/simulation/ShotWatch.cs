@@ -1,0 +1,65 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Simulation;
+
+namespace Benchmarks;
+
+/// <summary>From where shots are taken in one match, and what comes of them.</summary>
+sealed class ShotWatch(MatchSimulation match)
+{
+    sealed class Band
+    {
+        public int Shots, OnTarget, Goals, Pressed;
+        public double Skill;
+    }
+
+    static readonly ConcurrentDictionary<string, Band> bands = [];
+    readonly int[] shots = new int[2], onTarget = new int[2], goals = new int[2];
+    readonly Band?[] last = new Band?[2];
+
+    public void Look()
+    {
+        MatchStatistics statistics = match.GetStatistics();
+        for (int side = 0; side < 2; side++)
+        {
+            if (statistics.GetShots(side) != shots[side])
+            {
+                shots[side] = statistics.GetShots(side);
+                last[side] = Note(match.GetTeam(side)!);
+            }
+            if (statistics.GetShotForGoal(side) != onTarget[side])
+            {
+                onTarget[side] = statistics.GetShotForGoal(side);
+                if (last[side] is { } band) lock (band) band.OnTarget++;
+            }
+            if (statistics.GetGoalCount(side) == goals[side]) continue;
+            goals[side] = statistics.GetGoalCount(side);
+            if (last[side] is { } scored) lock (scored) scored.Goals++;
+            last[side] = null;
+        }
+    }
+
+    Band Note(MatchTeam team)
+    {
+        MatchPlayer shooter = team.GetPlayers().MaxBy(player => player.GetBallTakenTime())!;
+        double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;
+        SetPieceType kind = shooter.GetBallTakenTime() == match.GetHistoryBaseTime() ? match.GetSetPieceType() : SetPieceType.None;
+        string name = kind != SetPieceType.None ? kind.ToString()
+            : shooter.IsPlayingHeaderClip() ? "header" : metres < 8 ? " 0-8" : metres < 12 ? " 8-12" : metres < 16 ? "12-16"
+            : metres < 20 ? "16-20" : metres < 25 ? "20-25" : "25-";
+        Band band = bands.GetOrAdd(name, _ => new Band());
+        lock (band)
+        {
+            band.Shots++;
+            band.Skill += (double)(float)shooter.GetStat(PlayerProperty.TechShot);
+            if (shooter.GetDistanceToNearestOpponent() < 15000) band.Pressed++;
+        }
+        return band;
+    }
+
+    public static void Print(int matches)
+    {
+        foreach (var (name, band) in bands.OrderBy(one => one.Key, StringComparer.Ordinal))
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"shots {name,-9} {(double)band.Shots / matches,5:f2} a match, on target {100.0 * band.OnTarget / band.Shots,3:f0} %, in {100.0 * band.Goals / band.Shots,3:f0} %, goals {(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, skill {band.Skill / band.Shots:f2}"));
+    }
+}

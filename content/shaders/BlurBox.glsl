@@ -1,0 +1,9 @@
+// The mean of four points around each one: how far away they lie, in parts of the picture.
+uniform vec2 _BlurSize = vec2(0);
+#fragment
+vec4 Paint()
+{
+    vec2 other = vec2(_BlurSize.x, -_BlurSize.y);
+    return (texture(picture, uv + _BlurSize) + texture(picture, uv - _BlurSize) + texture(picture, uv + other)
+        + texture(picture, uv - other)) / 4;
+}

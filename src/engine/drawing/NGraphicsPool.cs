@@ -1,0 +1,44 @@
+namespace Engine;
+
+/// <summary>What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with it
+/// each first picture of a man or a view, halted the menus for a tenth of a second.</summary>
+public static class NGraphicsPool
+{
+    const int most = 4;
+
+    static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> idle = [];
+
+    /// <summary>The smallest one that is large enough; zeros when there is none.</summary>
+    internal static (uint Color, uint Depth, int Width, int Height) Dequeue(int width, int height, int samples)
+    {
+        int found = -1;
+        for (int i = 0; i < idle.Count; i++)
+        {
+            var one = idle[i];
+            if (one.Window == Gl.Window && one.Samples == samples && one.Width >= width && one.Height >= height
+                && (found < 0 || one.Width * one.Height < idle[found].Width * idle[found].Height)) found = i;
+        }
+        if (found < 0) return default;
+        var (color, depth, wide, high, _, _) = idle[found];
+        idle.RemoveAt(found);
+        return (color, depth, wide, high);
+    }
+
+    internal static void Enqueue(uint color, uint depth, int width, int height, int samples, int window)
+    {
+        idle.Add((color, depth, width, height, samples, window));
+        if (idle.Count > most) Free(0);
+    }
+
+    /// <summary>Nobody makes smooth pictures for a while.</summary>
+    public static void Clear()
+    {
+        while (idle.Count > 0) Free(idle.Count - 1);
+    }
+
+    static void Free(int place)
+    {
+        GpuTexture.Free(idle[place].Color, idle[place].Depth, idle[place].Window);
+        idle.RemoveAt(place);
+    }
+}
