@@ -7,7 +7,8 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>What the computer's own uses are worth: the match is played twice. The second time it is played on, from just before
-/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses.</summary>
+/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses. If it is only
+/// one skill, all men of that side have it.</summary>
 static class SkillUses
 {
     const ulong Silence = 4000;
@@ -24,8 +25,8 @@ static class SkillUses
         var pairs = new ConcurrentBag<Pair>();
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
-            Queue<Use> uses = Watch(Skills.Begin(content, clubs, seed, only, false));
-            MatchSimulation match = Skills.Begin(content, clubs, seed, only, false);
+            Queue<Use> uses = Watch(Skills.Begin(content, clubs, seed, only, false, everybody: true));
+            MatchSimulation match = Skills.Begin(content, clubs, seed, only, false, everybody: true);
             var runner = new MatchRunner(match) { StepsPerTick = 1 };
             while (uses.Count > 0 && !match.IsGameOver())
             {
@@ -44,6 +45,11 @@ static class SkillUses
                 runner.Tick();
             }
         });
+        if (pairs.IsEmpty)
+        {
+            Console.WriteLine("nobody used any");
+            return;
+        }
         foreach (var group in pairs.GroupBy(pair => pair.Skill).OrderBy(group => group.Key))
             Print(group.Key, [.. group], matches);
         Print("all", [.. pairs], matches);

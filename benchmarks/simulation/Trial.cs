@@ -17,6 +17,8 @@ static class Trial
     public static void End(MatchSimulation match)
     {
         match.RestoreSnapshot(true);
+        // The game takes steps back to their middle, this here to the beginning of one: nobody has seen anything of it yet.
+        match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
         match.SetPredicting(false);
         match.SetPredictionAllowed(true);

@@ -62,7 +62,7 @@ public sealed partial class AiPlayerController
         var best = FindBestPass(outlook, headerChance);
         if (AttackWeight < SFix.kOneFourth) ReleaseUnderThreat(commands, best.receiver != null, best.safety);
 
-        PlayGrantedKick(commands, goal, speed, headerChance);
+        PlayGrantedPass(commands, headerChance);
         bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
         if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);

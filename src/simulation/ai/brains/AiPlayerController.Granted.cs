@@ -1,22 +1,13 @@
 namespace Simulation;
 
-// Kicks that a skill has granted him: he has fired it for that, so they go before all others.
+// Passes that a skill has granted him: he has fired it for that, so they go before all others.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Once the team-mates who may get the ball are listed.</summary>
-    void PlayGrantedKick(PlayerCommandList commands, FixVector3 goal, long speed, bool headerChance)
+    /// <summary>Once the team-mates who may get the ball are listed. Shots: `MatchHumanoid.TakeGrantedShot`.</summary>
+    void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
     {
-        var move = Me.Skills.GetTimedMoveCommand();
-        if (headerChance || move == SpecialMoveCommand.None) return;
-        if (move.ForKick(true) is var shot and not SpecialMoveCommand.None)
-        {
-            // He waits until the way is free, or lets it be.
-            const long farthest = 240000;
-            SFix free = new(45, 100);
-            if (FixVector3.Distance(Me.GetPosition(), goal) < farthest && ScoreKickToPoint(goal, PlayerActionType.Shot, 3) > free)
-                IssueShot(commands, goal, 0, speed, shot);
-        }
-        else if (move.ForKick(false) is var pass and not SpecialMoveCommand.None) IssueGrantedPass(commands, pass);
+        var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
+        if (!headerChance && move != SpecialMoveCommand.None) IssueGrantedPass(commands, move);
     }
 
     void IssueGrantedPass(PlayerCommandList commands, SpecialMoveCommand move)
@@ -43,7 +34,7 @@ public sealed partial class AiPlayerController
         var way = ownTeam.AttackedGoal - Me.GetPosition();
         if (move.IsCross()) way = way.WithX(way.x - ownTeam.GetAttackDirection() * spotDepth);
         kick.aimDirection = way.NormalizedOr(Me.GetFacing());
-        kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : GetGrantedPower();
+        kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : Me.Skills.GrantedPower;
         kick.autoDirection = kick.autoPower = SFix.kOne;
     }
 
@@ -69,14 +60,6 @@ public sealed partial class AiPlayerController
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
         var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
         return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
-    }
-
-    /// <summary>What a person has who holds the key for as long.</summary>
-    SFix GetGrantedPower()
-    {
-        const int full = 800;
-        int charge = Me.Skills.TimedEffectValue == 0 ? full / 2 : Me.Skills.TimedEffectValue;
-        return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
     }
 
     /// <summary>Who is ahead of him, onside and can be reached between the opponents.</summary>

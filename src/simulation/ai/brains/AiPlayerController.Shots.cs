@@ -36,8 +36,7 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>y: where between the posts he aims.</summary>
-    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed,
-        SpecialMoveCommand move = SpecialMoveCommand.None)
+    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
     {
         const long behindLine = 10000;
         var position = Me.GetPosition();
@@ -50,14 +49,12 @@ public sealed partial class AiPlayerController
 
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
-        command.specialMoves = move;
         command.desiredVelocity = ToSpeed(speed);
         var kick = command.kickMotion;
         kick.Reset();
         kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
         kick.autoDirection = SFix.kOne;
-        kick.kickPower = move == SpecialMoveCommand.None
-            ? GetShotPower(FixVector3.Distance(goal, position)) : GetGrantedPower();
+        kick.kickPower = GetShotPower(FixVector3.Distance(goal, position));
         command.isFree = false;
     }
 

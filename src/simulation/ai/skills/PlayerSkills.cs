@@ -43,6 +43,16 @@ public sealed class PlayerSkills : Undoable
     ulong skillCooldownEnd;
     /// <summary>Charge in ms that a skill gives his kicks; 0: none.</summary>
     public int TimedEffectValue => IsTimedEffectOn ? timedEffectValue : 0;
+    /// <summary>How hard the computer's granted kicks are: what a person has who holds the key for as long.</summary>
+    public SFix GrantedPower
+    {
+        get
+        {
+            const int full = 800;
+            int charge = TimedEffectValue == 0 ? full / 2 : TimedEffectValue;
+            return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
+        }
+    }
     /// <summary>Where the shots go that a skill has granted him.</summary>
     public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? timedEffectTarget : ShotAimMode.None;
     /// <summary>In percent of the way from the middle of the goal to the post.</summary>

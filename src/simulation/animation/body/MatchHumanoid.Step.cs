@@ -177,6 +177,7 @@ public sealed partial class MatchHumanoid
             if (!started) continue;
             match.Events.Raise(MatchEventKind.OtherBehavior, footballer, (int)currentAnim.actionType);
             match.Events.Raise(MatchEventKind.OwnBehavior, footballer, (int)currentAnim.actionType);
+            TakeGrantedShot();
             if (command.actionType == PlayerActionType.ShortPass && command.kickMotion.receiver is { } receiver)
             {
                 receiver.SetAuxState(true);
@@ -185,6 +186,16 @@ public sealed partial class MatchHumanoid
             return command;
         }
         return null;
+    }
+
+    /// <summary>A shot of the computer is the one that a skill has granted him, even if it has answered only now that his leg
+    /// swings: he never shoots for its sake.</summary>
+    void TakeGrantedShot()
+    {
+        var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);
+        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.HeldBySlot) return;
+        currentAnim.command.specialMoves |= move;
+        currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;
     }
 
     protected override SFix GetBlendWeight()

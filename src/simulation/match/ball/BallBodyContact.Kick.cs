@@ -38,10 +38,17 @@ public static partial class BallBodyContact
         SFix curve = state.facing.AngleTo(velocity) / SFix.kPi;
         if (SFix.Abs(curve) > SFix.kHalf) curve = (SFix.kOne - SFix.Abs(curve)) * SFixMath.Sign(curve);
         curve *= SFix.kOneFourth;
+        SFix outwards = SFix.kOne;
         if ((playback.command.specialMoves & SpecialMoveCommand.SwervingShot) != 0)
+        {
+            // It bends back to where he aims: the longer its way, the further out it begins.
+            const long usualWay = 250000;
+            long way = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
+            outwards = SFix.Min(SFix.FromInt(way) / usualWay, SFix.kOneAndHalf);
             curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * side;
+        }
         SFix speed = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
-        velocity = velocity.RotateXY(curve * (SFix.kDotFour + SFix.kDotSix * speed));
+        velocity = velocity.RotateXY(curve * outwards * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
         return velocity.ToSVector3();
     }

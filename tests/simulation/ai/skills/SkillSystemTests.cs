@@ -501,6 +501,42 @@ public class SkillSystemTests
         Assert.True(carried);
     }
 
+    /// <summary>The computer never shoots for the sake of a skill: the shot that has just begun becomes the better one.</summary>
+    [Fact]
+    public void ASkillStillAnswersAShotThatHasBegun()
+    {
+        const int powerShot = 4;
+        var s = new SkillSituation(Event(MatchEventKind.OwnBehavior,
+            If(SkillConditionType.OwnBehavior, "7") + Do(ChoosedAnimation, $"{powerShot}")));
+        s.Match.GetReferee().GetRestartState().active = false;
+        s.Moment.Place(0, 9, 40, 2);
+        s.Moment.Ball(40.5, 2);
+        for (int i = 0; i < 500 && s.Owner.GetCurrentActionType() != PlayerActionType.Shot; i++) s.Step();
+        Assert.Equal(SpecialMoveCommand.PowerShot, s.Owner.GetPlayback().command.specialMoves);
+    }
+
+    /// <summary>From near as from afar: with nobody in goal it ends in the net.</summary>
+    [Theory]
+    [InlineData(40)]
+    [InlineData(32)]
+    public void ACurlerBendsBackToWhereItIsAimed(int from)
+    {
+        const int curler = 16, tries = 12;
+        int goals = 0;
+        for (uint seed = 1; seed <= tries; seed++)
+        {
+            var moment = new Situation(change: options => options with { Seed = seed });
+            var player = moment.Place(0, 9, from, 5);
+            moment.Ball(from + 0.5, 5);
+            var effect = new SkillEffectDefine { ActionValues = [curler] };
+            (effect.Values[0], effect.Values[1]) = ([1, 450], [2, (int)ShotAimMode.BestShotAngle, 78]);
+            player.Skills.SetTimedSkillEffect(effect, 10000);
+            for (int i = 0; i < 600 && !moment.Match.IsBallInGoal(); i++) moment.Step();
+            if (moment.Match.IsBallInGoal()) goals++;
+        }
+        Assert.True(goals >= tries - 2, $"{goals} of {tries}");
+    }
+
     /// <summary>Nobody presses keys for them: what they do sets their skills off.</summary>
     [Fact]
     public void MenOfTheComputerUseTheirSkills()
