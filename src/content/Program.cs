@@ -4,6 +4,7 @@ namespace Content;
 ///   sheets [part of a clip's name ...] [+front] [+boxes]   pictures of clips in build/sheets
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
+///   hitboxes                                               how much room a footballer takes, for content/rig.txt
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
 ///   spectra [part of a sound's name, or WAV files ...]     pictures of sounds in build/spectra.png
 ///   release VERSION --key FILE [--program FOLDER]          an update for players, with the packed game for those who have an
@@ -25,6 +26,7 @@ static class Program
                     return 0;
                 case ["check"]: ClipBuild.Report(content, build); return 0;
                 case ["turns"]: ClipBuild.Turns(content, build); return 0;
+                case ["hitboxes"]: HitBoxes.Print(content, build); return 0;
                 case ["pose", var clip, var number] when int.TryParse(number, out int frame):
                     Console.WriteLine(ClipBuild.Row(content, clip, frame));
                     return 0;
@@ -41,7 +43,7 @@ static class Program
             return 1;
         }
         Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
-            + "pose CLIP FRAME, spectra [NAME ..], release or news.");
+            + "hitboxes, pose CLIP FRAME, spectra [NAME ..], release or news.");
         return 2;
     }
 

@@ -26,6 +26,22 @@ public class ClipTests
         }
     }
 
+    /// <summary>Who is given broader shoulders or longer legs must not be shot through.</summary>
+    [Fact]
+    public void TheBallMeetsHimWhereHeIsSeen()
+    {
+        const long apart = 600;
+        IReadOnlyList<HumanoidHitBox> wanted = Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders(),
+            seen = HitBoxes.Measure(content, build).Colliders;
+        Assert.All(wanted.Zip(seen), pair =>
+        {
+            FixVector3 centre = pair.First.center - pair.Second.center, size = pair.First.size - pair.Second.size;
+            Assert.True(Math.Max(Largest(centre), Largest(size) / 2) <= apart, $"{pair.First.name}: {pair.Second}");
+        });
+
+        static long Largest(FixVector3 v) => Math.Max(Math.Abs(v.x), Math.Max(Math.Abs(v.y), Math.Abs(v.z)));
+    }
+
     /// <summary>The library has what every gait, facing and action asks for; feet that stand stay; limbs are where the ball
     /// is.</summary>
     [Fact]

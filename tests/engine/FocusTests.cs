@@ -164,6 +164,35 @@ public class FocusTests
         Assert.Equal(80, table.Scroll.Y);
     }
 
+    /// <summary>Who wanted to train a man let the one go whom the mouse had passed on its way.</summary>
+    [Fact]
+    public void ARowThatWasClickedStaysUntilTheNextClickOrKey()
+    {
+        using Stage stage = new();
+        ListView table = Open().Find<ListView>("table")!;
+        table.Chosen = Focus.Hold;
+        Go(0, true);
+        Go(0, false);
+        Go(1, false);
+        Assert.Equal("row 0", At);
+        Go(1, true);
+        Assert.Equal("row 1", At);
+        Go(1, false);
+        Press("key:Up");
+        Go(2, false);
+        Assert.Equal("row 2", At);
+        Input.Point(default, false);
+
+        void Go(int row, bool held)
+        {
+            for (int i = 0; i < 3; i++)
+            {
+                Input.Point(table.ToScreen(new(50, 40 * row + 20)), held);
+                App.Tick();
+            }
+        }
+    }
+
     [Fact]
     public void RowsAreMadeFilledAndTakenAwayAtOnce()
     {

@@ -26,7 +26,9 @@ function Matches.Count(kind, own, other, men, left, aimed)
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
-            if man.played == 1 and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
+            -- In the first season everybody begins.
+            local new = man.played == 1 and (now.season.no > 1 or man.id == Club.Boy)
+            if new and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
             local ability = not left and Man.Learn(man, draw)
             if ability then table.insert(news.learnt, { id = man.id, ability = ability }) end
         end

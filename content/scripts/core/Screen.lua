@@ -295,7 +295,9 @@ end
 function Screen.Means(row)
     local again = clicked == row
     clicked = row
-    return again or Screen.ByKey()
+    local means = again or Screen.ByKey()
+    Focus.Hold(not means and row or nil)
+    return means
 end
 
 -- What most screens say about Esc.

@@ -9,7 +9,8 @@ function Eleven:Show(ui, id)
     ui:Find(Text, "style").Value = Words.Of(Styles[other.style].name)
     local points = place and Words.Of(row.points == 1 and "PointOne" or "PointMany")
     -- Before the first match the lot decides, which says nothing.
-    ui:Find(Text, "place").Value = place and row.played > 0 and Words.Of("TheirPlace", Words.Place(place), row.points, points) or ""
+    local played = place and row.played > 0
+    ui:Find(Text, "place").Value = played and Words.Of("TheirPlace", Words.Place(place), row.points, points) or ""
     ui:Find(Widget, "back").Clicked = function() Screen.Back() end
     local men, slots = {}, Formations[squad.form]
     for i, man in ipairs(squad.men) do

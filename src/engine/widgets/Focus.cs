@@ -17,7 +17,7 @@ public static class Focus
     public static Color Mark { get; set; } = new(0.957f, 0.965f, 0.976f, 1);
 
     static readonly List<Widget> earlier = [];
-    static Widget? now, wanted, from;
+    static Widget? now, wanted, from, kept;
     static Vector2 held;
     static double next, since, pressedAt = -1;
 
@@ -109,16 +109,22 @@ public static class Focus
 
     static float Gap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
 
-    /// <summary>The mouse has moved onto something.</summary>
-    internal static void Point(Node? under)
+    /// <summary>He has clicked a row to look at it: on his way to what can be done with it the mouse passes over the others,
+    /// which want a click or a key from now on.</summary>
+    public static void Hold(Widget? row) => kept = row;
+
+    /// <summary>The mouse has moved onto something, or presses it. False: it has to press.</summary>
+    internal static bool Point(Node? under, bool presses)
     {
         for (; under != null; under = under.Parent)
             if (under.Find<Widget>() is { } widget && Takes(widget))
             {
+                if (!presses && now != null && kept == now && widget.Node.Parent == now.Node.Parent) return false;
                 wanted = null;
                 Set(widget);
-                return;
+                return true;
             }
+        return true;
     }
 
     static void Set(Widget? to)

@@ -181,8 +181,7 @@ static class Touch
         float fast = MathF.Max(way, pointer.Way) / App.Delta / Canvas.PixelScale;
         pointer.Way = way;
         if (!pointer.Arrives || pointer.Id == 0 && !held && fast >= flies) return;
-        pointer.Arrives = false;
-        Focus.Point(pointer.Under);
+        pointer.Arrives = !Focus.Point(pointer.Under, held);
     }
 
     /// <summary>The nearest one here or above that somebody waits for a click on.</summary>

@@ -137,8 +137,8 @@ static class SimulateCommand
                     wishes = wishes with { Kind = (int)number };
                     break;
                 case "--skills" when value == "random": wishes = wishes with { Skills = value }; break;
-                case "--home" when value != "": wishes = wishes with { Home = value }; break;
-                case "--away" when value != "": wishes = wishes with { Away = value }; break;
+                case "--home" when GameContent.FindSquad(value) != null: wishes = wishes with { Home = value }; break;
+                case "--away" when GameContent.FindSquad(value) != null: wishes = wishes with { Away = value }; break;
                 default:
                     HelpCommand.Refuse("simulate", name, value);
                     return null;

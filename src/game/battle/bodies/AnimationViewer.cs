@@ -30,15 +30,6 @@ sealed class AnimationViewer : Component
             [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
                 .Order(StringComparer.Ordinal)];
         string wanted = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
-        int place = Array.FindIndex(names, name => name == wanted);
-        if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number);
-        if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0)
-        {
-            Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
-            return 2;
-        }
         int frame = 0;
         string picture = "";
         foreach (var (name, value) in CommandLine.Options(arguments[(wanted == "" ? 0 : 1)..]))
@@ -50,6 +41,15 @@ sealed class AnimationViewer : Component
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
+        int place = Array.FindIndex(names, name => name == wanted);
+        if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number, frame, picture);
+        if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0)
+        {
+            Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
+            return 2;
+        }
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
@@ -68,7 +68,7 @@ sealed class AnimationViewer : Component
     }
 
     /// <summary>The clip that a match calls by this number, as tables and logs do.</summary>
-    static int Loop(int number)
+    static int Loop(int number, int frame, string picture)
     {
         AnimationLibrary library = GameContent.Instance.Animations;
         if (number < 0 || number >= library.GetClips().Count)
@@ -80,7 +80,10 @@ sealed class AnimationViewer : Component
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.files.Button.Visible = false;
         viewer.clipNameLabel.Value = $"{number}   {library.GetClip(number).GetName()}";
-        viewer.Node.Add<AnimatorStart>(start => (start.hi, start.library, start.clip) = (viewer.rig, library, number));
+        viewer.Node.Add<AnimatorStart>(start =>
+            (start.hi, start.library, start.clip, start.currentFrame, start.stands) =
+                (viewer.rig, library, number, frame, picture != ""));
+        if (picture != "") viewer.After(0.2f, () => App.SavePicture(picture, _ => App.Quit()));
         App.Run();
         return 0;
     }
@@ -256,8 +259,11 @@ sealed class AnimatorStart : Component
     /// <summary>Its number in the library.</summary>
     public int clip = 914;
 
+    internal int currentFrame;
+    /// <summary>For a picture.</summary>
+    internal bool stands;
+
     readonly BodyPose pose = new();
-    int currentFrame;
 
     protected override void OnStart() => pose.Attach(hi);
 
@@ -265,6 +271,6 @@ sealed class AnimatorStart : Component
     {
         AnimClip shown = library.GetClip(clip);
         pose.ApplyPoseToBones(new(shown, currentFrame * 10, default));
-        if (++currentFrame > shown.GetFrameCount()) currentFrame = 0;
+        if (!stands && ++currentFrame > shown.GetFrameCount()) currentFrame = 0;
     }
 }

@@ -57,6 +57,7 @@ public sealed partial class CameraFollow : Component
         Instance = this;
         viewCamera = Node.Need<Camera>();
         CameraDefaultType = StoredView;
+        Log.Info($"ECameraMove = {CameraDefaultType}  MatchDefineID = {GameSettings.Instance.MatchDefineID}");
     }
 
     protected override void OnStart()

@@ -87,7 +87,8 @@ public sealed class ReplayTrack(Node transform, int capacity)
             PlayerTagItem fresh = lend();
             fresh.CopyFrom(tag);
             Node? place = tag.look.bodyPart == HumanoidNode.root ? null : player.GetEffectRoot(tag.look.bodyPart);
-            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, place ?? player.ReplayEffectRoot, player, colour, tag.look);
+            fresh.sceneObject =
+                PlayerEffects.CreateEffectObject(tag.effectName, place ?? player.ReplayEffectRoot, player, colour, tag.look);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             activeTags.Add(fresh);
         }

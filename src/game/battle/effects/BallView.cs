@@ -26,7 +26,7 @@ public sealed class BallView : Component
 
     public void AddTimedEffect(string name, int side, int player, int durationMs)
     {
-        End(effects.FindIndex(one => one.effectName == name));
+        RemoveEffect(effects.FindIndex(one => one.effectName == name));
         if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is not { } made) return;
         TimedEffectRecord record = records.Acquire();
         (record.effectName, record.effectTransform, record.variant, record.duration) = (name, made, player, durationMs);
@@ -42,7 +42,7 @@ public sealed class BallView : Component
         ulong now = match.FrameClock.GetTime();
         NoticeHolder();
         for (int i = effects.Count - 1; i >= 0; i--)
-            if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) End(i);
+            if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
     /// <summary>Whoever catches the ball has it without a kick.</summary>
@@ -54,7 +54,7 @@ public sealed class BallView : Component
         foreach (TimedEffectRecord one in effects) one.viewFlag |= one.variant != holder;
     }
 
-    void End(int effect)
+    void RemoveEffect(int effect)
     {
         if (effect < 0) return;
         MatchEffectSpawner.ReleaseEffect(effects[effect].effectName, effects[effect].effectTransform);

@@ -64,21 +64,28 @@ public sealed class GhostEffect : Component
         if (_OpenAfterImage)
         {
             way.Add((at, now));
-            if (now >= nextSnapshot)
-            {
-                nextSnapshot = now + _IntervalTime;
-                snapshots.Enqueue(new(Node.World, now, new() { Shader = "Plain", Blend = Blend.Alpha }));
-            }
+            if (now >= nextSnapshot) TakeSnapshot(now);
         }
         // What is there fades to its end, also after the ball has been stopped.
         way.RemoveAll(one => now - one.Time > lineTime);
         while (snapshots.TryPeek(out GhostSnapshot oldest) && now - oldest.StartTime > _SurvivalTime) snapshots.Dequeue();
         line.Visible = way.Count > 1;
         if (line.Visible) line.Points = [.. way.Select(one => one.At)];
+        DrawSnapshots(at, now);
+    }
+
+    void TakeSnapshot(double now)
+    {
+        nextSnapshot = now + _IntervalTime;
+        snapshots.Enqueue(new(Node.World, now, new() { Shader = "Plain", Blend = Blend.Alpha }));
+    }
+
+    void DrawSnapshots(Vector3 ball, double now)
+    {
         foreach (GhostSnapshot one in snapshots)
         {
             // One that the ball still covers is not seen.
-            if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, at) < 0.3f) continue;
+            if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, ball) < 0.3f) continue;
             one.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - one.StartTime) / _SurvivalTime) };
             Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * one.Matrix, one.Material, Node.Layer);
         }

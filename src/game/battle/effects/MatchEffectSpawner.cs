@@ -75,7 +75,7 @@ public static class MatchEffectSpawner
             MatchDebugLog.Log("target 为空"); // no target
             return null;
         }
-        if (!EnsureEffectPool(name, 1) || Pools.Get(name) is not { } made)
+        if (GetEffect(name) is not { } made)
         {
             MatchDebugLog.Log("创建特效{0}失败", name); // it could not be made
             return null;
@@ -91,6 +91,9 @@ public static class MatchEffectSpawner
         (made.Position, made.Rotation, made.Scale) = (default, Quaternion.Identity, Vector3.One);
         return made;
     }
+
+    /// <summary>As it lies in its pool.</summary>
+    static Node? GetEffect(string name) => EnsureEffectPool(name, 1) ? Pools.Get(name) : null;
 
     public static void ReleaseEffect(string name, Node? effect)
     {

@@ -90,7 +90,7 @@ public sealed class PlayerEffects : Component
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
         if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.ColourOf(look.side)) };
-        Node? made = Spawn(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);
+        Node? made = CreateEffectObject(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {
             MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added
@@ -108,7 +108,7 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>Also for replays. What turns with him does so by itself; copies of him stay where he was.</summary>
-    internal static Node? Spawn(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
+    internal static Node? CreateEffectObject(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
         look ??= EffectLook.Usual;
         if (look.tint.a > 0) colour = PlayerKit.Colour(look.tint);

@@ -247,7 +247,7 @@ public sealed class PlayerHubMgr : Component
         MatchPlayer steered = Steered(match);
         Color colour = scene.ColourOf(match.GetUserSide());
         if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
-            || PlayerEffects.Spawn(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
+            || PlayerEffects.CreateEffectObject(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetFacing()) - 90, 0);

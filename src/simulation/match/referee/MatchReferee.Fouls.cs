@@ -92,7 +92,7 @@ public sealed partial class MatchReferee
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
         if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
-        const long atHisFeet = 14000, underHim = 5500;
+        const long atHisFeet = 14000, underHim = 5000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
         // In the box only what everybody has seen: the man on the ball is brought down, or pushed off it while it is under him.

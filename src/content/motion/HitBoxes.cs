@@ -1,0 +1,83 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using Simulation;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// <summary>How much room the footballer's body takes around each bone: what content/rig.txt should say after somebody has changed
+/// him.</summary>
+sealed class HitBoxes(Mesh[] body)
+{
+    readonly List<HumanoidHitBox> colliders = [];
+
+    public IReadOnlyList<HumanoidHitBox> Colliders => colliders;
+
+    /// <summary>Of the rig's boxes, around the body that was built last.</summary>
+    public static HitBoxes Measure(string content, string build)
+    {
+        HitBoxes measured = new([Part("Body/Outfield_skin"), Part("Body/Outfield_cloth"), Part("Head/Mesh/1")]);
+        foreach (HumanoidHitBox box in Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders())
+            measured.AddHitBoxFromObject(box.name, box.boneName);
+        return measured;
+
+        Mesh Part(string name)
+        {
+            using Stream file = File.OpenRead(Path.Combine(build, "PlayerModel", name + ".mesh"));
+            return Mesh.Read(file);
+        }
+    }
+
+    public static void Print(string content, string build)
+    {
+        foreach (HumanoidHitBox box in Measure(content, build).Colliders)
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"collider,{box.name},{box.boneName},0,0,0,0,0,0,10000,{Words(box.center)},{Words(box.size)}"));
+
+        static string Words(FixVector3 v) => $"{v.x},{v.y},{v.z}";
+    }
+
+    /// <summary>A box around all that moves with a bone.</summary>
+    void AddHitBoxFromObject(string name, string boneName)
+    {
+        Vector least = new(float.MaxValue), most = new(float.MinValue);
+        foreach (Mesh part in body)
+        {
+            int bone = Array.IndexOf(part.BoneNames, boneName);
+            foreach (int point in part.Triangles)
+            {
+                if (bone < 0 || MovesWith(part.BoneNames[Heaviest(part, point)]) != boneName) continue;
+                Vector at = Vector.Transform(part.Points[point], part.BindPoses[bone]);
+                (least, most) = (Vector.Min(least, at), Vector.Max(most, at));
+            }
+        }
+        colliders.Add(new(name, boneName, default, FixQuaternion.identity, Rounded((least + most) / 2), Rounded(most - least)));
+    }
+
+    static int Heaviest(Mesh part, int point)
+    {
+        Vector4 weights = part.Weights[point];
+        var (a, b, c, d) = part.Bones[point];
+        float most = MathF.Max(MathF.Max(weights.X, weights.Y), MathF.Max(weights.Z, weights.W));
+        return most == weights.X ? a : most == weights.Y ? b : most == weights.Z ? c : d;
+    }
+
+    /// <summary>What the game moves by itself belongs to a bone of the rig. Cloth stops no ball.</summary>
+    static string MovesWith(string bone) => bone[(bone.IndexOf('_') + 1)..] switch
+    {
+        "fingers" or "fingertips" or "thumb" => bone[..bone.IndexOf('_')] + "_elbow",
+        "armpit" => "middle",
+        "hem_front" or "hem_back" => "",
+        _ => bone,
+    };
+
+    /// <summary>To half a centimetre.</summary>
+    static FixVector3 Rounded(Vector metres)
+    {
+        const int step = 50;
+        return new(Whole(metres.X), Whole(metres.Z), Whole(metres.Y));
+
+        static long Whole(float value) => (long)MathF.Round(value * 10000 / step) * step;
+    }
+}
