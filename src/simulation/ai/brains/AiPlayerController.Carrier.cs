@@ -174,11 +174,11 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>In his own third and near a touch line, with an opponent upon him.</summary>
+    /// <summary>In his own half and near a touch line, with an opponent upon him.</summary>
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
         const long upon = 30000;
-        return position.x * ownTeam.GetDefendedSide() > match.Defines.pitchHalfWL / 3
+        return position.x * ownTeam.GetDefendedSide() > 0
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
     }
 
