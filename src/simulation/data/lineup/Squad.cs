@@ -117,7 +117,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
     static readonly SFix LeastShotPower = new(90, 100);
     /// <summary>Even a poor shooter finds the goal: so much of the skill everybody has.</summary>
-    static readonly SFix LeastShot = new(38, 100);
+    static readonly SFix LeastShot = new(30, 100);
     /// <summary>Everybody can head a ball: so much of the skill everybody has.</summary>
     static readonly SFix LeastHeader = new(70, 100);
     /// <summary>Nobody moves in slow motion: so much of the agility everybody has.</summary>
