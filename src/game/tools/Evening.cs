@@ -107,7 +107,12 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Choose("Card", "take", "The scout's man");
         // With a full squad somebody has to go for him.
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("CmWait", "n7/btn_2") != null, "Home");
-        if (guest.Find("Card", "take") != null) guest.Choose("CmWait", "n7/btn_2", "Who goes for him");
+        if (guest.Find("Card", "take") != null)
+        {
+            // What cannot be taken back is not answered before it has been read.
+            Guest.Wait(60);
+            guest.Choose("CmWait", "n7/btn_2", "Who goes for him");
+        }
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         return true;
     }
