@@ -82,10 +82,10 @@ local function Names(kind)
     MatchModule.Kind = nil
 end
 
--- How persons play, from some 500 matches that were really played: goals of both sides together, by how many a person wins at the
--- first level against equals, what each point of level, of strength and each answered choice changes; then by how many levels a
+-- How persons play, from some 500 matches that were really played: goals of both sides together, by how many a person wins at
+-- level 90 against equals, what each point of level, of strength and each answered choice changes; then by how many levels a
 -- match is harder or easier for him than for most.
-local goals, edge, perLevel, perPoint, perAnswer = 3.2, 0.8, 0.03, 0.08, 0.3
+local goals, edge, perLevel, perPoint, perAnswer = 3.2, 0.5, 0.03, 0.08, 0.3
 local people = { ordinary = 0, beginner = 20, good = -25 }
 
 local function Goals(draw, mean)
