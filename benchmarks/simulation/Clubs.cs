@@ -215,6 +215,16 @@ static class Clubs
         // Of the club that is named first, and of the other.
         string Sides(Func<MatchReport, int[]> of) =>
             $"{all.Sum(one => of(one.Report)[one.Swapped ? 1 : 0])}:{all.Sum(one => of(one.Report)[one.Swapped ? 0 : 1])}";
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{name,-24} {count,4} goals {goals:f2} goalless {100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} ({Sides(r => r.Score)}, shots {Sides(r => r.Shots)}) home {home,3} {away,3} shots {Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners {Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen {Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul {Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides {Mean(r => r.Slides):f1} pass {100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of {Mean(r => r.Passes):f0} throw {Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone {all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{name,-24} {count,4} goals {goals:f2} goalless "
+            + $"{100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} "
+            + $"({Sides(r => r.Score)}, shots {Sides(r => r.Shots)}) home {home,3} {away,3} shots "
+            + $"{Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners "
+            + $"{Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen "
+            + $"{Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul "
+            + $"{Mean(r => r.Fouls) - Mean(r => r.Offsides):f1} off {Mean(r => r.Offsides):f1} slides "
+            + $"{Mean(r => r.Slides):f1} pass {100 * Mean(r => r.PassesCompleted) / Mean(r => r.Passes):f0}% of "
+            + $"{Mean(r => r.Passes):f0} throw {Mean(r => r.ThrowIns):f1} gk {Mean(r => r.GoalKicks):f1} alone "
+            + $"{all.Average(one => one.Report.LongestUntouched):f1} stuck {all.Sum(one => one.Report.StuckRestarts)}"));
     }
 }

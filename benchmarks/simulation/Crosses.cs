@@ -33,7 +33,13 @@ static class Crosses
             Cross[] some = [.. crosses.Where(one => one.Press == press)];
             if (some.Length == 0) continue;
             double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.Before).Order()];
-            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{press,4} ms {some.Length,4}: down {before[before.Length / 2],5:f1} m before the line, {across[across.Length / 2],5:f1} m on the near side ({across[across.Length / 5]:f1} to {across[across.Length * 4 / 5]:f1}), own first {100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots {100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals {100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"{press,4} ms {some.Length,4}: down {before[before.Length / 2],5:f1} m before the line, "
+                + $"{across[across.Length / 2],5:f1} m on the near side ({across[across.Length / 5]:f1} to "
+                + $"{across[across.Length * 4 / 5]:f1}), own first "
+                + $"{100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots "
+                + $"{100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals "
+                + $"{100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
         }
     }
 

@@ -43,7 +43,8 @@ sealed class ShotWatch(MatchSimulation match)
     {
         MatchPlayer shooter = team.GetPlayers().MaxBy(player => player.GetBallTakenTime())!;
         double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;
-        SetPieceType kind = shooter.GetBallTakenTime() == match.GetHistoryBaseTime() ? match.GetSetPieceType() : SetPieceType.None;
+        bool restarts = shooter.GetBallTakenTime() == match.GetHistoryBaseTime();
+        SetPieceType kind = restarts ? match.GetSetPieceType() : SetPieceType.None;
         string name = kind != SetPieceType.None ? kind.ToString()
             : shooter.IsPlayingHeaderClip() ? "header" : metres < 8 ? " 0-8" : metres < 12 ? " 8-12" : metres < 16 ? "12-16"
             : metres < 20 ? "16-20" : metres < 25 ? "20-25" : "25-";
@@ -60,6 +61,10 @@ sealed class ShotWatch(MatchSimulation match)
     public static void Print(int matches)
     {
         foreach (var (name, band) in bands.OrderBy(one => one.Key, StringComparer.Ordinal))
-            Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"shots {name,-9} {(double)band.Shots / matches,5:f2} a match, on target {100.0 * band.OnTarget / band.Shots,3:f0} %, in {100.0 * band.Goals / band.Shots,3:f0} %, goals {(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, skill {band.Skill / band.Shots:f2}"));
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"shots {name,-9} {(double)band.Shots / matches,5:f2} a match, on target "
+                + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, in {100.0 * band.Goals / band.Shots,3:f0} %, goals "
+                + $"{(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, skill "
+                + $"{band.Skill / band.Shots:f2}"));
     }
 }

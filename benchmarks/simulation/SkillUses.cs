@@ -7,8 +7,8 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>What the computer's own uses are worth: the match is played twice. The second time it is played on, from just before
-/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses. If it is only
-/// one skill, all men of that side have it.</summary>
+/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses. If it is
+/// only one skill, all men of that side have it.</summary>
 static class SkillUses
 {
     const ulong Silence = 4000;

@@ -310,8 +310,8 @@ function Club.BringUp(boys, others)
     end
 end
 
--- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell; `ready`: boys for whom
--- there is no place, and in `spare` those who might go for them.
+-- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell; `ready`: boys for
+-- whom there is no place, and in `spare` those who might go for them.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)

@@ -5,8 +5,8 @@ local Matches = {}
 local yellows = 3
 
 -- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
--- then no task is done, and nobody has learnt anything. `aimed`: who was to be ahead when a cup match has ended level twice; true:
--- we were.
+-- then no task is done, and nobody has learnt anything. `aimed`: whether we have hit the target more often, when a cup match has
+-- ended level twice.
 function Matches.Count(kind, own, other, men, left, aimed)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
@@ -422,9 +422,7 @@ end
 -- Whether we have hit the target more often, when a cup match has ended level for the second time; else nothing.
 local function Aimed(kind, own, other)
     if kind ~= "cup" or not Club.now.cup.level or own.goals ~= other.goals then return end
-    local function OnTarget(shots) return tonumber(tostring(shots):match("%((%d+)%)")) or 0 end
-    local figures = Matches.Figures(0)
-    return OnTarget(figures[3]) >= OnTarget(figures[4])
+    return own.aimed >= other.aimed
 end
 
 -- A final may be longer than others, a match of an evening shorter: then it says when it was over.

@@ -6,8 +6,8 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>How much room the footballer's body takes around each bone: what content/rig.txt should say after somebody has changed
-/// him.</summary>
+/// <summary>How much room the footballer's body takes around each bone: what content/rig.txt should say after somebody has
+/// changed him.</summary>
 sealed class HitBoxes(Mesh[] body)
 {
     readonly List<HumanoidHitBox> colliders = [];

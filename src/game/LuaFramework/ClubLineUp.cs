@@ -190,7 +190,7 @@ public static partial class ClubLineUp
         best.Praise(team.playerData[team.MvpIndex], [.. men, .. Played(1 - side)]);
         return new()
         {
-            ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
+            ["goals"] = statistics.GetGoalCount(side), ["aimed"] = statistics.GetShotForGoal(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
             ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>

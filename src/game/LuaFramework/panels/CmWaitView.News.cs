@@ -66,8 +66,7 @@ partial class CmWaitView
         }
     }
 
-    // Both can wait until he has finished what he is at.
-
+    /// <summary>Can wait until he has finished what he is at, as an update can.</summary>
     void ShowQuitGameTips()
     {
         OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),

@@ -90,7 +90,8 @@ public sealed class PlayerEffects : Component
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
         if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.ColourOf(look.side)) };
-        Node? made = CreateEffectObject(name, rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side), look);
+        Node? root = rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot();
+        Node? made = CreateEffectObject(name, root, rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {
             MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added
