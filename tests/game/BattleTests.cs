@@ -45,8 +45,8 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Cameras, panels, sounds and effects look at a match and hand it their wishes: whoever writes into it himself makes
-    /// two machines differ.</summary>
+    /// <summary>Cameras, panels, sounds and effects look at a match and hand it their wishes: whoever writes into it himself
+    /// makes two machines differ.</summary>
     [Fact]
     public void NobodyWritesIntoAMatch()
     {
@@ -273,6 +273,11 @@ public sealed class BattleTests : GameWithoutWindow
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.classic);
         App.Tick();
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
+        // In replays nothing changes its lens, however long somebody looks at a picture.
+        camera.SetDynamicState(false);
+        camera.FOVOffset = -4;
+        Ticks(30);
+        Assert.Equal(17, Camera.Main!.Fov);
         Assert.Empty(complaints);
     }
 

@@ -8,13 +8,6 @@ public sealed partial class CameraFollow
     MatchPlayer? lastControlledPlayer;
     float possessionTimer, easedAttackSign;
 
-    /// <summary>What the pictures from the stand leave in front of the ball, towards the goal that is attacked, in
-    /// metres.</summary>
-    const float room = 4;
-    /// <summary>So much more, as soon as somebody swings his leg for a long ball.</summary>
-    const float longRoom = 8;
-    /// <summary>Above 1 the camera is ahead of a ball that runs on.</summary>
-    const float anticipation = 1.5f;
     Vector3 trail;
     float easedRoom, goalmouth;
     /// <summary>How far it turns after the ball, in degrees, and where it would look by itself.</summary>
@@ -26,7 +19,9 @@ public sealed partial class CameraFollow
     protected override void OnLateUpdate()
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
-        float delta = cut ? 10 : App.Delta;
+        // After a cut as if so many seconds had passed: everything has arrived where it eases to.
+        const float settled = 10;
+        float delta = cut ? settled : App.Delta;
         // Only by now the ball is shown where it has been put.
         if (cut) BallAverage.Ins?.Reset();
         cut = false;
@@ -44,10 +39,7 @@ public sealed partial class CameraFollow
             case ECameraMove.followview: FollowScorer(match, delta); break;
             case ECameraMove.closeview: FollowClose(match, delta); break;
             case ECameraMove.goalview: FollowFromGoal(match, delta); break;
-            case ECameraMove.Penaltyview:
-                sideSign = target.Position.X < 0 ? -1 : 1;
-                Node.Position = broadcastPosition = new((GoalLine - 35) * sideSign, 6, 0);
-                break;
+            case ECameraMove.Penaltyview: FollowPenalty(); break;
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
         if (IsForPlay(CameraMoveType)) HoldBall(match, delta);
@@ -59,31 +51,34 @@ public sealed partial class CameraFollow
     /// <summary>Among the men it is carried on a shoulder, and never quite at rest.</summary>
     void Carry()
     {
+        // Two lines of the noise that have nothing to do with each other.
+        const float upAndDown = 0.5f, sideways = 9.5f;
         own = Node.Rotation;
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         float now = (float)App.Now;
-        Node.Rotation = Euler(angles.X + hand.Get(now, 0.5f), angles.Y + hand.Get(now, 9.5f));
+        Node.Rotation = Euler(angles.X + hand.Get(now, upAndDown), angles.Y + hand.Get(now, sideways));
     }
 
     /// <summary>A high ball or a quick one may leave the middle of the picture, but not the picture.</summary>
     void HoldBall(MatchSimulation match, float delta)
     {
-        // Beside it there must be room for who plays it.
+        // How far from the middle to the edge it may go: beside it there must be room for who plays it.
         const float high = 0.86f, low = 0.6f, wide = 0.74f;
-        // What flies past the camera is gone.
-        const float tooNear = 5;
+        // What flies past the camera, or so far behind the goal line, is gone.
+        const float tooNear = 5, tooFar = 4;
+        const float pace = 8;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters, and nobody runs after a ball that is out.
-        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + 4;
+        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar;
         bool follows = at.Z > tooNear && !isOut
             && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
         // However high it flies, the grass below it stays in the picture: the stand plays no football.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
         beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * low))));
-        chase = Maths.Lerp(chase, beyond, 8 * delta);
+        chase = Maths.Lerp(chase, beyond, pace * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
 
@@ -93,7 +88,14 @@ public sealed partial class CameraFollow
     /// <summary>The calm point is behind a ball that runs. Whoever watches wants to see where it goes.</summary>
     Vector3 LookAhead(MatchSimulation match, float delta)
     {
-        trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), 2.2f * delta);
+        // Metres that stay free in front of the ball, towards the goal that is attacked; more as soon as somebody swings his leg
+        // for a long ball.
+        const float room = 4, longRoom = 8;
+        // Above 1 the camera is ahead of a ball that runs on.
+        const float anticipation = 1.5f, trailPace = 2.2f;
+        // Before a corner it looks so much of the way to the middle of the goal, and later slowly back.
+        const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
+        trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
         // After a goal the others have the ball, but it lies in the net.
         float attack = match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
@@ -102,35 +104,24 @@ public sealed partial class CameraFollow
         // A corner is aimed at the men before the goal.
         RestartState restart = match.GetReferee().GetRestartState();
         bool corner = restart.active && restart.kind == SetPieceType.Corner;
-        goalmouth = Maths.Lerp(goalmouth, corner ? 0.65f : 0, (corner ? 3 : 0.9f) * delta);
+        goalmouth = Maths.Lerp(goalmouth, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
         Vector3 at = target.Position + trail * anticipation;
         return new(at.X + easedRoom, 0, at.Z * (1 - goalmouth));
     }
 
     void FollowClassic(MatchSimulation match, float delta)
     {
+        const float beyondEnd = 1, smallPitchEnd = 19.5f;
         Vector3 at = LookAhead(match, delta);
-        float x = Math.Clamp(at.X, PosXFollow.X - 1, PosXFollow.Y + 1);
+        float x = Math.Clamp(at.X, PosXFollow.X - beyondEnd, PosXFollow.Y + beyondEnd);
         if (match.Options.IsSmallPitch)
         {
-            x = Math.Clamp(at.X, -19.5f, 19.5f);
+            x = Math.Clamp(at.X, -smallPitchEnd, smallPitchEnd);
             (RotZPositiveChangePercent, RotZNagetiveChangePercent) = (0.03f, 0.1f);
         }
         Node.Position = broadcastPosition = classicBasePosition + new Vector3(x, 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
 
-        float half = (float)GameDefines.pitchHalfH_Eleven, turn = classicBaseRotation.X, fovZ = classicBaseFov;
-        if (at.Z < -1)
-        {
-            float t = Math.Min((-1 - at.Z) / (half - 6), 1);
-            turn *= 1 + t * (RotZNagetiveChangePercent + 0.01f);
-            fovZ *= 1 + t * (2 * RotZNagetiveChangePercent - 0.2f);
-        }
-        else if (at.Z > 5)
-        {
-            float t = Math.Min((at.Z - 5) / (half - 10), 1);
-            turn *= 1 - t * (RotZPositiveChangePercent + 0.04f);
-            fovZ *= 1 - t * (RotZPositiveChangePercent + 0.1f);
-        }
+        var (turn, fovZ) = ClassicLens(at.Z);
         broadcastRotation.X = Maths.Lerp(broadcastRotation.X, turn, RotZChangeSpeed * delta);
         Node.Rotation = broadcastRotation;
 
@@ -140,6 +131,20 @@ public sealed partial class CameraFollow
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
         currentFov = dynamicState ? Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta) : classicBaseFov;
         viewCamera.Fov = currentFov;
+    }
+
+    /// <summary>It looks down on what happens below it, and up at the far side, which it brings nearer.</summary>
+    (float Turn, float Fov) ClassicLens(float z)
+    {
+        // In metres from the middle line of the pitch: where each of the two begins, and how long before the touch line it is
+        // complete.
+        const float nearFrom = 1, nearEnds = 5, farFrom = 5, farEnds = 5;
+        float half = (float)GameDefines.pitchHalfH_Eleven;
+        float near = Math.Clamp((-z - nearFrom) / (half - nearFrom - nearEnds), 0, 1),
+            far = Math.Clamp((z - farFrom) / (half - farFrom - farEnds), 0, 1);
+        float turn = near * (RotZNagetiveChangePercent + 0.01f) - far * (RotZPositiveChangePercent + 0.04f),
+            widens = near * (2 * RotZNagetiveChangePercent - 0.2f) - far * (RotZPositiveChangePercent + 0.1f);
+        return (classicBaseRotation.X * (1 + turn), classicBaseFov * (1 + widens));
     }
 
     float ZoomOnPlayer(MatchSimulation match, float fovX, float fovZ, float delta)
@@ -155,32 +160,42 @@ public sealed partial class CameraFollow
     /// seen.</summary>
     void FollowTV(MatchSimulation match, float delta)
     {
+        // How far it looks: so long before the goal line, towards the near touch line and towards the far one.
+        const float beforeEnd = 7, nearest = -24, farthest = 15;
+        // Metres of the pitch from the left to the right edge of the picture.
+        const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28;
+        const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
+        // It slides along beside the pitch, and the ball is a little below the middle of the picture.
+        const float slides = 0.45f, above = 0.07f;
         Vector3 at = LookAhead(match, delta);
-        float tvEnd = GoalLine - 7;
-        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, -24, 15));
-        tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
+        float tvEnd = GoalLine - beforeEnd;
+        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, nearest, farthest));
+        tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTakes, delta);
         // Restarts from the goal and the centre spot go far.
         RestartState restart = match.GetReferee().GetRestartState();
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
-        tvSpread = Maths.Lerp(tvSpread, far ? 28 : 19.5f - 2.5f * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
-        Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
-        Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
+        tvSpread = Maths.Lerp(tvSpread, far ? forFarBall : usual - lessAtEnd * Math.Abs(tvAim.X) / tvEnd,
+            (far ? wideningPace : narrowingPace) * delta);
+        Node.Position = broadcastPosition = tvBasePosition + new Vector3(slides * tvAim.X, 0, 0);
+        Vector3 way = tvAim + new Vector3(0, tvSpread * above, 0) - Node.Position;
         Node.Rotation = Maths.Look(way);
         viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / way.Length())) + zoom;
     }
 
     void FollowDynamic(MatchSimulation match, float delta)
     {
+        const float pace = 1.5f, leansForward = 4;
         Vector3 ball = targetball.WorldPosition;
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
-        easedAttackSign = Maths.Lerp(easedAttackSign, attack, 1.5f * delta);
-        float along = Part(ball.X, -40, 40), across = Part(ball.Z, -20, 15);
-        float x = (2 * along - 1) * 40 * (1 - Part(ball.Z, -30, 30) / 3) + 4 * along * easedAttackSign;
+        easedAttackSign = Maths.Lerp(easedAttackSign, attack, pace * delta);
+        float along = Part(ball.X, -dynamicReach, dynamicReach);
+        // Less of the way for what is far from it.
+        float x = (2 * along - 1) * dynamicReach * (1 - Part(ball.Z, -30, 30) / 3) + leansForward * along * easedAttackSign;
         goalPosition = new(x, 20, -71);
-        goalRotation = Euler(21 - 8 * across, (2 * along - 1) * 10);
-        dynamicFov = Maths.Lerp(dynamicFov, 17 - 7 * across, 1.5f * delta);
+        (goalRotation, float fov) = DynamicLens(Part(ball.Z, -20, 15), along);
+        dynamicFov = Maths.Lerp(dynamicFov, fov, pace * delta);
         viewCamera.Fov = dynamicFov + zoom;
-        Ease(1.5f * delta);
+        Ease(pace * delta);
     }
 
     /// <summary>Along the pitch, always the same way, so that the keys keep their meaning: behind the man who is steered, and
@@ -202,11 +217,13 @@ public sealed partial class CameraFollow
             else LookBehindMan(match, at);
         }
         // A ball that is played back must not roll out under the camera.
-        bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
+        const float tooClose = 3, backsWithin = 0.12f;
+        bool backs = (Node.Position.X - goalPosition.X) * sideSign > tooClose;
         // Calmly away from a corner.
-        float pace = Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4);
+        const float calm = 1.5f, brisk = 4, quickens = 2;
+        float pace = Math.Clamp(calm - quickens * cornerLeft, calm, brisk);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
-        Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? 0.12f : 1 / pace, delta);
+        Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? backsWithin : 1 / pace, delta);
         // So near by it takes more to be noticed.
         viewCamera.Fov = followFov + 2 * zoom;
     }
@@ -220,24 +237,33 @@ public sealed partial class CameraFollow
 
     void LookBehindBall(Vector3 at)
     {
-        Vector3 goal = new(75 * sideSign, 0, 0);
-        goalPosition = at - 17 * Unit(goal - at);
-        goalPosition = new(Math.Clamp(goalPosition.X, -end, end), 5.5f, Math.Clamp(goalPosition.Z, -boards, boards));
-        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        const float behind = 17, high = 5.5f, aimsAhead = 3, aimsAbove = 0.8f;
+        // Well behind the goal line, so that near the goal it does not swing round.
+        Vector3 goal = new(75 * sideSign, 0, 0), forward = Unit(goal - at);
+        goalPosition = at - behind * forward;
+        goalPosition = new(Math.Clamp(goalPosition.X, -end, end), high, Math.Clamp(goalPosition.Z, -boards, boards));
+        goalRotation = Maths.Look(at + aimsAhead * forward + new Vector3(0, aimsAbove, 0) - goalPosition);
     }
 
     void LookBehindMan(MatchSimulation match, Vector3 at)
     {
+        // The further the ball is to his side, the further back and up it goes, in metres for each metre.
+        const float behind = 9, behindForApart = 0.7f, high = 5, highForApart = 0.1f;
+        // How far before the camera the middle of the picture is.
+        const float aimsAhead = 20, aimsAheadOfGoalKick = 18;
         MatchTeam team = match.GetLocalTeam();
         Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
         float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
-        float from = Math.Max(last - 9 - 0.7f * apart, -end);
+        float from = Math.Max(last - behind - behindForApart * apart, -end);
         // From behind the own goal over the crossbar, not through the net, and down at the men before it. A goal kick goes far.
-        float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
+        const float overCrossbar = 3.5f, rises = 0.6f;
+        float above = Math.Clamp((-from - GoalLine) * rises, 0, overCrossbar);
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
-        goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
+        goalPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -boards, boards));
         // A little towards the goal.
-        goalRotation = Maths.Look(new Vector3((from + (isFar ? 18 : 20 - above)) * sideSign, 0, 0.85f * across) - goalPosition);
+        const float towardsGoal = 0.85f;
+        float ahead = isFar ? aimsAheadOfGoalKick : aimsAhead - above;
+        goalRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, towardsGoal * across) - goalPosition);
     }
 
     /// <summary>The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not
@@ -245,10 +271,13 @@ public sealed partial class CameraFollow
     void LookAtCorner(Vector3 flag)
     {
         int half = Math.Sign(flag.X);
-        bool isOwn = half != sideSign;
-        goalPosition = isOwn ? new(flag.X + 6.5f * half, 9, -0.42f * flag.Z) : new(flag.X - 38 * half, 7, 0.35f * flag.Z);
-        Vector3 middle = isOwn ? new(flag.X - 11 * half, 0, 0.25f * flag.Z) : new(flag.X, 0, 0.37f * flag.Z);
-        goalRotation = Maths.Look(middle - goalPosition);
+        // From the goal line into the pitch, up, and along the goal line: 1 is the flag, -1 the other one.
+        (Vector3 place, Vector3 aim) = half != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
+            : (new Vector3(38, 7, 0.35f), new Vector3(0, 0, 0.37f));
+        goalPosition = At(place);
+        goalRotation = Maths.Look(At(aim) - goalPosition);
+
+        Vector3 At(Vector3 from) => new(flag.X - from.X * half, from.Y, from.Z * flag.Z);
     }
 
     void Enter()
@@ -261,25 +290,35 @@ public sealed partial class CameraFollow
         if (++enterStep >= enterStepCount) FinishEntering();
     }
 
+    void FollowPenalty()
+    {
+        const float beforeGoal = 35, high = 6;
+        sideSign = target.Position.X < 0 ? -1 : 1;
+        Node.Position = broadcastPosition = new((GoalLine - beforeGoal) * sideSign, high, 0);
+    }
+
     void FollowFromBehindGoal(float delta)
     {
         Vector3 at = target.Position;
         (Quaternion turn, float fov) = AimFromBehindGoal(at, true);
-        if (at.X * sideSign >= GoalLine + 12) return;
+        // What has flown past it is gone.
+        const float past = 12, pace = 8;
+        if (at.X * sideSign >= GoalLine + past) return;
         goalRotation = turn;
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 8 * delta);
-        viewCamera.Fov = backviewFov = Maths.Lerp(backviewFov, fov, 8 * delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
+        viewCamera.Fov = backviewFov = Maths.Lerp(backviewFov, fov, pace * delta);
     }
 
     void FollowScorer(MatchSimulation match, float delta)
     {
         if (FocusPlayer(match) is not { } player) return;
-        Vector3 ball = targetball.Position, aim = new((GoalLine + 9) * (sideSign < 1 ? -1 : 1), 0, 0);
+        Vector3 ball = targetball.Position, aim = new((GoalLine + behindGoal) * (sideSign < 1 ? -1 : 1), 0, 0);
         goalPosition = player + FollowViewOff1 * Unit(player - ball);
         Quaternion toBall = Look(goalPosition, ball, FollowViewRotX1);
         Quaternion toGoal = Look(player + FollowViewOff1 * Unit(player - aim), aim, FollowViewRotX1);
         // Between ball and goal, nearer to the ball the further they are apart.
-        Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(0.9f * Math.Abs(toBall.Y - toGoal.Y), 0.1f, 0.8f));
+        const float forAngle = 0.9f, least = 0.1f, most = 0.8f;
+        Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), least, most));
         goalPosition = player + FollowViewOff1 * Unit(player - point);
         goalRotation = Look(goalPosition, point, FollowViewRotX1);
         goalPosition.Y = FollowViewPosY1;
@@ -289,28 +328,29 @@ public sealed partial class CameraFollow
 
     void FollowClose(MatchSimulation match, float delta)
     {
+        const float pace = 1.5f;
+        // What is in the net is not followed.
+        const float inNet = 55;
         sideSign = EventDirection(match);
-        Vector3 ball = targetball.Position;
-        if (Math.Abs(ball.X) < 55) goalPosition.X = 0.8f * ball.X;
-        goalPosition.Y = 3;
-        goalPosition.Z = BesideMiddle(ball.Z);
+        Vector3 ball = targetball.Position, beside = PlaceBeside(ball);
+        goalPosition = Math.Abs(ball.X) < inNet ? beside : beside with { X = goalPosition.X };
         goalRotation = AimAtGoal();
-        viewCamera.Fov = 40;
-        Ease(1.5f * delta);
+        viewCamera.Fov = closeviewFov;
+        Ease(pace * delta);
     }
 
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        const float chest = 1.2f, around = 5.5f;
+        const float chest = 1.2f, around = 5.5f, pace = 2, paceToScorer = 4;
         // What comes in it lets fly past, and looks who is glad about it.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
         if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? 4 : 2) * delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
         if (!isIn || aim == ball) return;
         float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
-        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), 4 * delta);
+        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);
     }
 
     void Ease(float t)

@@ -6,7 +6,11 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48, closeviewFov = 40;
+    /// <summary>The dynamic view goes along with the ball, so far to both sides of the middle.</summary>
+    const int dynamicReach = 40;
+    /// <summary>So far behind the goal line is the point that replays aim at when they show the goal.</summary>
+    const float behindGoal = 9;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStartRotation = Euler(20, 0), classicBaseRotation = Euler(17.5f, 0),
         tvBaseRotation = Euler(16.5f, 0), dynamicTurn = Euler(17, 0);
@@ -103,10 +107,11 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.dynamic:
                 ball = targetball.WorldPosition;
-                float depth = Part(ball.Z, -30, 30), x = (2 * Part(ball.X, -40, 40) - 1) * 40 * (1 - depth / 2);
+                float depth = Part(ball.Z, -30, 30),
+                    x = (2 * Part(ball.X, -dynamicReach, dynamicReach) - 1) * dynamicReach * (1 - depth / 2);
                 Node.Position = dynamicPosition with { X = x };
-                Node.Rotation = Euler(21 - 8 * depth, (2 * Part(x, -30, 30) - 1) * 10);
-                viewCamera.Fov = dynamicFov = 17 - 7 * depth;
+                (Node.Rotation, dynamicFov) = DynamicLens(depth, Part(x, -30, 30));
+                viewCamera.Fov = dynamicFov;
                 break;
             case ECameraMove.follow:
                 if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
@@ -141,9 +146,9 @@ public sealed partial class CameraFollow
                 Take(60);
                 break;
             case ECameraMove.closeview:
-                goalPosition = new(0.8f * scorer.X, 3, BesideMiddle(scorer.Z));
+                goalPosition = PlaceBeside(scorer);
                 goalRotation = AimAtGoal();
-                Take(40);
+                Take(closeviewFov);
                 break;
             case ECameraMove.goalview:
                 // In the net, on the other side than he, and well inside the post, however wide the goal is.
@@ -201,8 +206,20 @@ public sealed partial class CameraFollow
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 
-    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + 9) * sideSign)) - 90);
+    Quaternion AimAtGoal() =>
+        Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
 
-    /// <summary>A little to the side of what happens in the middle, so that the ball does not hide the goal.</summary>
-    static float BesideMiddle(float z) => z is > 0 and < 3 ? z - 2 : z is > -3 and < 0 ? z + 2 : z;
+    /// <summary>Where the close view stands: nearer to the middle than what it shows, and a little to the side of what happens
+    /// there, so that the ball does not hide the goal.</summary>
+    static Vector3 PlaceBeside(Vector3 shown)
+    {
+        const float along = 0.8f, high = 3, middle = 3, aside = 2;
+        float z = shown.Z is > 0 and < middle ? shown.Z - aside : shown.Z is > -middle and < 0 ? shown.Z + aside : shown.Z;
+        return new(along * shown.X, high, z);
+    }
+
+    /// <summary>How the dynamic view looks at the ball, and how much it sees: both from 0 to 1, `depth` from the near touch line
+    /// to the far one, `along` from the left goal to the right one.</summary>
+    static (Quaternion Rotation, float Fov) DynamicLens(float depth, float along) =>
+        (Euler(21 - 8 * depth, (2 * along - 1) * 10), 17 - 7 * depth);
 }

@@ -231,6 +231,8 @@ public sealed class GoalReplay
             {
                 replayCameraInited = true;
                 CameraFollow.Instance?.ChangeViewType(cameraMove, false);
+                // A picture that somebody holds must not come nearer all the same.
+                CameraFollow.Instance?.SetDynamicState(false);
             }
             BallNetSample before = Sample;
             Advance();
@@ -298,7 +300,8 @@ public sealed class GoalReplay
         }
         IsShowing = false;
         scene.Ball.Scale = GameDefines.kBallNormalScale;
-        CameraFollow? camera = CameraFollow.Instance;
-        camera?.ChangeViewType(camera.CameraDefaultType, false);
+        if (CameraFollow.Instance is not { } camera) return;
+        camera.SetDynamicState(true);
+        camera.ChangeViewType(camera.CameraDefaultType, false);
     }
 }
