@@ -201,9 +201,9 @@ public class FocusTests
         table.Render = (row, widget) => widget.Title = "man " + row;
         table.Count = 200;
         Assert.Equal("man 199", table.RowAt(199)!.Title);
-        table.RowAt(0)!.Focused = true;
-        table.ScrollTo(199);
+        table.Scroll = new(0, float.MaxValue);
         Assert.Equal(200 * 40 - 120, table.Scroll.Y);
+        table.RowAt(199)!.Focused = true;
         stage.Tick();
         Assert.Equal("man 199", Focus.Now?.Title);
         table.Count = 2;

@@ -120,8 +120,6 @@ public class LayoutTests
         using Stage stage = new();
         Model model = Layout.Parse("grass Model material=Plain material.color=red material.stripes=5").Make().Find<Model>()!;
         Assert.Equal(("Plain", 5f), (model.Material.Shader, model.Material.Get("stripes").X));
-        Assert.True(model.Material.Has("color"));
-        Assert.False(model.Material.Has("stripes"));
     }
 
     /// <summary>An Arabic club's letters once stood apart, and began at the left.</summary>
@@ -130,5 +128,6 @@ public class LayoutTests
     [InlineData("\u0633\u0644\u0627\u0645", "\ufee1\ufefc\ufeb3")]
     [InlineData("FC \u0628\u0627\u0628 19 \u0628\u064e\u0628 7", "FC \ufe90\ufe91 19 \ufe8f\ufe8e\ufe91 7")]
     [InlineData("\u05d0\u05d1", "\u05d1\u05d0")]
-    public void WordsFromTheRightAreDrawnInTheirOrder(string typed, string drawn) => Assert.Equal(drawn, RightToLeft.Order(typed));
+    public void WordsFromTheRightAreDrawnInTheirOrder(string typed, string drawn) =>
+        Assert.Equal(drawn, RightToLeft.Order(typed));
 }

@@ -94,7 +94,4 @@ public sealed class Material
     }
 
     public Vector4 Get(string name) => Values.GetValueOrDefault(name);
-
-    /// <summary>Whether its shader asks for such a value.</summary>
-    public bool Has(string name) => ShaderFile.Find(Shader).Asks(name);
 }

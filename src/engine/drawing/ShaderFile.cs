@@ -85,8 +85,6 @@ sealed partial class ShaderFile
         foreach (ShaderFile file in files.Values) file.programs.Clear();
     }
 
-    internal bool Asks(string value) => Array.Exists(Values, one => one.Name == value) || value is "color" or "picture";
-
     internal ShaderProgram? Program(Use use)
     {
         if (programs.TryGetValue(use, out ShaderProgram? known)) return known;
@@ -232,7 +230,8 @@ sealed partial class ShaderFile
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
-    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp, Fading;
+    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp,
+        Fading;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// <summary>The camera's view for which its common values were set last.</summary>
     internal long View;

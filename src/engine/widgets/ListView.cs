@@ -53,15 +53,6 @@ public class ListView : Widget
 
     public Widget? RowAt(int row) => (uint)row < (uint)rows.Count ? rows[row] : null;
 
-    /// <summary>Shows it; the focus comes along when it is in the list.</summary>
-    public void ScrollTo(int row)
-    {
-        if (RowAt(row) is not { } one) return;
-        Scroll = Scroll with { Y = one.At.Y + Scroll.Y - MathF.Max(0, (Size.Y - one.Size.Y) / 2) };
-        if (Focus.Now is { } now && rows.Contains(now)) one.Focused = true;
-        Selected = row;
-    }
-
     void PutAway(Widget row)
     {
         if (FGUIPool.Root is not { } pool)

@@ -35,7 +35,6 @@ public sealed class ServerLine : IDisposable
     public bool IsConnected() => socket.IsConnected();
     /// <summary>The game's server has answered: whoever it refuses hears nothing.</summary>
     public bool HasLetIn { get; private set; }
-    public string ServerKey => socket.ServerKey;
     public KcpUdpClient? Udp => udpSocket;
     /// <summary>For tests.</summary>
     internal KcpUdpClient.ILine? BadLine { get; set; }

@@ -21,10 +21,6 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     Task writing = Task.CompletedTask;
     volatile bool closed;
 
-    /// <summary>Proves that the server is the same as last time. Empty on this computer, where nobody can step in
-    /// between.</summary>
-    public string ServerKey { get; private set; } = "";
-
     /// <summary>At which of its addresses the server was found.</summary>
     public string Address { get; private set; } = "";
 
@@ -63,11 +59,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             made = await First(addresses, port, patience.Token).ConfigureAwait(false);
             IPAddress reached = ((IPEndPoint)made.Client.RemoteEndPoint!).Address;
             Stream line = made.GetStream();
-            string key = "";
             if (!IsHere(reached))
             {
                 SslStream hidden = new(line, false,
-                    (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
+                    (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out _));
                 await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" },
                     patience.Token).ConfigureAwait(false);
                 line = hidden;
@@ -79,7 +74,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                     made.Dispose();
                     return;
                 }
-                (client, stream, ServerKey) = (made, line, key);
+                (client, stream) = (made, line);
                 Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
             tell(this, bg ? ConnectedAgain : Connected, new());
