@@ -59,7 +59,8 @@ static class SkillUses
     {
         double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  {Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
+            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  "
+            + $"{Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
             + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
             + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), the ball after 4 s "
             + $"{Share(one => one.Keeps):f0}, without {Share(one => one.Kept):f0}"));

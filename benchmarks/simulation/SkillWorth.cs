@@ -58,7 +58,8 @@ static class SkillWorth
             Course[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
             double Share(Func<Course, bool> which) => 100.0 * all.Count(which) / all.Length;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} against {Share(one => one.Goal == -1):f1}, "
+                $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} "
+                + $"against {Share(one => one.Goal == -1):f1}, "
                 + $"shots {Share(one => one.Shot):f0}, the ball after 4 s {Share(one => one.Keeps):f0}, "
                 + $"{all.Average(one => one.Gain):f1} m"));
         }

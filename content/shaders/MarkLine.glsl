@@ -26,7 +26,8 @@ vec4 Paint()
         if (pieces.x > 0.0)
         {
             float piece = fract((round + pieces.z) * pieces.x), long_side = 6.2831853 * length(p) / pieces.x;
-            all *= clamp(min(piece - pieces.y * 0.5, 1.0 - pieces.y * 0.5 - piece) * long_side / max(pixel, 0.03) + 0.5, 0.0, 1.0);
+            float inside = min(piece - pieces.y * 0.5, 1.0 - pieces.y * 0.5 - piece) * long_side;
+            all *= clamp(inside / max(pixel, 0.03) + 0.5, 0.0, 1.0);
         }
     }
     else

@@ -13,7 +13,8 @@ public sealed record ServerOptions
     /// <summary>Accounts, clubs, results: all that outlives the process.</summary>
     public required string DataFile { get; init; }
     /// <summary>For the server that a game runs for itself, whose player has his club beside the game as well: a damaged file
-    /// without a copy is put aside and a new one begun, with a new key, and this is called. Null: the server does not start.</summary>
+    /// without a copy is put aside and a new one begun, with a new key, and this is called. Null: the server does not
+    /// start.</summary>
     public Action? BeginsAnew { get; init; }
 
     /// <summary>What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text. Several

@@ -466,7 +466,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         LuaManager scripts = OpenMenus("Settings About");
         ListView list = List("SettingsPanel/list");
         Click(list.RowAt(4)!);
-        Text name = App.Root.All<Text>().First(text => text.Node.Path.EndsWith("SettingsPanel/name/text", StringComparison.Ordinal));
+        Text name = App.Root.All<Text>()
+            .First(text => text.Node.Path.EndsWith("SettingsPanel/name/text", StringComparison.Ordinal));
         name.Value = "  ";
         Click(name.Node.Parent!.Need<Widget>("go"));
         Assert.True(name.Node.Parent!.Need<Widget>().Visible);

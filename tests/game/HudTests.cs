@@ -698,7 +698,8 @@ public sealed class HudTests : GameWithoutWindow
         MatchPlayer man = Match.GetTeam(1)!.GetPlayers()[6];
         Image dot = Panel.Node.Need<Image>("Main/match/Radar/T2/p6");
         float usual = dot.Size.X;
-        launch.Signals.Show(new(MatchSignalKind.PlayerEffect, 1, man.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
+        launch.Signals.Show(
+            new(MatchSignalKind.PlayerEffect, 1, man.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
         Ticks(15);
         Assert.True(dot.Size.X > usual + 2);
         Ticks(60);

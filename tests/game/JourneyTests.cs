@@ -46,8 +46,8 @@ public sealed class JourneyTests : FreshPlayer
         foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
     }
 
-    /// <summary>The last row of the pause. What stands above it depends on the match: as soon as there is something to see again that
-    /// is offered, too.</summary>
+    /// <summary>The last row of the pause. What stands above it depends on the match: as soon as there is something to see again
+    /// that is offered, too.</summary>
     static void GiveUp()
     {
         Press("Escape");

@@ -155,7 +155,8 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => resources.ResLoaded);
         Node man = resources.GetObj("Outfield_Low")!;
         Assert.Same(man, resources.GetObj("Outfield_Low"));
-        Assert.Contains("<Record", System.Text.Encoding.UTF8.GetString(resources.GetRecordText("First", "SceneFirstMatchPrefab")!));
+        byte[] lesson = resources.GetRecordText("First", "SceneFirstMatchPrefab")!;
+        Assert.Contains("<Record", System.Text.Encoding.UTF8.GetString(lesson));
         foreach (string name in new[] { "Canvas_Touch", "MatchCanvas", "MatchMask", "Logo", "Canvas_Guide" })
             Assert.NotNull(resources.GetObj(name));
         resources.Clear();

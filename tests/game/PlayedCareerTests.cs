@@ -38,8 +38,8 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
             {
                 Dictionary<string, object> own = ClubLineUp.ReportOn(match, 0), other = ClubLineUp.ReportOn(match, 1);
                 output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}");
-                if (scripts.CallFunction("Played.Ended", career, own["goals"], other["goals"], own["men"]) is not [string line, ..])
-                    continue;
+                if (scripts.CallFunction("Played.Ended", career, own["goals"], other["goals"], own["men"])
+                    is not [string line, ..]) continue;
                 played[career - 1]++;
                 output.WriteLine($"career {career}, {line}");
             }

@@ -98,7 +98,8 @@ sealed class Bystander
             inward = Vector.Normalize(new Vector(-1, 0, 0.4f) - way * Vector.Dot(way, new(-1, 0, 0.4f))),
             across = Vector.Cross(way, inward), knuckles = pose.Wrist + way * 0.075f;
         return Join(0.012f,
-            Limb(pose.Wrist, 0.027f, knuckles + across * 0.014f, 0.023f), Limb(pose.Wrist, 0.027f, knuckles - across * 0.014f, 0.023f),
+            Limb(pose.Wrist, 0.027f, knuckles + across * 0.014f, 0.023f),
+            Limb(pose.Wrist, 0.027f, knuckles - across * 0.014f, 0.023f),
             Limb(knuckles + across * 0.012f, 0.021f, knuckles + way * 0.045f + inward * 0.03f + across * 0.01f, 0.016f),
             Limb(knuckles - across * 0.014f, 0.021f, knuckles + way * 0.045f + inward * 0.03f - across * 0.014f, 0.016f),
             Limb(pose.Wrist + way * 0.02f, 0.018f, pose.Wrist + way * 0.07f + across * 0.045f + inward * 0.02f, 0.013f));

@@ -229,7 +229,8 @@ sealed class Footballer
             .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => hem + 0.0025f - p.Y);
-        if (!keeper && !coat) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
+        if (!keeper && !coat)
+            Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         OpenCollar(all);
         return all;
     }

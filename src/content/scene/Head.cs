@@ -111,7 +111,8 @@ sealed class Head
         Solid Cap(float sides, float top, float waves = 0) => at =>
         {
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
-            float below = HairLine(at), more = Footballer.Ramp(1.69f, 1.77f, at.Y) * (1 - 0.45f * Footballer.Ramp(0.02f, 0.1f, at.Z)),
+            float below = HairLine(at),
+                more = Footballer.Ramp(1.69f, 1.77f, at.Y) * (1 - 0.45f * Footballer.Ramp(0.02f, 0.1f, at.Z)),
                 length = sides + (top - sides) * more + (waves > 0 ? waves * Wave(at, 230) : 0);
             float cap = skull(at) - under - (length - under) * Footballer.Ramp(0, full, -below);
             return -Join(-cap, hidden - below, 0.003f);

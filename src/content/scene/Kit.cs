@@ -144,7 +144,8 @@ sealed class Kit
     /// <summary>It is closed up to the chin, and has a pocket on either side.</summary>
     void Zip(SKCanvas canvas)
     {
-        using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f), band = Pen(Picture.Mix(Colour("shirt"), SKColors.Black, 0.4f), 0.009f),
+        using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f),
+            band = Pen(Picture.Mix(Colour("shirt"), SKColors.Black, 0.4f), 0.009f),
             teeth = Pen(Colour("print"), 0.0022f), pocket = Pen(new SKColor(0, 0, 0, 110), 0.005f, 0.001f),
             edge = Pen(Colour("trim"), 0.0016f);
         foreach (SKPaint pen in (SKPaint[])[shade, band, teeth]) canvas.DrawLine(0, 0.8f, 0, 1.6f, pen);

@@ -3,8 +3,8 @@ using System.Text;
 
 namespace Content;
 
-/// <summary>One step of the build: does its work only when its sources have changed. The part of the tool that does the work is one
-/// of them.</summary>
+/// <summary>One step of the build: does its work only when its sources have changed. The part of the tool that does the work is
+/// one of them.</summary>
 static class Step
 {
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)

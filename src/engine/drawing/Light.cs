@@ -16,8 +16,8 @@ public sealed class Light : Component
     public Vector3 Shade { get; set; } = new(0, 0, -1);
     /// <summary>In place of the sun's one shadow each of these, four at most, throws a faint one.</summary>
     public Vector3[] Lamps { get; set; } = [];
-    /// <summary>Shadows grow paler with the height of what throws them: from where on, in metres, how many more it takes until half
-    /// of that is done, how quickly it begins, and how much is gone in the end.</summary>
+    /// <summary>Shadows grow paler with the height of what throws them: from where on, in metres, how many more it takes until
+    /// half of that is done, how quickly it begins, and how much is gone in the end.</summary>
     public Vector4 Fading { get; set; } = new(0, 1, 1, 0);
     /// <summary>The plane that shadows fall on.</summary>
     public float GroundHeight { get; set; }

@@ -2,22 +2,24 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>Hebrew and Arabic in the order in which they are drawn, from the left; Arabic letters join their neighbours. For names
-/// and short lines: a run of such words that goes over two lines would begin on the lower one.</summary>
+/// <summary>Hebrew and Arabic in the order in which they are drawn, from the left; Arabic letters join their neighbours. For
+/// names and short lines: a run of such words that goes over two lines would begin on the lower one.</summary>
 static class RightToLeft
 {
-    /// <summary>Letters with the first of their shapes: alone, at the end, at the beginning, in the middle. Those with two join only
-    /// the letter before them, one with a single shape joins nobody.</summary>
+    /// <summary>Letters with the first of their shapes: alone, at the end, at the beginning, in the middle. Those with two join
+    /// only the letter before them, one with a single shape joins nobody.</summary>
     static readonly (char Letter, char Shape, int Shapes)[] shapes =
     [
-        ('\u0621', '\ufe80', 1), ('\u0622', '\ufe81', 2), ('\u0623', '\ufe83', 2), ('\u0624', '\ufe85', 2), ('\u0625', '\ufe87', 2),
-        ('\u0626', '\ufe89', 4), ('\u0627', '\ufe8d', 2), ('\u0628', '\ufe8f', 4), ('\u0629', '\ufe93', 2), ('\u062a', '\ufe95', 4),
-        ('\u062b', '\ufe99', 4), ('\u062c', '\ufe9d', 4), ('\u062d', '\ufea1', 4), ('\u062e', '\ufea5', 4), ('\u062f', '\ufea9', 2),
-        ('\u0630', '\ufeab', 2), ('\u0631', '\ufead', 2), ('\u0632', '\ufeaf', 2), ('\u0633', '\ufeb1', 4), ('\u0634', '\ufeb5', 4),
-        ('\u0635', '\ufeb9', 4), ('\u0636', '\ufebd', 4), ('\u0637', '\ufec1', 4), ('\u0638', '\ufec5', 4), ('\u0639', '\ufec9', 4),
-        ('\u063a', '\ufecd', 4), ('\u0641', '\ufed1', 4), ('\u0642', '\ufed5', 4), ('\u0643', '\ufed9', 4), ('\u0644', '\ufedd', 4),
-        ('\u0645', '\ufee1', 4), ('\u0646', '\ufee5', 4), ('\u0647', '\ufee9', 4), ('\u0648', '\ufeed', 2), ('\u0649', '\ufeef', 2),
-        ('\u064a', '\ufef1', 4), ('\u067e', '\ufb56', 4), ('\u0686', '\ufb7a', 4), ('\u0698', '\ufb8a', 2), ('\u06a9', '\ufb8e', 4),
+        ('\u0621', '\ufe80', 1), ('\u0622', '\ufe81', 2), ('\u0623', '\ufe83', 2), ('\u0624', '\ufe85', 2),
+        ('\u0625', '\ufe87', 2), ('\u0626', '\ufe89', 4), ('\u0627', '\ufe8d', 2), ('\u0628', '\ufe8f', 4),
+        ('\u0629', '\ufe93', 2), ('\u062a', '\ufe95', 4), ('\u062b', '\ufe99', 4), ('\u062c', '\ufe9d', 4),
+        ('\u062d', '\ufea1', 4), ('\u062e', '\ufea5', 4), ('\u062f', '\ufea9', 2), ('\u0630', '\ufeab', 2),
+        ('\u0631', '\ufead', 2), ('\u0632', '\ufeaf', 2), ('\u0633', '\ufeb1', 4), ('\u0634', '\ufeb5', 4),
+        ('\u0635', '\ufeb9', 4), ('\u0636', '\ufebd', 4), ('\u0637', '\ufec1', 4), ('\u0638', '\ufec5', 4),
+        ('\u0639', '\ufec9', 4), ('\u063a', '\ufecd', 4), ('\u0641', '\ufed1', 4), ('\u0642', '\ufed5', 4),
+        ('\u0643', '\ufed9', 4), ('\u0644', '\ufedd', 4), ('\u0645', '\ufee1', 4), ('\u0646', '\ufee5', 4),
+        ('\u0647', '\ufee9', 4), ('\u0648', '\ufeed', 2), ('\u0649', '\ufeef', 2), ('\u064a', '\ufef1', 4),
+        ('\u067e', '\ufb56', 4), ('\u0686', '\ufb7a', 4), ('\u0698', '\ufb8a', 2), ('\u06a9', '\ufb8e', 4),
         ('\u06af', '\ufb92', 4), ('\u06cc', '\ufbfc', 4),
     ];
     static readonly Dictionary<char, (char Shape, int Shapes)> byLetter =
@@ -42,7 +44,8 @@ static class RightToLeft
             for (int at = i; at < text.Length && (IsOne(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
                 if (IsOne(text[at])) end = at;
             // Names are written without the small signs for vowels.
-            Turn(Join([.. text.AsSpan(i, end + 1 - i).ToArray().Where(static one => one is not (>= '\u064b' and <= '\u065f'))]), made);
+            char[] letters = [.. text[i..(end + 1)].Where(static one => one is not (>= '\u064b' and <= '\u065f'))];
+            Turn(Join(letters), made);
             i = end;
         }
         return made.ToString();

@@ -7,8 +7,8 @@ namespace LuaFramework;
 public sealed class SceneBattleResManager : Manager
 {
     const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
-    /// <summary>What stands over and on the pitch: stick and buttons for fingers, lines over heads, the cut between two pictures, the
-    /// board on the grass, and what lessons show.</summary>
+    /// <summary>What stands over and on the pitch: stick and buttons for fingers, lines over heads, the cut between two pictures,
+    /// the board on the grass, and what lessons show.</summary>
     public const string TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask",
         TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
 
@@ -43,7 +43,8 @@ public sealed class SceneBattleResManager : Manager
     IEnumerator<Wait> OnLoadRes(int start, int end)
     {
         GameSettings settings = GameSettings.Instance;
-        bool teaches = settings.RecorderEnable || settings.TutorialEnable || MainManager.Instance.Alive() is { tutorialDebug: true };
+        bool teaches = settings.RecorderEnable || settings.TutorialEnable
+            || MainManager.Instance.Alive() is { tutorialDebug: true };
         int steps = always.Length + (settings.BgMusicMode ? 1 : 0) + (teaches ? 2 : 0), done = 0;
         void Report() => LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (float)++done / steps);
         foreach (string name in always)

@@ -8,8 +8,8 @@ public sealed class SkinnedMeshCombiner : Component
     static long meshes;
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> numbers = new();
 
-    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own, and so does what is not drawn
-    /// from afar.</summary>
+    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own, and so does what is not
+    /// drawn from afar.</summary>
     public void CombineMeshes(Node root, bool keepLeader = false)
     {
         Model[] parts =

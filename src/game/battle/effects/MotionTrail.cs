@@ -170,7 +170,8 @@ public class MotionTrialEx : Component
             if (child.Active || child.Find<MotionTrailRenderer>() is not { } copy) continue;
             (copy.skinMesh, copy.valueName, copy.size) = (skin, valueName, size);
             // The same time at 30 ticks a second.
-            (copy.valueDetail, copy.valueTimeDelay) = (valueTimeDelay > 0 ? valueDetail : valueDetail * 60 / App.Rate, valueTimeDelay);
+            copy.valueDetail = valueTimeDelay > 0 ? valueDetail : valueDetail * 60 / App.Rate;
+            copy.valueTimeDelay = valueTimeDelay;
             if (valueTimeDelay > 0) copy.Mode = TrailMode.Trail;
             child.Active = true;
             return copy;

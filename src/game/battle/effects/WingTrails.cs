@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks. Or one behind the joint on
-/// which it hangs.</summary>
+/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks. Or one behind the joint
+/// on which it hangs.</summary>
 public sealed class WingTrails : Component
 {
     const float seconds = 0.4f, width = 0.05f;

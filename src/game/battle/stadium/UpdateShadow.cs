@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>How shadows lie on the ground: a high ball throws a paler one than a man's feet. It stands beside the light that throws
-/// them.</summary>
+/// <summary>How shadows lie on the ground: a high ball throws a paler one than a man's feet. It stands beside the light that
+/// throws them.</summary>
 public sealed class UpdateShadow : Component
 {
     const string light = "MainLight";

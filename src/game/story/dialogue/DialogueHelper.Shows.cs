@@ -131,7 +131,8 @@ partial class DialogueHelper
         if (person.Find<Widget>() is { } place && tip.Node.Parent?.Find<Widget>() is { } stage)
         {
             Vector2 head = stage.ToLocal(place.ToScreen(new(place.Size.X / 2, 0)));
-            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, Math.Max(0, stage.Size.X - tip.Size.X)), head.Y + above * place.Size.Y);
+            float furthest = Math.Max(0, stage.Size.X - tip.Size.X);
+            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, furthest), head.Y + above * place.Size.Y);
         }
         tip.Visible = true;
         Tween.StopAll(tip);

@@ -30,7 +30,8 @@ public sealed class FloatingTipsManager
     {
         texts = match.headBarTexts;
         if (poolsReady) return;
-        holder = new("Tips", AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager").UIRootObject) { Active = false };
+        ObjectPoolManager pools = AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager");
+        holder = new("Tips", pools.UIRootObject) { Active = false };
         foreach (var (kind, _, count) in kinds) FillPool(count, kind);
     }
 

@@ -12,7 +12,8 @@ public readonly record struct GuideTip(string Key, string Word, FloatColor? Colo
         e_ButtonFunction_LongPass => GameplayTuning.kGuideThroughPassColor,
         e_ButtonFunction_Shot => GameplayTuning.kGuideShootColor,
         e_ButtonFunction_Sprint => GameplayTuning.kGuideSprintColor,
-        e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure or e_ButtonFunction_Sliding => GameplayTuning.kGuideDefenseColor,
+        e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure or e_ButtonFunction_Sliding =>
+            GameplayTuning.kGuideDefenseColor,
         _ => null,
     };
 

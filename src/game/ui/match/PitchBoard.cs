@@ -17,7 +17,8 @@ public sealed class PitchBoard : Component
     float alpha;
 
     internal static PitchBoard Make(MatchSimulation match, TeamLook[] looks) =>
-        MatchPart.Prefab(SceneBattleResManager.TeamLogo, App.Scene).Add<PitchBoard>(board => (board.match, board.looks) = (match, looks));
+        MatchPart.Prefab(SceneBattleResManager.TeamLogo, App.Scene)
+            .Add<PitchBoard>(board => (board.match, board.looks) = (match, looks));
 
     protected override void OnCreate()
     {

@@ -25,7 +25,8 @@ public sealed partial class AiPlayerController
             var score = scores[count++];
             score.index = index;
             score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, ownTeam.GetIndex(), point, 6, SFix.kHalf, false);
-            score.score2 = DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
+            score.score2 =
+                DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
             score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, place), 0, 250000);
             score.score4 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, goal), 0, length);
             score.score5 = point.x * ahead <= offsideX * ahead ? SFix.kOne : SFix.kZero;
@@ -53,5 +54,6 @@ public sealed partial class AiPlayerController
 
 public sealed partial class MatchScratch
 {
-    public readonly CandidatePositionScore[] supportScores = [.. Enumerable.Range(0, 17).Select(_ => new CandidatePositionScore())];
+    public readonly CandidatePositionScore[] supportScores =
+        [.. Enumerable.Range(0, 17).Select(_ => new CandidatePositionScore())];
 }

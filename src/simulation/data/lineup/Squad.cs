@@ -252,7 +252,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.SpecialShotHeight] =
             ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
         if (place == PlayerRole.GK)
-            white[(int)PlayerProperty.PhyReaction] = SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
+            white[(int)PlayerProperty.PhyReaction] =
+                SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
         if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
             white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
                 white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;

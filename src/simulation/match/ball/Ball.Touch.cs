@@ -59,7 +59,8 @@ public sealed partial class Ball
     {
         bool isKeeper = player.IsGoalkeeper();
         if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
-        // What a skill has put on the ball ends by a clock that waits for the taker's kick. Nor does any keep all from it for long.
+        // What a skill has put on the ball ends by a clock that waits for the taker's kick. Nor does any keep all from it for
+        // long.
         const ulong longest = 3000;
         if (match.IsPlayStopped() || match.GetMatchTimeMs() > touchedTime + longest) return true;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper

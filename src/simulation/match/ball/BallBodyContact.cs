@@ -64,7 +64,8 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
-    /// <summary>Per 15 ms, from where it is at each frame; at the ends of the clip over the last two frames that it has.</summary>
+    /// <summary>Per 15 ms, from where it is at each frame; at the ends of the clip over the last two frames that it
+    /// has.</summary>
     public static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
     {
         int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;

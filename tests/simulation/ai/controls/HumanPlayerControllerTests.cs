@@ -180,7 +180,8 @@ public class HumanPlayerControllerTests
                 Hold(i < 10 ? e_ButtonFunction_Shot : null, 10);
                 kicks.UnionWith(Kicks());
             }
-            Assert.True(kicks.SetEquals([PlayerActionType.Shot]), $"{(SpecialMoveCommand)(1 << move - 1)}: {string.Join(' ', kicks)}");
+            Assert.True(kicks.SetEquals([PlayerActionType.Shot]),
+                $"{(SpecialMoveCommand)(1 << move - 1)}: {string.Join(' ', kicks)}");
             Hold(null, 600);
         }
     }
