@@ -432,10 +432,10 @@ end
 
 -- Matches
 
--- At the last mark everything stands: off we go. A friend has to be waited for.
-function Network.CSMatchLoading(_, mark)
+-- At the last mark everything stands: off we go. A friend, whose server hears of it, has to be waited for.
+function Network.CSMatchLoading(_, mark, _, _, sends)
     MatchLoading.mark = mark
-    if mark == 100 and not MatchModule.IsOnline() then Matches.Ready() end
+    if mark == 100 and not sends then Matches.Ready() end
 end
 
 function Network.MatchEventNotify() end

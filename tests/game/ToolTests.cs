@@ -32,6 +32,20 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Contains(wrong, told.ToString());
     }
 
+    /// <summary>Whoever builds a clip by the table must find the match of the same opinion.</summary>
+    [Fact]
+    public void TheTableOfBonesSaysWhereTheMatchHasThem()
+    {
+        (Rig rig, AnimationLibrary library) = (GameContent.Instance.Rig, GameContent.Instance.Animations);
+        AnimClip clip = library.GetClips().Find(one => one.GetName() == "special_fist_walk")!;
+        foreach (FixTransformNode bone in BoneTable.Place(rig, clip, 45))
+        {
+            SFixMatrix there = BallBodyContact.GetBoneMatrixAtFrame(rig, bone.Name!, clip, 45);
+            SVector3 apart = bone.GetWorldPosition() - new SVector3(there.m03, there.m13, there.m23);
+            Assert.True(apart.GetLength() < new SFix(1, 1000), $"{bone.Name} is {apart} off.");
+        }
+    }
+
     /// <summary>One bad field must not leave half of the result behind.</summary>
     [Fact]
     public void AMatchEndsWithTheTypedResultOrNotAtAll()

@@ -61,6 +61,7 @@ function Friendly.Called(answer)
     MatchModule.Kind = "friend"
     -- What the last match was told must not stay.
     LuaHelper.GetMatchSetting():SetMatchDefine(0)
+    LuaHelper.GetMatchSetting():SetOnlineSync(true)
     -- Who comes back does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)

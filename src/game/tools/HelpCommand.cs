@@ -47,6 +47,7 @@ static class HelpCommand
         "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME",
         "one movement of the body, by name or number, from all sides; without a NAME a list; --frame N --picture FILE"),
+        ("./play clip NAME --frame N --bones", "where each bone is then, as the match reckons it"),
         ("./play rectangle",
         "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
         ("./play walk", "through the stadium while nobody plays, with arrows, pad or a finger; --picture FILE.png"),

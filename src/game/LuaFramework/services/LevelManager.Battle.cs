@@ -67,7 +67,7 @@ partial class LevelManager
             }
             if (pbValue < battleLoadStage[battleLoadStageIndex]) continue;
             Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[battleLoadStageIndex],
-                (int)((App.Now - battleLoadStageTimeStamp) * 1000), false, true);
+                (int)((App.Now - battleLoadStageTimeStamp) * 1000), false, GameSettings.Instance.IsOnlineSync);
             (battleLoadStageTimeStamp, battleLoadStageIndex) = (App.Now, battleLoadStageIndex + 1);
         }
         inLoading = false;

@@ -17,10 +17,11 @@ partial class LevelManager
         if (!needHotFix) CheckHotFix();
     }
 
-    /// <summary>Somebody wants to know. Nobody is disturbed in a match.</summary>
+    /// <summary>Somebody wants to know. Nobody is disturbed in a match, or while an update is being fetched.</summary>
     public void CheckHotFix()
     {
-        if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) VersionManager?.CompareVersion(CheckVersionCallBack);
+        if (GameManager.Initialize && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
+            VersionManager?.CompareVersion(CheckVersionCallBack);
     }
 
     public void CheckVersionCallBack()

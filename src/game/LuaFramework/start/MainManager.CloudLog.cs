@@ -63,7 +63,7 @@ partial class MainManager
             (logSBHeadLenght, logSBInited) = (logSB.Length, true);
         }
         foreach (var (name, value) in fields) Add(name, value);
-        Add("version", VersionManager?.Version);
+        Add("version", VersionManager?.Version ?? VersionManager.program);
         Run(SendData(logSB.ToString()));
 
         void Add(string name, string? value) =>

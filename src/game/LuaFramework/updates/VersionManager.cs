@@ -26,6 +26,10 @@ public sealed class VersionManager : Manager
     /// <summary>Waits for the newest version. Who asks later takes the place of whoever has asked before.</summary>
     Action? CallBackAction;
 
+    /// <summary>What the program itself was built as.</summary>
+    internal static readonly string program = typeof(VersionManager).Assembly
+        .GetCustomAttribute<AssemblyInformationalVersionAttribute>()?.InformationalVersion ?? noVersion;
+
     protected override void OnCreate()
     {
         ReadLocalVersion();
@@ -34,8 +38,6 @@ public sealed class VersionManager : Manager
 
     public void ReadLocalVersion()
     {
-        var built = typeof(VersionManager).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>();
-        string program = built?.InformationalVersion ?? noVersion;
         ApplicationVersion = program;
         if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged
             && GetDiffVersionType(packaged, program) <= 1)

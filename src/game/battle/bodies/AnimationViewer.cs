@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>`./play clip NAME`, or its number in the library: one clip again and again, with the ball where the clip wants it;
 /// without a name one chooses from a list. Space stops it, the slider and the arrows go through its frames, the other two arrows
 /// to the next clip, L opens the list; R walks round him, and so does the mouse with its right button held; T shows where he was.
-/// `--frame N --picture FILE.png` shows one frame.</summary>
+/// `--frame N --picture FILE.png` shows one frame, `--frame N --bones` writes where its bones are.</summary>
 sealed class AnimationViewer : Component
 {
     SHumanoidInfo rig = null!;
@@ -32,24 +32,28 @@ sealed class AnimationViewer : Component
         string wanted = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
         int frame = 0;
         string picture = "";
-        foreach (var (name, value) in CommandLine.Options(arguments[(wanted == "" ? 0 : 1)..]))
+        bool bones = false;
+        foreach (var (name, value) in CommandLine.Options(arguments[(wanted == "" ? 0 : 1)..], "--bones"))
             switch (name)
             {
                 case "--frame" when int.TryParse(value, out frame): break;
                 case "--picture" when value != "": picture = value; break;
+                case "--bones" when wanted != "": bones = true; break;
                 default:
                     HelpCommand.Refuse("clip", name, value);
                     return 2;
             }
         int place = Array.FindIndex(names, name => name == wanted);
         if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number, frame, picture);
+        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number, frame, picture, bones);
         if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0)
         {
             Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
             return 2;
         }
+        if (bones && GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == names[place]) is { } still)
+            return BoneTable.Print(still, frame);
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
@@ -68,7 +72,7 @@ sealed class AnimationViewer : Component
     }
 
     /// <summary>The clip that a match calls by this number, as tables and logs do.</summary>
-    static int Loop(int number, int frame, string picture)
+    static int Loop(int number, int frame, string picture, bool bones)
     {
         AnimationLibrary library = GameContent.Instance.Animations;
         if (number < 0 || number >= library.GetClips().Count)
@@ -76,6 +80,7 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
             return 2;
         }
+        if (bones) return BoneTable.Print(library.GetClip(number), frame);
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.files.Button.Visible = false;

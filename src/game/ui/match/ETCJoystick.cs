@@ -28,7 +28,7 @@ public sealed class ETCJoystick : Component
 
     // What it is
 
-    public JoystickType joystickType { get; set; }
+    public JoystickType joystickType { get; set; } = JoystickType.Static;
     public JoystickArea joystickArea { get; set; } = JoystickArea.FullScreen;
     /// <summary>For an area of one's own.</summary>
     public Widget? userArea { get; set; }

@@ -44,8 +44,7 @@ public sealed class TouchLayer
             (one.thumb, one.thumbArrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));
         root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
         Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
-        right.Add<ETCJoystick>(one =>
-            (one.joystickType, one.axisX.name, one.axisY.name) = (JoystickType.Static, "SprintX", "SprintY"));
+        right.Add<ETCJoystick>(one => (one.axisX.name, one.axisY.name) = ("SprintX", "SprintY"));
         sprint = right.Add<SprintJoyMgr>();
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
         controlBtnSkillName = skill.Node.Need<Text>("title");

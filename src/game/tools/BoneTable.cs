@@ -1,0 +1,51 @@
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// <summary>`./play clip NAME --frame N --bones`: where each bone is, counted from where the clip begins, and how far it is turned
+/// about each axis. The match's own numbers: for a clip that has to meet a ball or another man.</summary>
+static class BoneTable
+{
+    internal static int Print(AnimClip clip, int frame)
+    {
+        frame = Math.Clamp(frame, 0, clip.GetFrameCount() - 1);
+        Console.WriteLine($"{clip.GetName()}, frame {frame}: centimetres to the left, back and up, and degrees about these axes");
+        Console.WriteLine(new TextTable
+        {
+            names = ["bone", "left", "back", "up", "lean", "tilt", "yaw"],
+            rows = [.. Place(GameContent.Instance.Rig, clip, frame).Select(Row)],
+        });
+        return 0;
+    }
+
+    static List<string> Row(FixTransformNode bone)
+    {
+        SVector3 at = bone.GetWorldPosition();
+        bone.GetWorldRotation().ToEulerAnglesFix(out SFix lean, out SFix tilt, out SFix yaw);
+        SFix degrees = SFix.FromInt(180) / SFix.kPi;
+        return [bone.Name!, .. new[] { at.x * 100, at.y * 100, at.z * 100, lean * degrees, tilt * degrees, yaw * degrees }
+            .Select(value => (MathF.Round((float)value, 1) + 0f).ToString("0.0", CultureInfo.InvariantCulture))];
+    }
+
+    /// <summary>All bones of the rig in its order, each for itself where it is in the scene.</summary>
+    internal static IEnumerable<FixTransformNode> Place(Rig rig, AnimClip clip, int frame)
+    {
+        Dictionary<string, FixTransformNode> placed = [];
+        foreach (HumanoidNodeRef info in rig.Nodes)
+        {
+            FixQuaternion turn = FixQuaternion.identity;
+            FixVector3 moved = default;
+            clip.SampleTrack(info.name, frame, ref turn, ref moved);
+            FixTransformNode joint = new(info.name);
+            joint.SetParent(placed.GetValueOrDefault(info.parentName));
+            joint.SetLocalPosition((info.parentName == "" ? moved : info.offset).ToSVector3(), false);
+            joint.SetLocalRotation(turn.ToSFixQuaternion(), false);
+            // Whoever hangs on a bone sees it alone, without what it hangs on itself.
+            FixTransformNode bone = placed[info.name] = new(info.name);
+            bone.SetLocalPosition(joint.GetWorldPosition(), false);
+            bone.SetLocalRotation(joint.GetWorldRotation(), false);
+            yield return bone;
+        }
+    }
+}
