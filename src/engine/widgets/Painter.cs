@@ -207,9 +207,9 @@ static unsafe class Painter
         bool open = false;
         Eye = camera.Node.WorldPosition;
         foreach (Particles one in Particles.All)
-            if (Sees(camera, one.Node)) { Start(with); one.Draw(camera); }
+            if (camera.Films(one.Node)) { Start(with); one.Draw(camera); }
         foreach (Widget one in Widget.All)
-            if (!one.Below && one is not Canvas && Sees(camera, one.Node))
+            if (!one.Below && one is not Canvas && camera.Films(one.Node))
             {
                 Start(with);
                 // As fine as it is seen.
@@ -225,15 +225,6 @@ static unsafe class Painter
             open = true;
             Open(with);
         }
-    }
-
-    static bool Sees(Camera camera, Node node)
-    {
-        if ((camera.Layers >> node.Layer & 1) == 0) return false;
-        if (camera.Only == null) return true;
-        for (Node? at = node; at != null; at = at.Parent)
-            if (at == camera.Only) return true;
-        return false;
     }
 
     internal static void Canvases()
