@@ -136,7 +136,17 @@ end
 function Game.PanelAddPackageAsyncCallBack() end
 function Game.ClosePanel(name) Screen.Uncover(name) end
 function Game.ClearAllPage() Screen.Close() end
-function Game.ReloadModule() end
+
+-- Signing in again: his captain stands beside the panel, unless somebody else wants to play.
+local left
+function Game.ReloadModule() left = Club.now end
+function Game.ShowCaptain(image)
+    if not left or LuaHelper.GetGameSDKManager():GetIsSwitch() then return end
+    for _, man in ipairs(left.men) do
+        if man.id == left.eleven.captain then Stage.Show(image, man, "crossed", nil, nil, left) end
+    end
+end
+
 function Game.IsTipsShowDeepBlock() return false end
 
 function Game.ShowVersionUpdateWindow()

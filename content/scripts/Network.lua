@@ -161,7 +161,9 @@ function Network.Login(_, _, secret, version)
     -- Whoever presses Enter again has to wait for the answer, too.
     if signing then return end
     signing = true
-    Network.Send(MessageId.SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
+    Network.Send(MessageId.SignIn, {
+        secret = secret, version = version, content = Util.md5file(GameManager.Files .. "/files.txt"),
+    })
 end
 
 -- An account is made when it first signs in.

@@ -383,6 +383,21 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>All that was said after it stood elsewhere.</summary>
+    [Fact]
+    public void ASentenceInTheMiddleLeavesTheNextOnesInTheirPlace()
+    {
+        OpenMenus().CallFunction("Sample.Show", "Usual", "Evening 1");
+        Ticks(10);
+        DialogueHelper stage = DialogueHelper.Current!;
+        Text line = stage.Node.Need<Text>("talk/line");
+        (Align, Vector2) usual = (line.Align, line.Size);
+        stage.SetTextCentered(true);
+        Assert.Equal(Align.Top | Align.Center, line.Align);
+        stage.SetTextCentered(false);
+        Assert.Equal(usual, (line.Align, line.Size));
+    }
+
     /// <summary>Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made
     /// of.</summary>
     [Fact]

@@ -10,9 +10,9 @@ local cardTop, aside, talent = 0.26, 0.16, 3
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. `back`: so many times further away than others.
--- The same picture keeps its model.
-function Stage.Show(image, man, pose, shirt, back)
-    local manager, now = LuaHelper.GetPlayerModelManager(), Club.now
+-- The same picture keeps its model. `club`: his, when it is not the one that is played.
+function Stage.Show(image, man, pose, shirt, back, club)
+    local manager, now = LuaHelper.GetPlayerModelManager(), club or Club.now
     local model = models[image]
     if not model then
         model = manager:GetPlayerModel()

@@ -9,6 +9,7 @@ public sealed partial class LoginPanelView : View
 
     Widget root = null!, signIn = null!;
     Text userName = null!, password = null!;
+    Image captain = null!;
     Pages signInPage = null!;
     bool isShown, wanted;
     /// <summary>0 none, 1 an account without a name, 2 one with name and password.</summary>
@@ -37,6 +38,7 @@ public sealed partial class LoginPanelView : View
         PanelManager.SetSorting(UIPanel!, sorting);
         root = UIPanel!;
         signIn = Need<Widget>("n12");
+        captain = Need<Image>("captain");
         signInPage = signIn.Pages("c1");
         signIn.Pages("c3").Index = signIn.Pages("c4").Index = 1;
         Click("n12/n13", OnLoginClick);
@@ -83,7 +85,19 @@ public sealed partial class LoginPanelView : View
 
     public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
 
-    public void ShowPlayerBg() => root.Pages("BgRefresh").Index = 1;
+    /// <summary>He has been inside: who leads his club waits for him.</summary>
+    public void ShowPlayerBg()
+    {
+        root.Pages("BgRefresh").Index = 1;
+        Util.CallMethod("Game", "ShowCaptain", captain);
+    }
+
+    public override void Close()
+    {
+        Util.CallMethod("Stage", "Clear", captain);
+        AtlasManager?.RemoveAltalsPackage("Login", "Login", nameof(AtlasManager), false);
+        base.Close();
+    }
 
     public override void OnMessage(IMessage message)
     {

@@ -47,7 +47,7 @@ static class OwnServer
     /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
     static string Content()
     {
-        string files = GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
+        string files = GameManager.Files;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
         string released = Path.Combine(Updates, Releases.Folder + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));

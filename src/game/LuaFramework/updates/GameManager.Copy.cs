@@ -19,6 +19,9 @@ partial class GameManager
             && File.ReadAllText(marker) == Marker(PackagedList);
     }
 
+    /// <summary>Where the files lie that are played with. Who only works on the game has no copy, or an old one.</summary>
+    public static string Files => CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
+
     static byte[] PackagedList => File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
 
     static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";

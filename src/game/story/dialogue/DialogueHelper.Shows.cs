@@ -157,9 +157,13 @@ partial class DialogueHelper
         };
     }
 
+    /// <summary>In the middle of the picture a sentence stands alone: nobody has to read who says it.</summary>
     public void SetTextCentered(bool centred)
     {
-        if (dialogue.Subtitle is { } line) line.Align = centred ? Align.Center : Align.Left;
+        if (dialogue.Subtitle is not { } line || Node.Find<Widget>() is not { } stage) return;
+        line.Align = Align.Top | (centred ? Align.Center : Align.Left);
+        line.Size = line.Size with { X = centred ? stage.Size.X - 2 * line.At.X : lineWidth };
+        if (Node.Find<Widget>("talk") is { } talk) talk.Pages("words").Index = centred ? 1 : 0;
     }
 
     public void SetContinueBlock(bool allowed) => dialogue.CanContinue = allowed;

@@ -21,6 +21,7 @@ public sealed partial class DialogueHelper : Component
     Director playableDirector = null!;
     Dialogue dialogue = null!;
     bool normalContinue = true;
+    float lineWidth;
 
     /// <summary>So many of the next presses only let the timeline go on.</summary>
     public int notSkip { get; set; }
@@ -46,6 +47,7 @@ public sealed partial class DialogueHelper : Component
         dialogue.Speaks = Light;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
             Node.Find<ListView>("talk/answers"));
+        lineWidth = dialogue.Subtitle?.Size.X ?? 0;
         dialogue.Chosen = answer => CallFunction("Chosen", answer);
         dialogue.Covered = () => card.Alive() != null;
     }
