@@ -95,7 +95,7 @@ public sealed partial class GameSettings
         SetRadarMode(true);
         SetBgMusic(true);
         SetMusic(true);
-        SetMatchDifficulty(1);
+        SetMatchDifficulty((int)SFix.Round(GameDefines.kDefaultDifficulty * (Levels.Length - 1)));
         SetDamageNumShow(false);
         SetTacticLineShow(true);
         SetShadowMode(2);

@@ -92,7 +92,7 @@ public sealed class HudPictures
         Pass(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
         Pass(2);
         Hold("Up", key);
-        Pass(0.5);
+        Pass(kind == 3 ? 1.1 : 0.5);
         Take(name);
         Hold();
         Pass(3);
@@ -122,7 +122,7 @@ public sealed class HudPictures
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
             ("touch", TouchLayer), ("fresh", FreshLegs), ("rings", Rings), ("waiting", Waiting), ("timeout", TimeOut),
-            ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
+            ("again", AskedReplay), ("cross", Cross), ("goal", Goal), ("corner", () => Restart(3, "A", "corner")),
             ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts),
             ("typed", TypedResult), ("left", SomebodyLeft));
     }

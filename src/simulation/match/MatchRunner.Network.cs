@@ -45,7 +45,7 @@ public sealed partial class MatchRunner
         InputController own = Match.GetInputController(0);
         own.SetInput(held);
         own.Sample(input.Context);
-        own.GetInput(upload, true);
+        own.GetInput(upload, GameDefines.kQuantizeDirection);
         upload.frameIndex = Match.GetStepCount();
         upload.modeSwitch = held.modeSwitch;
     }

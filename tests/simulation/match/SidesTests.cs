@@ -175,6 +175,21 @@ public class SidesTests
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
     }
 
+    /// <summary>The shot that a move was played for is a touch, too.</summary>
+    [Fact]
+    public void AFinishedMoveCountsUntilSomebodyElseHasTheBall()
+    {
+        var match = Match(userSide: 0);
+        var team = match.GetTeam(0)!;
+        MatchPlayer finisher = team.GetPlayerAt(9), mate = team.GetPlayerAt(8);
+        SFix fresh = team.KeeperPressure.GetStaminaChange();
+        team.KeeperPressure.ApplyCapacityEffect(30, finisher);
+        match.GetBall().Touch(new(200000, 0, 0), PlayerActionType.Shot, finisher);
+        Assert.True(team.KeeperPressure.GetStaminaChange() < fresh);
+        match.GetBall().Touch(default, PlayerActionType.Trap, mate);
+        Assert.Equal(fresh, team.KeeperPressure.GetStaminaChange());
+    }
+
     /// <summary>The smallest number goes first; what has ended, waits or stands at 100 does not count.</summary>
     [Fact]
     public void OfTheTechniquesInForceTheFirstCounts()

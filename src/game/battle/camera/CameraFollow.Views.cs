@@ -152,7 +152,7 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.goalview:
                 // In the net, on the other side than he, and well inside the post, however wide the goal is.
-                float aside = (float)match.Defines.goalHalfWidthL / 10000 * 0.7f;
+                float aside = (float)match.Defines.goalHalfWidth * 0.7f;
                 goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -aside : aside);
                 goalRotation = Maths.Look(ball - goalPosition);
                 Take(goalviewFov);

@@ -7,8 +7,6 @@ namespace Game;
 public sealed class PlayerHubMgr : Component
 {
     const float fullCharge = 800, fullTilt = 13, tooMuch = 0.85f;
-    /// <summary>Metres that a full stick and the longest press reach at a corner.</summary>
-    const float cornerReach = 80;
     /// <summary>Without the ball the ring has gaps.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
@@ -367,16 +365,15 @@ public sealed class PlayerHubMgr : Component
         const float cornerThreshold = HumanPlayerController.kCornerHighPassMinChargeMs;
         FixVector3 stick = hid.GetJoystick();
         float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1);
-        if (match.GetSetPieceType() == SetPieceType.Corner && ChargeValue > cornerThreshold)
+        if (match.GetSetPieceType() == SetPieceType.Corner && ChargeValue > cornerThreshold
+            && player.GetActiveController() is HumanPlayerController person)
         {
             placeKickArrow.Hide();
-            float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
-            float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
             Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
             Vector3 spot = new(-player.GetTeam().GetDefendedSide() * 44, 0, 0);
             // Who does not aim sends it before the goal.
             Vector3 way = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
-            BallRoute.Instance?.Show(ball, (ball + way * (reach * cornerReach)) with { Y = 0 });
+            BallRoute.Instance?.Show(ball, (ball + way * (float)person.GetCornerReach()) with { Y = 0 });
             aimsCorner = true;
             return;
         }

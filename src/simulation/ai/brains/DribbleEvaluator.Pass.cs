@@ -19,6 +19,7 @@ public static partial class DribbleEvaluator
         var goal = passer.GetTeam().AttackedGoal;
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
         bool isPersonsCross = action == PlayerActionType.CrossPass && passer.HeldBySlot && !isCorner;
+        bool isPersonsCorner = action == PlayerActionType.HighPass && passer.HeldBySlot && isCorner;
         var aim = isPersonsCross ? GetCrossSpot(passer, origin, motion.power)
             : origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 
@@ -29,7 +30,7 @@ public static partial class DribbleEvaluator
 
         FixVector3 target;
         if (action == PlayerActionType.ChipShot) target = goal;
-        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && isCorner) target = aim;
+        else if (isPersonsCorner) target = aim;
         else if (isPersonsCross)
         {
             target = aim;
@@ -61,7 +62,8 @@ public static partial class DribbleEvaluator
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
         SFix share = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobShare(length, isLob)
-            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine : isPersonsCross ? crossShare : SFix.kOne;
+            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine : isPersonsCross ? crossShare
+            : isPersonsCorner ? GetCornerShare(length) : SFix.kOne;
         ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
@@ -103,6 +105,10 @@ public static partial class DribbleEvaluator
     static SFix GetLobShare(SFix length, bool isPersons) =>
         isPersons ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
+    /// <summary>A corner comes down where he has aimed it: a soft one would carry much further, a hard one hardly.</summary>
+    static SFix GetCornerShare(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
+        + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
+
     /// <summary>Where the ball will be kicked.</summary>
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
     {
@@ -114,7 +120,7 @@ public static partial class DribbleEvaluator
     static readonly SFix blockedLane = SFix.kDotThree;
 
     /// <summary>Metres at full power.</summary>
-    static int GetReach(PlayerActionType action) => action switch
+    internal static int GetReach(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
         PlayerActionType.ThroughPass => 35,

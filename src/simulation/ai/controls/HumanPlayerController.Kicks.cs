@@ -127,11 +127,15 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
-        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
-            HighPassHelp, true);
+        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassHelp, true);
         ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
     }
+
+    SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
+
+    /// <summary>So many metres from the ball his corner will come down, if he lets go now.</summary>
+    public SFix GetCornerReach() => GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetReach(PlayerActionType.HighPass);
 
     void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) help, bool keepReceiver)
     {

@@ -310,10 +310,11 @@ public sealed partial class HumanPlayerController : PlayerController
         chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kFullChargeMs);
         userCommandReleaseMs = 0;
         if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
-        // From the wing a high ball is a cross.
+        // From the wing a high ball is a cross. A corner goes where he aims.
+        if (IsStoppedFor(SetPieceType.Corner)) return;
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
-        if (crossIntent == 1 && !IsStoppedFor(SetPieceType.Corner))
+        if (crossIntent == 1)
             Me.AimAt(DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction())));
     }
 

@@ -31,7 +31,7 @@ public partial class HumanoidBase
         // on his place; hips sink and rise in it, the body's place stays on the ground.
         var path = clip.GetClipPoints();
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
-        currentAnim.time = currentAnim.frame * 10;
+        currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;
         foreach (var point in path) currentAnim.positions.Add((point - path[currentAnim.frame]).FlattenZ());
 
         previousActionType = PlayerActionType.None;

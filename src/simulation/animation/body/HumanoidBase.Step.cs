@@ -15,7 +15,7 @@ public partial class HumanoidBase
         UpdateMotionFromClip(false);
         motion.pushVelocity = default;
         currentAnim.frame++;
-        currentAnim.time = currentAnim.frame * 10;
+        currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;
         if (currentAnim.frame >= currentAnim.anim.EffectiveFrameCount && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
         // Clips of who stands about are long: now and then he looks whether he has to go.

@@ -9,7 +9,7 @@ public sealed partial class MatchHumanoid
         if (command.actionType == PlayerActionType.Sliding) team.NoteSlide();
         var clip = currentAnim.anim;
         currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
-        currentAnim.time = plan.entryFrame * 10;
+        currentAnim.time = plan.entryFrame * GameDefines.kAnimIntervalMS;
         currentAnim.timeScaled = plan.timeScaled;
         currentAnim.rate = footballer.GetAgilityFactor();
         currentAnim.clockMark = plan.contactTime;

@@ -44,7 +44,7 @@ public sealed partial class MatchHumanoid
         {
             StrikeBall();
             // The clock waited so that the touch falls on its frame. The body runs on, or it would seem to have stopped dead.
-            if (ownPace) currentAnim.time += currentAnim.rate * 10;
+            if (ownPace) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
         }
         if (match.GetHolder() == footballer) CarryHeldBall();
         UpdateContactCorrections();
@@ -57,19 +57,19 @@ public sealed partial class MatchHumanoid
         SFix pace = footballer.GetAgilityFactor();
         bool touchesNow = currentAnim.clockMark != 0 && currentAnim.clockMark == now;
         if (currentAnim.timeScaled) AdvanceTowardContact(now, pace);
-        else if (!touchesNow) currentAnim.time += currentAnim.rate * 10;
+        else if (!touchesNow) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
         if (touchesNow) currentAnim.rate = pace;
-        currentAnim.frame = (int)((currentAnim.time + 5) / 10);
+        currentAnim.frame = (int)((currentAnim.time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
     }
 
     /// <summary>Runs a quarter faster toward the planned touch than at the clip's start.</summary>
     void AdvanceTowardContact(ulong now, SFix pace)
     {
-        int startTime = currentAnim.startFrame * 10;
+        int startTime = currentAnim.startFrame * GameDefines.kAnimIntervalMS;
         SFix elapsed = now - currentAnim.startClock;
         SFix duration = currentAnim.clockMark - currentAnim.startClock;
         currentAnim.time = startTime + (SFix.kOne + elapsed / duration / 4) * elapsed * pace;
-        if (currentAnim.time >= currentAnim.contactFrame * 10 || currentAnim.clockMark == now)
+        if (currentAnim.time >= currentAnim.contactFrame * GameDefines.kAnimIntervalMS || currentAnim.clockMark == now)
         {
             currentAnim.rate = pace;
             currentAnim.timeScaled = false;

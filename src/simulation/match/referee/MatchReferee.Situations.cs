@@ -37,7 +37,7 @@ public sealed partial class MatchReferee
                 Place(SetPieceType.Corner, defines.pitchHalfWL * goal, defines.pitchHalfHL);
                 break;
             case 4:
-                Place(SetPieceType.Penalty, (defines.pitchHalfWL - defines.penaltyMark) * goal, 0);
+                Place(SetPieceType.Penalty, defines.penaltyMarkPos.x * goal, 0);
                 break;
             case 5 when config.FreeKickSpot is [int column, int row]:
                 Place(SetPieceType.FreeKick, GridX(column), GridY(row));

@@ -31,8 +31,7 @@ public sealed partial class MatchReferee
         SetTimes(kind, now, foul.severity > 1 ? kToStart + kPerCard : kToStart, kToBegin);
         if (kind == SetPieceType.Penalty)
         {
-            long x = (defines.pitchHalfWL - defines.penaltyMark) * foul.offender!.GetTeam().GetDefendedSide();
-            restart.position = new FixVector3(x, 0, 0);
+            restart.position = defines.penaltyMarkPos * foul.offender!.GetTeam().GetDefendedSide();
         }
         else
         {

@@ -12,6 +12,8 @@ public sealed class KeeperPressure
     /// <summary>Until the keeper touches the ball.</summary>
     bool capacityEffectArmed;
     MatchPlayer? capacityEffectKeeper;
+    /// <summary>Who has finished the move: the shot that it was played for is still his.</summary>
+    MatchPlayer? capacityEffectFinisher;
 
     /// <summary>Strength of that move; 0: none.</summary>
     public SFix CapacityEffectValue { get; private set; }
@@ -35,6 +37,7 @@ public sealed class KeeperPressure
         CapacityEffectValue = strength;
         capacityEffectAmount = SkillUtil.ApplyGreenStats(strength, finisher, capacityEffectKeeper);
         capacityEffectArmed = true;
+        capacityEffectFinisher = finisher;
     }
 
     /// <summary>What is saved up outlives the first deliberate touch after it and ends with the second.</summary>
@@ -45,14 +48,14 @@ public sealed class KeeperPressure
         staminaDrainExpiring = !staminaDrainExpiring;
     }
 
-    /// <summary>The keeper's own touch uses the move up, anybody else's ends it, and so does a ball off somebody's
-    /// body.</summary>
+    /// <summary>The keeper's own touch uses the move up. Whoever else touches the ball ends it but for the one who has finished
+    /// it, and so does a ball off somebody's body.</summary>
     public void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)
         {
             if (player == capacityEffectKeeper) capacityEffectArmed = false;
-            else ClearCapacityEffect();
+            else if (player != capacityEffectFinisher) ClearCapacityEffect();
         }
         else if (CapacityEffectValue > default(SFix) && player?.IsGoalkeeper() != true)
         {
@@ -64,7 +67,7 @@ public sealed class KeeperPressure
     {
         CapacityEffectValue = capacityEffectAmount = default;
         capacityEffectArmed = false;
-        capacityEffectKeeper = null;
+        capacityEffectKeeper = capacityEffectFinisher = null;
     }
 
     public void Clear()

@@ -1,0 +1,54 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+/// <summary>A person takes a corner: he aims at a spot and holds a key until the ring on the grass lies on it.</summary>
+public sealed class PersonsCornerTests
+{
+    readonly MatchSimulation match = TestMatch.New(options => options with
+    {
+        UserSide = 0, IsRolePlay = true, MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 3 },
+    });
+
+    sealed class Taker(MatchSimulation match, ButtonFunction button, float metres) : IMatchInput
+    {
+        bool hasLetGo;
+
+        public FixVector3 Way { get; private set; }
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            side0.modeSwitch = 1;
+            MatchTeam team = match.GetTeam(0)!;
+            if (!match.IsPlayStopped() || team.GetActiveSlotPlayer() is not { } taker
+                || team.GetPositioning().GetSetPieceTaker() != taker) return;
+            FixVector3 spot = new(team.GetAttackDirection() * 420000, 0, 0);
+            Way = (spot - match.GetBall().PredictL(0).FlattenZ()).Normalized();
+            (side0.joystickX, side0.joystickY) = ((int)Way.x, (int)Way.y);
+            HumanPlayerController person = taker.GetHumanController()!;
+            hasLetGo |= person.ChargeMs > 0 && (float)person.GetCornerReach() >= metres;
+            if (!hasLetGo) side0.Press(button);
+        }
+    }
+
+    [Theory]
+    [InlineData(e_ButtonFunction_HighPass, 20)]
+    [InlineData(e_ButtonFunction_HighPass, 35)]
+    [InlineData(e_ButtonFunction_ShortPass, 30)]
+    public void ACornerComesDownWhereTheRingLies(ButtonFunction button, float metres)
+    {
+        const float atMost = 3, down = 2500;
+        var hands = new Taker(match, button, metres);
+        var runner = new MatchRunner(match, hands);
+        Ball ball = match.GetBall();
+        ulong end = match.GetMatchTimeMs() + 30000;
+        while (ball.GetMovementL().Magnitude() < 50000 && match.GetMatchTimeMs() < end)
+            runner.RunUntil(match.GetMatchTimeMs() + 30);
+        FixVector3 from = ball.PredictL(0);
+        int flight = 500;
+        while (ball.PredictL(flight).z > down && flight < 2900) flight += 10;
+        FixVector3 way = (ball.PredictL(flight) - from).FlattenZ();
+        Assert.InRange(FixVector3.Distance(way, hands.Way * (SFix)(int)metres) / 10000f, 0, atMost);
+    }
+}
