@@ -7,7 +7,7 @@ readonly record struct Measured(double Nanoseconds, long Bytes);
 
 static class Benchmark
 {
-    const int Rounds = 15;
+    const int rounds = 15;
 
     /// <summary>The best of several rounds: what disturbs a round only ever makes it slower. `work` carries out `times`
     /// operations and returns something made from all results, so that none can be left out.</summary>
@@ -21,7 +21,7 @@ static class Benchmark
 
         TimeSpan best = TimeSpan.MaxValue;
         long bytes = GC.GetAllocatedBytesForCurrentThread();
-        for (int round = 0; round < Rounds; round++)
+        for (int round = 0; round < rounds; round++)
         {
             long start = Stopwatch.GetTimestamp();
             sink += work(times);

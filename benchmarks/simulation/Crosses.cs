@@ -45,7 +45,7 @@ static class Crosses
 
     sealed class Winger(MatchSimulation match, int seed, ConcurrentBag<Cross> crosses) : IMatchInput
     {
-        const long Metre = 10000;
+        const long metre = 10000;
         readonly KeyPlayer usual = new(match, seed);
         readonly Random random = new(seed);
         int press;
@@ -83,7 +83,7 @@ static class Crosses
             FixVector3 position = me.GetPosition();
             long ahead = team.GetAttackDirection();
             int wing = position.y < 0 ? -1 : 1;
-            if (press == 0 && now > next && position.x * ahead > 33 * Metre && Math.Abs(position.y) > 17 * Metre)
+            if (press == 0 && now > next && position.x * ahead > 33 * metre && Math.Abs(position.y) > 17 * metre)
             {
                 press = presses[random.Next(presses.Length)];
                 pressedAt = now;
@@ -100,7 +100,7 @@ static class Crosses
                 usual.Take(side0, side1);
                 return;
             }
-            FixVector3 way = (new FixVector3(ahead * 42 * Metre, wing * 25 * Metre, 0) - position).NormalizedOr(FixVector3.UnitX);
+            FixVector3 way = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position).NormalizedOr(FixVector3.UnitX);
             (record.joystickX, record.joystickY) = ((int)way.x, (int)way.y);
             record.Press(e_ButtonFunction_Sprint);
         }

@@ -8,7 +8,7 @@ namespace Benchmarks;
 /// crosses.</summary>
 sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
 {
-    const long Metre = 10000;
+    const long metre = 10000;
 
     readonly record struct Wish(FixVector3 Stick, bool Sprint, ButtonFunction? Key, int Press, bool Switch);
 
@@ -55,10 +55,10 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), way = ball - me.GetPosition();
         bool mine = Team.HasBallToPlay;
         // A good player cuts the way to his goal.
-        if (isGood && !mine && way.Magnitude() > 4 * Metre)
+        if (isGood && !mine && way.Magnitude() > 4 * metre)
             way += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
-        return new(Eight(way), way.Magnitude() > 4 * Metre, mine ? null : e_ButtonFunction_Pressure, 600,
-            !mine && way.Magnitude() > (isGood ? 9 : 14) * Metre);
+        return new(Eight(way), way.Magnitude() > 4 * metre, mine ? null : e_ButtonFunction_Pressure, 600,
+            !mine && way.Magnitude() > (isGood ? 9 : 14) * metre);
     }
 
     Wish Restart(ulong time)
@@ -78,31 +78,31 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         FixVector3 position = me.GetPosition(), toGoal = Team.AttackedGoal - position;
         long ahead = Team.GetAttackDirection(), near = me.GetDistanceToNearestOpponent(), goal = toGoal.Magnitude();
         FixVector3 way = ChooseWay(me, toGoal);
-        var run = new Wish(way, near > 3 * Metre, null, 0, false);
+        var run = new Wish(way, near > 3 * metre, null, 0, false);
         if (time < nextKick || time < ballSince + (isGood ? 150u : 350u)) return run;
 
-        bool isWide = Math.Abs(position.y) > 18 * Metre && position.x * ahead > 33 * Metre;
-        bool isNear = goal < (isGood ? 19 : 21) * Metre && !isWide;
-        if (isNear && (!isGood || goal < 13 * Metre || !IsBlocked(position, Team.AttackedGoal)))
+        bool isWide = Math.Abs(position.y) > 18 * metre && position.x * ahead > 33 * metre;
+        bool isNear = goal < (isGood ? 19 : 21) * metre && !isWide;
+        if (isNear && (!isGood || goal < 13 * metre || !IsBlocked(position, Team.AttackedGoal)))
         {
             FixVector3 corner = Team.AttackedGoal.WithY((random.Next(2) * 2 - 1) * 30000);
             return Kick(isGood ? corner - position : toGoal, e_ButtonFunction_Shot, isGood ? 130 : random.Next(80, 300));
         }
         if (isWide && random.Next(2) == 0) return Kick(new(0, -position.y, 0), e_ButtonFunction_HighPass, random.Next(100, 700));
-        if (near > (isGood ? 3 : 4) * Metre && time < ballSince + (isGood ? 2500u : 2000u)) return run;
+        if (near > (isGood ? 3 : 4) * metre && time < ballSince + (isGood ? 2500u : 2000u)) return run;
         MatchPlayer? mate = null;
         double best = double.MinValue;
         foreach (MatchPlayer one in Team.GetPlayers())
         {
             long distance = FixVector3.Distance(one.GetPosition(), position);
-            if (one == me || !one.IsOnPitch() || one.IsGoalkeeper() || distance < 5 * Metre || distance > 28 * Metre) continue;
-            double value = Math.Min(one.GetDistanceToNearestOpponent(), 8 * Metre)
+            if (one == me || !one.IsOnPitch() || one.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre) continue;
+            double value = Math.Min(one.GetDistanceToNearestOpponent(), 8 * metre)
                 + ahead * (one.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
-                - (IsBlocked(position, one.GetPosition()) ? isGood ? 12 : 4 : 0) * Metre + random.Next(isGood ? 1 : 6) * Metre;
+                - (IsBlocked(position, one.GetPosition()) ? isGood ? 12 : 4 : 0) * metre + random.Next(isGood ? 1 : 6) * metre;
             if (value > best) (mate, best) = (one, value);
         }
         if (mate == null) return run;
-        bool through = (mate.GetPosition().x - position.x) * ahead > 6 * Metre && random.Next(isGood ? 2 : 4) == 0;
+        bool through = (mate.GetPosition().x - position.x) * ahead > 6 * metre && random.Next(isGood ? 2 : 4) == 0;
         return Kick(mate.GetPosition() - position, through ? e_ButtonFunction_LongPass : e_ButtonFunction_ShortPass, 90);
 
         Wish Kick(FixVector3 aim, ButtonFunction key, int press)
@@ -122,10 +122,10 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         {
             FixVector3 way = FixVector3.UnitX.RotateXYRaw(i * 7854);
             FixVector3 point = position + way * (isGood ? 5 : 3);
-            double room = 8 * Metre;
+            double room = 8 * metre;
             foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
                 if (one.IsOnPitch()) room = Math.Min(room, FixVector3.Distance(one.GetPosition() + one.GetVelocity() / 3, point));
-            if (Math.Abs(point.y) > 31 * Metre || Math.Abs(point.x) > 51 * Metre) room -= 6 * Metre;
+            if (Math.Abs(point.y) > 31 * metre || Math.Abs(point.x) > 51 * metre) room -= 6 * metre;
             double value = room * (isGood ? 1 : 0.5) + FixVector3.Dot(way, toGoal.NormalizedOr(way)) * (isGood ? 5 : 4);
             if (value > most) (best, most) = (way, value);
         }
@@ -141,7 +141,7 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
             if (!one.IsOnPitch() || one.IsGoalkeeper()) continue;
             FixVector3 there = one.GetPosition() - from;
             long along = FixVector3.Dot(there, way);
-            if (along > 0 && along < length && (there - way * along / 10000).Magnitude() < Metre + along / 7) return true;
+            if (along > 0 && along < length && (there - way * along / 10000).Magnitude() < metre + along / 7) return true;
         }
         return false;
     }

@@ -7,7 +7,7 @@ namespace Benchmarks;
 /// near, presses without the ball. He decides a few times a second and taps for a tenth of a second.</summary>
 sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 {
-    const long Metre = 10000;
+    const long metre = 10000;
 
     enum Key { None, Pass, Through, High, Shoot }
 
@@ -98,19 +98,19 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
                 .Any(one => IsAhead(one.GetPosition() - position, way)))
                 way = way.RotateXYRaw(random.Next(2) == 0 ? 10000 : -10000);
             stick = Eight(way);
-            sprints = near > 6 * Metre;
+            sprints = near > 6 * metre;
         }
         if (now < nextTap) return;
-        if (toGoal.Magnitude() < 20 * Metre)
+        if (toGoal.Magnitude() < 20 * metre)
         {
             stick = Eight(toGoal.NormalizedOr(FixVector3.UnitX));
             Tap(Key.Shoot, now);
             return;
         }
-        if (near > 4 * Metre && now - ballSince < 2500 || now - ballSince < 400) return;
+        if (near > 4 * metre && now - ballSince < 2500 || now - ballSince < 400) return;
         MatchPlayer? mate = Team.GetPlayers()
             .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
-                && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre
+                && FixVector3.Distance(one.GetPosition(), position) is > 6 * metre and < 30 * metre
                 && !IsBetween(position, one.GetPosition()))
             .MaxBy(one => one.GetDistanceToNearestOpponent()
                 + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
@@ -130,13 +130,13 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
             if (!one.IsOnPitch()) continue;
             FixVector3 there = one.GetPosition() - from;
             long along = FixVector3.Dot(there, way), aside = (there - way * along / 10000).Magnitude();
-            if (along > 0 && along < length && aside < Metre + along / 6) return true;
+            if (along > 0 && along < length && aside < metre + along / 6) return true;
         }
         return false;
     }
 
     static bool IsAhead(FixVector3 away, FixVector3 way) =>
-        away.Magnitude() < 5 * Metre && FixVector3.Dot(away.NormalizedOr(way), way) > 8000;
+        away.Magnitude() < 5 * metre && FixVector3.Dot(away.NormalizedOr(way), way) > 8000;
 
     void Defend(MatchPlayer? me, ulong now, bool attacks)
     {
@@ -145,8 +145,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         nextThought = now + (ulong)random.Next(200, 400);
         FixVector3 toBall = match.GetBall().PredictL(200).FlattenZ() - me.GetPosition();
         stick = Eight(toBall.NormalizedOr(FixVector3.UnitX));
-        sprints = toBall.Magnitude() > 5 * Metre;
-        switches = toBall.Magnitude() > 12 * Metre && !attacks;
+        sprints = toBall.Magnitude() > 5 * metre;
+        switches = toBall.Magnitude() > 12 * metre && !attacks;
     }
 
     /// <summary>Arrow keys know eight ways.</summary>

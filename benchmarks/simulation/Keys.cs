@@ -9,8 +9,8 @@ namespace Benchmarks;
 /// long as the clock's.</summary>
 static class Keys
 {
-    const int Matches = 96, Penalties = 64;
-    const ulong Patience = 2000;
+    const int matches = 96, penalties = 64;
+    const ulong patience = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
     [
@@ -24,13 +24,13 @@ static class Keys
         foreach (int level in levels.Length > 0 ? levels : [40, 80])
         {
             var watches = new ConcurrentBag<Watch>();
-            Each(Matches, seed => watches.Add(Play(content, seed, level)));
+            Each(matches, seed => watches.Add(Play(content, seed, level)));
             Print(level, [.. watches]);
         }
         if (levels.Length > 0) return;
         int scored = 0;
-        Each(Penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
-        Console.WriteLine($"penalties into a corner {100.0 * scored / Penalties,6:f0} % scored");
+        Each(penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
+        Console.WriteLine($"penalties into a corner {100.0 * scored / penalties,6:f0} % scored");
     }
 
     static void Each(int count, Action<int> play) =>
@@ -66,7 +66,7 @@ static class Keys
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         var runner = new MatchRunner(match, new KeyPlayer(match, seed));
         ulong taken = 0;
-        while (!match.IsGameOver() && (taken == 0 || match.GetMatchTimeMs() < taken + Patience))
+        while (!match.IsGameOver() && (taken == 0 || match.GetMatchTimeMs() < taken + patience))
         {
             runner.Tick();
             if (taken == 0 && match.IsClockRunning()) taken = match.GetMatchTimeMs();
@@ -236,7 +236,7 @@ static class Keys
 
         void Follow(Tap tap, ulong now)
         {
-            if (now > tap.Time + Patience) return;
+            if (now > tap.Time + patience) return;
             ClipPlayback clip = tap.Player.GetPlayback();
             bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
                 or PlayerActionType.HighPass
@@ -274,7 +274,7 @@ static class Keys
                 return;
             }
             if (turning == null) return;
-            if (me != turning || !match.IsClockRunning() || now > turnSince + Patience
+            if (me != turning || !match.IsClockRunning() || now > turnSince + patience
                 || turnsWithBall != (match.GetPossessionPlayer() == turning))
             {
                 turning = null;

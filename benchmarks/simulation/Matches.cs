@@ -9,10 +9,10 @@ namespace Benchmarks;
 /// other figures are medians.</summary>
 static class Matches
 {
-    const int Series = 32;
-    const int Runs = 3;
-    const int Side = 8;
-    const int UndoneSteps = 9;
+    const int series = 32;
+    const int runs = 3;
+    const int side = 8;
+    const int undoneSteps = 9;
 
     public static void Measure()
     {
@@ -22,27 +22,27 @@ static class Matches
         Play(content, 101);
 
         double one = 0;
-        var bytes = new double[Series];
+        var bytes = new double[series];
         int collections = GC.CollectionCount(0);
-        for (int match = 0; match < Series; match++)
+        for (int match = 0; match < series; match++)
         {
             TimeSpan start = Environment.CpuUsage.TotalTime;
             (double seconds, bytes[match]) = Play(content, (uint)match + 1);
-            one += seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds / Series;
+            one += seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds / series;
         }
         collections = GC.CollectionCount(0) - collections;
         Console.WriteLine($"one match              {one,7:f1} times real time on one core");
         Console.WriteLine(
-            $"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {Series} matches");
+            $"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {series} matches");
 
-        var rates = new double[Runs];
-        for (int run = 0; run < Runs; run++)
+        var rates = new double[runs];
+        for (int run = 0; run < runs; run++)
         {
-            var seconds = new double[Side];
+            var seconds = new double[side];
             TimeSpan start = Environment.CpuUsage.TotalTime;
             long clock = Stopwatch.GetTimestamp();
-            var threads = new Thread[Side];
-            for (int i = 0; i < Side; i++)
+            var threads = new Thread[side];
+            for (int i = 0; i < side; i++)
             {
                 int match = i;
                 threads[i] = new Thread(() => seconds[match] = Play(content, (uint)match + 1).Seconds);
@@ -51,14 +51,14 @@ static class Matches
             foreach (Thread thread in threads) thread.Join();
             double wall = Stopwatch.GetElapsedTime(clock).TotalSeconds;
             double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
-            rates[run] = seconds.Sum() / cpu * Side / one;
+            rates[run] = seconds.Sum() / cpu * side / one;
             Console.WriteLine(
                 $"eight at once          {rates[run],7:f1} times the rate of one, {seconds.Sum() / wall / one:f1} by the clock");
         }
         Console.WriteLine($"                       {Median(rates),7:f1} in the middle");
         Console.WriteLine(
-            $"undo and repeat {UndoneSteps}      "
-            + $"{Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
+            $"undo and repeat {undoneSteps}      "
+            + $"{Median([.. Enumerable.Range(1, runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
     }
 
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
@@ -87,7 +87,7 @@ static class Matches
             runner.Tick();
             if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
             match.SetPredicting(true);
-            if (Ahead(match, UndoneSteps))
+            if (Ahead(match, undoneSteps))
             {
                 long start = Stopwatch.GetTimestamp();
                 match.RestoreSnapshot(true);
@@ -95,7 +95,7 @@ static class Matches
                 match.Pace.AdvanceTimeBudget();
                 match.TakeSnapshot();
                 match.Step();
-                Ahead(match, UndoneSteps - 1);
+                Ahead(match, undoneSteps - 1);
                 times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             }
             match.ClearSnapshots();

@@ -5,18 +5,18 @@ namespace Benchmarks;
 /// <summary>What the numbers of the match cost beside the same work in double.</summary>
 static class Numbers
 {
-    const int Values = 1024;
-    const int Times = 4_000_000;
+    const int values = 1024;
+    const int repeats = 4_000_000;
 
-    static readonly SFix[] fix = new SFix[Values];
-    static readonly double[] real = new double[Values];
-    static readonly FixVector3[] vector = new FixVector3[Values];
-    static readonly Double3[] realVector = new Double3[Values];
+    static readonly SFix[] fix = new SFix[values];
+    static readonly double[] real = new double[values];
+    static readonly FixVector3[] vector = new FixVector3[values];
+    static readonly Double3[] realVector = new Double3[values];
 
     public static void Measure()
     {
         var random = new Simulation.SimRandom();
-        for (int i = 0; i < Values; i++)
+        for (int i = 0; i < values; i++)
         {
             fix[i] = random.Random(SFix.kHalf, 100);
             real[i] = (float)fix[i];
@@ -36,8 +36,8 @@ static class Numbers
 
     static void Compare(string name, Func<int, long> match, Func<int, long> inDouble)
     {
-        Measured ours = Benchmark.Run(match, Times);
-        Measured theirs = Benchmark.Run(inDouble, Times);
+        Measured ours = Benchmark.Run(match, repeats);
+        Measured theirs = Benchmark.Run(inDouble, repeats);
         double ratio = ours.Nanoseconds / theirs.Nanoseconds;
         Console.WriteLine($"{name,-22}{ours.Nanoseconds,7:f2} ns{theirs.Nanoseconds,7:f2} ns{ratio,8:f1}{ours.Bytes,8}");
     }
@@ -46,7 +46,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (Values - 1)];
+            sum += fix[i & (values - 1)];
         return sum.rawValue;
     }
 
@@ -54,7 +54,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (Values - 1)];
+            sum += real[i & (values - 1)];
         return (long)sum;
     }
 
@@ -62,7 +62,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (Values - 1)] * fix[(i + 1) & (Values - 1)];
+            sum += fix[i & (values - 1)] * fix[(i + 1) & (values - 1)];
         return sum.rawValue;
     }
 
@@ -70,7 +70,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (Values - 1)] * real[(i + 1) & (Values - 1)];
+            sum += real[i & (values - 1)] * real[(i + 1) & (values - 1)];
         return (long)sum;
     }
 
@@ -78,7 +78,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (Values - 1)] / fix[(i + 1) & (Values - 1)];
+            sum += fix[i & (values - 1)] / fix[(i + 1) & (values - 1)];
         return sum.rawValue;
     }
 
@@ -86,7 +86,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (Values - 1)] / real[(i + 1) & (Values - 1)];
+            sum += real[i & (values - 1)] / real[(i + 1) & (values - 1)];
         return (long)sum;
     }
 
@@ -94,7 +94,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += SFix.Sqrt(fix[i & (Values - 1)]);
+            sum += SFix.Sqrt(fix[i & (values - 1)]);
         return sum.rawValue;
     }
 
@@ -102,7 +102,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += Math.Sqrt(real[i & (Values - 1)]);
+            sum += Math.Sqrt(real[i & (values - 1)]);
         return (long)sum;
     }
 
@@ -110,7 +110,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += SFix.Sin(fix[i & (Values - 1)]);
+            sum += SFix.Sin(fix[i & (values - 1)]);
         return sum.rawValue;
     }
 
@@ -118,7 +118,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += Math.Sin(real[i & (Values - 1)]);
+            sum += Math.Sin(real[i & (values - 1)]);
         return (long)sum;
     }
 
@@ -126,7 +126,7 @@ static class Numbers
     {
         long sum = 0;
         for (int i = 0; i < times; i++)
-            sum += vector[i & (Values - 1)].Magnitude();
+            sum += vector[i & (values - 1)].Magnitude();
         return sum;
     }
 
@@ -134,7 +134,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += Length(realVector[i & (Values - 1)]);
+            sum += Length(realVector[i & (values - 1)]);
         return (long)sum;
     }
 
@@ -142,7 +142,7 @@ static class Numbers
     {
         FixVector3 sum = default;
         for (int i = 0; i < times; i++)
-            sum += vector[i & (Values - 1)].Normalized();
+            sum += vector[i & (values - 1)].Normalized();
         return sum.x + sum.y + sum.z;
     }
 
@@ -151,7 +151,7 @@ static class Numbers
         Double3 sum = default;
         for (int i = 0; i < times; i++)
         {
-            Double3 v = realVector[i & (Values - 1)];
+            Double3 v = realVector[i & (values - 1)];
             double length = Length(v);
             sum = (sum.X + v.X / length, sum.Y + v.Y / length, sum.Z + v.Z / length);
         }

@@ -11,8 +11,8 @@ namespace Benchmarks;
 /// only one skill, all men of that side have it.</summary>
 static class SkillUses
 {
-    const ulong Silence = 4000;
-    const int Tries = 4;
+    const ulong silence = 4000;
+    const int tries = 4;
 
     readonly record struct Use(long Step, int Side, int Player, int Skill);
 
@@ -35,7 +35,7 @@ static class SkillUses
                     Use use = uses.Dequeue();
                     while (uses.Count > 0 && uses.Peek().Step == use.Step) uses.Dequeue();
                     if (match.IsClockRunning() && match.IsPredictionAllowed())
-                        for (int i = 0; i < Tries; i++)
+                        for (int i = 0; i < tries; i++)
                         {
                             var (name, goal, keeps) = PlayOn(match, use, (uint)(seed * 100 + i), true);
                             var (_, without, kept) = PlayOn(match, use, (uint)(seed * 100 + i), false);
@@ -59,7 +59,7 @@ static class SkillUses
     {
         double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-18} {(double)pairs.Length / Tries / matches,5:f2} a match  "
+            $"{name,-18} {(double)pairs.Length / tries / matches,5:f2} a match  "
             + $"{Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
             + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
             + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), the ball after 4 s "
@@ -106,7 +106,7 @@ static class SkillUses
         bool keeps = false, judged = false;
         SkillButtonTrigger skill = All(match)
             .First(one => (one.Side, one.Player, one.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
-        if (!fires) Rest(skill, match.GetMatchClock() + Silence);
+        if (!fires) Rest(skill, match.GetMatchClock() + silence);
         bool drawn = false;
         while (match.GetMatchTimeMs() < begin + Trial.Window)
         {

@@ -10,8 +10,8 @@ namespace Benchmarks;
 /// those of whole matches drown in chance. Of 100 uses.</summary>
 static class SkillWorth
 {
-    const ulong Pause = 4000;
-    const int Tries = 3;
+    const ulong pause = 4000;
+    const int tries = 3;
 
     readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
 
@@ -36,8 +36,8 @@ static class SkillWorth
                 SkillButtonTrigger? lit =
                     Skills.Lit(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
                 if (lit == null) continue;
-                next[lit.skillId] = now + Pause;
-                for (int i = 0; i < Tries; i++)
+                next[lit.skillId] = now + pause;
+                for (int i = 0; i < tries; i++)
                 {
                     // Nobody presses at the first moment.
                     int wait = 100 + 120 * i;

@@ -170,7 +170,7 @@ static unsafe class Devices
     static string typedSoFar = "";
 
     // One number for each button: keys as they are, then mouse, then pad.
-    const int Mouse = 1000, Pad = 2000;
+    const int firstMouse = 1000, firstPad = 2000;
 
     internal static Vector2 Pointer;
     /// <summary>Letters as the player's keyboard writes them; \b and \x7f remove one.</summary>
@@ -185,7 +185,7 @@ static unsafe class Devices
         string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
         for (int i = 0; i < 10; i++) all["key:" + i] = all["key:" + digits[i]];
         string[] mouse = ["Left", "Right", "Middle", "Side", "Extra", "Forward", "Back"];
-        for (int i = 0; i < mouse.Length; i++) all["mouse:" + mouse[i]] = Mouse + i;
+        for (int i = 0; i < mouse.Length; i++) all["mouse:" + mouse[i]] = firstMouse + i;
         foreach (var (name, button) in new[]
         {
             ("Up", GamepadButton.LeftFaceUp), ("Right", GamepadButton.LeftFaceRight), ("Down", GamepadButton.LeftFaceDown),
@@ -194,7 +194,7 @@ static unsafe class Devices
             ("LT", GamepadButton.LeftTrigger2), ("RB", GamepadButton.RightTrigger1), ("RT", GamepadButton.RightTrigger2),
             ("Back", GamepadButton.MiddleLeft), ("Start", GamepadButton.MiddleRight), ("LS", GamepadButton.LeftThumb),
             ("RS", GamepadButton.RightThumb),
-        }) all["pad:" + name] = Pad + (int)button;
+        }) all["pad:" + name] = firstPad + (int)button;
         return all;
     }
 
@@ -211,7 +211,7 @@ static unsafe class Devices
 
     internal static void Read(bool clicked)
     {
-        if (clicked) touched.Add(Mouse);
+        if (clicked) touched.Add(firstMouse);
         for (int key; (key = Raylib.GetKeyPressed()) != 0;) touched.Add(key);
         for (int letter; (letter = Raylib.GetCharPressed()) != 0;) typedSoFar += char.ConvertFromUtf32(letter);
         foreach (var (key, letter) in new[] { (KeyboardKey.Backspace, '\b'), (KeyboardKey.Delete, '\x7f') })
@@ -220,10 +220,10 @@ static unsafe class Devices
             && (Raylib.IsKeyDown(KeyboardKey.LeftControl) || Raylib.IsKeyDown(KeyboardKey.RightControl)))
             typedSoFar += Raylib.GetClipboardText_();
         for (int i = 0; i < 7; i++)
-            if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(Mouse + i);
+            if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(firstMouse + i);
         if (Raylib.IsGamepadAvailable(0))
             for (int i = 1; i <= (int)GamepadButton.RightThumb; i++)
-                if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) touched.Add(Pad + i);
+                if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) touched.Add(firstPad + i);
         wheelSoFar += Raylib.GetMouseWheelMove();
         Pointer = Window.ToPicture(Raylib.GetMousePosition());
     }
@@ -257,7 +257,7 @@ static unsafe class Devices
         foreach (int code in touched)
             if (!down.Contains(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
         down.UnionWith(touched);
-        if (touched.Count > 0) PadWasLast = touched.Any(code => code >= Pad);
+        if (touched.Count > 0) PadWasLast = touched.Any(code => code >= firstPad);
         touched.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
         (Typed, typedSoFar) = (typedSoFar, "");
@@ -266,8 +266,8 @@ static unsafe class Devices
         static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key);
     }
 
-    static bool Down(int code) => code >= Pad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - Pad))
-        : code >= Mouse ? Raylib.IsMouseButtonDown((MouseButton)(code - Mouse)) : Raylib.IsKeyDown((KeyboardKey)code);
+    static bool Down(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))
+        : code >= firstMouse ? Raylib.IsMouseButtonDown((MouseButton)(code - firstMouse)) : Raylib.IsKeyDown((KeyboardKey)code);
 
     internal static float Value(string name)
     {

@@ -85,6 +85,8 @@ sealed class GameContent
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 
+    internal const string Missing = "The game's files are missing: start it with ./play, which makes them.";
+
     public static string FindFolder()
     {
         for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
@@ -92,6 +94,6 @@ sealed class GameContent
             string content = Path.Combine(folder.FullName, "build", "content");
             if (File.Exists(Path.Combine(content, "ConfigData.bin"))) return content;
         }
-        throw new DirectoryNotFoundException("The game's files are missing: start it with ./play, which makes them.");
+        throw new DirectoryNotFoundException(Missing);
     }
 }

@@ -5,6 +5,14 @@ static class Program
     static int Main(string[] arguments)
     {
         MatchErrors.Install(Log.Error);
-        return HelpCommand.Run(arguments);
+        try
+        {
+            return HelpCommand.Run(arguments);
+        }
+        catch (Exception fault) when (fault.GetBaseException().Message == GameContent.Missing)
+        {
+            Console.Error.WriteLine(GameContent.Missing);
+            return 1;
+        }
     }
 }

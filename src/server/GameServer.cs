@@ -120,6 +120,7 @@ public sealed class GameServer : IAsyncDisposable
         await web.DisposeAsync();
         link.Dispose();
         store.Dispose();
+        if (certificate.IsValueCreated) certificate.Value.Dispose();
     }
 
     WebApplication Web(int port)

@@ -2,7 +2,7 @@ namespace Engine.Tests;
 
 public class FocusTests
 {
-    const string Panel = """
+    const string panel = """
         screen        Canvas
           back        Image size=1280,720
           tab         Widget at=64,20 size=100,30 focusable=false
@@ -15,7 +15,7 @@ public class FocusTests
           name        Text at=64,400 size=300,40 editable=true longest=5
         """;
 
-    static Node Open(string text = Panel)
+    static Node Open(string text = panel)
     {
         Node screen = Layout.Parse(text).Make();
         foreach (string name in new[] { "tab", "play", "lineup" })

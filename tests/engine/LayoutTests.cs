@@ -14,7 +14,7 @@ public class LayoutTests
         void OnPause() => Pressed++;
     }
 
-    const string Panel = """
+    const string panel = """
         # A remark.
         playBack      Widget at=0,620 size=1280,100 Bar target=n4 way=1,2,3;4,5,6        # the bar under a replay
           n2          Slider at=200,36 size=760,24
@@ -33,7 +33,7 @@ public class LayoutTests
     {
         using Stage stage = new();
         Node canvas = new Node("canvas").Add<Canvas>().Node;
-        Node bar = Layout.Parse(Panel).Make(canvas);
+        Node bar = Layout.Parse(panel).Make(canvas);
         Assert.Equal(["n2", "n4"], bar.Children.Select(x => x.Name));
         Assert.Equal(new(0, 620), bar.Find<Widget>()!.At);
         Assert.Equal(new Vector3(200, -36, 0), bar.Find("n2")!.Position);
@@ -73,7 +73,7 @@ public class LayoutTests
     public void APageHoldsWhileItShows()
     {
         using Stage stage = new();
-        Image image = Layout.Parse(Panel).Make().Find<Image>("n4")!;
+        Image image = Layout.Parse(panel).Make().Find<Image>("n4")!;
         Pages button = image.Pages("button");
         Assert.Equal("playing", button.Name);
         button.Name = "paused";
@@ -86,7 +86,7 @@ public class LayoutTests
     public void AMotionShowsItsBeginningAtOnceAndItsEndAtTheEnd()
     {
         using Stage stage = new();
-        Node bar = Layout.Parse(Panel).Make(new Node("canvas").Add<Canvas>().Node);
+        Node bar = Layout.Parse(panel).Make(new Node("canvas").Add<Canvas>().Node);
         Widget widget = bar.Find<Widget>()!, image = bar.Find<Widget>("n4")!;
         bool ended = false;
         bar.Play("in").Ended = () => ended = true;

@@ -107,7 +107,9 @@ public sealed class HostileServerTests : FreshPlayer
         try
         {
             AppConst.WebPort = there.Port;
-            AppConst.UseServer(friend);
+            // As "./play server" tells him to. Who pressed "Play" before it had ever answered stayed where he was.
+            Assert.True(ServerTrust.Use($"{friend}#{there.KeyLetters}"));
+            Assert.NotEmpty(ServerTrust.SecretFor(ServerTrust.KeyOf(friend)));
             ReachFirstMatch();
             string key = ServerTrust.KeyOf(friend);
             Assert.NotEmpty(key);

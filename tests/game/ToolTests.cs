@@ -21,6 +21,11 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData("evening --hands feet", "feet")]
     [InlineData("match --home nobody", "nobody")]
     [InlineData("match --again Game.Tests.dll", "no recorded match")]
+    [InlineData("match --skill Dance", "Dance")]
+    [InlineData("measure pictures", "pictures")]
+    [InlineData("measure frames 3", "3")]
+    [InlineData("walk --fast", "--fast")]
+    [InlineData("screen", "NAME")]
     [InlineData("server now", "server now")]
     public void ACommandSaysWhatItDoesNotUnderstand(string words, string wrong)
     {

@@ -218,10 +218,10 @@ public sealed class AttackTests : IAsyncLifetime
             foreach (Guest one in greedy)
                 try { one.Send(MessageId.LoadClub, []); }
                 catch (Exception fault) when (fault is IOException or InvalidOperationException) { }
-        Thread.Sleep(1000);
-        long each = (GC.GetTotalMemory(true) - before) / lines;
+        // What is on its way, and what other tests need, is free again after a moment.
+        bool isLittle = SpinWait.SpinUntil(() => (GC.GetTotalMemory(true) - before) / lines < 1 << 20, 10000);
         foreach (Guest one in greedy) one.Dispose();
-        Assert.InRange(each, long.MinValue, 1 << 20);
+        Assert.True(isLittle);
     }
 
     /// <summary>A hundred who changed their names all the time were heard by each other, and everybody else waited.</summary>

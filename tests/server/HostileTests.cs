@@ -7,7 +7,7 @@ namespace Server.Tests;
 /// <summary>Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.</summary>
 public sealed class HostileTests : IAsyncLifetime
 {
-    const int MostLines = 40;
+    const int mostLines = 40;
 
     readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
     readonly List<string> log = [];
@@ -16,7 +16,7 @@ public sealed class HostileTests : IAsyncLifetime
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
-        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines, NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
+        FirstMessageWithin = 1, ConnectionsAnAddress = mostLines, NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
     }))!;
 
     public async Task DisposeAsync()
@@ -212,7 +212,7 @@ public sealed class HostileTests : IAsyncLifetime
         List<Guest> crowd = [];
         Assert.ThrowsAny<IOException>(() =>
         {
-            while (crowd.Count <= MostLines) crowd.Add(Guest.New(server));
+            while (crowd.Count <= mostLines) crowd.Add(Guest.New(server));
         });
         Assert.NotEmpty(crowd);
         foreach (Guest guest in crowd) guest.Dispose();

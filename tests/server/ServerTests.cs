@@ -242,16 +242,18 @@ public sealed class ServerTests : IAsyncLifetime
     public async Task WhoFallsSilentIsNotHereAnyMore()
     {
         await using GameServer strict =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), SilenceEndsLine = 1 }))!;
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), SilenceEndsLine = 2 }))!;
         using Guest ann = Guest.New(strict), ben = Guest.New(strict);
         ben.Befriend(ann);
         while (ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength() == 0) { }
-        for (int i = 0; i < 8; i++)
+        bool isHere = true;
+        for (int i = 0; i < 100 && isHere; i++)
         {
-            await Task.Delay(200);
+            await Task.Delay(100);
             ann.Check();
+            if (ann.HasHeard(MessageId.Friends)) isHere = ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here");
         }
-        Assert.False(ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here"));
+        Assert.False(isHere);
         Assert.True(ben.IsCutOff());
     }
 

@@ -253,7 +253,7 @@ function LineUp.Report(id)
     local text = second and Say(second, Shapes[eleven.form]) or ""
     for _, move in ipairs(Matches.Moves()) do
         if Moves[move].answers == style and move ~= eleven.moves[1] then
-            text = text .. " " .. Words.Of("AdviceMove", Words.Of("Move" .. move))
+            text = Words.Then(text, Words.Of("AdviceMove", Words.Of("Move" .. move)))
         end
     end
     return Say(first, Styles[eleven.style]), text

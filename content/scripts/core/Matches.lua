@@ -136,6 +136,9 @@ local opponents = {
     moment = function() return Matches.MomentOpponent(Matches.number) end,
 }
 
+-- Whom a lesson or an evening brings: not who comes first in the league, when it is the first match.
+local function Visitor(kind) return Club.now.season.order[kind == "first" and Season.Matches or 1] end
+
 -- Without the boy in the eleven somebody else has to score.
 local function Scene(number)
     local scene = {}
@@ -209,7 +212,8 @@ end
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
     local other = opponents[kind] and opponents[kind]()
-    Matches.coming = other and { { club = Club.now.slot, name = Club.now.name }, { club = other, name = Club.Town(other) } }
+    local guests = other or (kind == "first" or kind == "story") and Visitor(kind)
+    Matches.coming = guests and { { club = Club.now.slot, name = Club.now.name }, { club = guests, name = Club.Town(guests) } }
     local settings = LuaHelper.GetMatchSetting()
     Matches.lent = false
     -- What the last match was told must not stay.
@@ -262,11 +266,7 @@ function Matches.Teams()
     end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
     elseif kind == "practice" then other = LineUp.Reserves()
-    -- Not whom the league brings first.
-    else
-        local id = Club.now.season.order[kind == "first" and Season.Matches or 1]
-        other = LineUp.Other(id, math.floor(LineUp.Strength()) - 4)
-    end
+    else other = LineUp.Other(Visitor(kind), math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
     -- Lessons go the same way for everybody.
     if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
@@ -427,8 +427,10 @@ end
 
 -- A final may be longer than others, a match of an evening shorter: then it says when it was over.
 local function Ending()
-    local minute = Util.GetShowTimemin(LuaHelper.GetMatchDataManager():GetMatchActualTimeMs())
-    if minute > 105 then return Words.Of("AfterExtraTime") end
+    local played = LuaHelper.GetMatchDataManager()
+    -- The minute alone does not tell: the referee lets an attack end.
+    if played:HadExtraTime() then return Words.Of("AfterExtraTime") end
+    local minute = Util.GetShowTimemin(played:GetMatchActualTimeMs())
     if minute > 0 and minute < 85 then return Words.Of("OverAfter", minute) end
 end
 

@@ -12,6 +12,11 @@ function Words.List(...)
     return table.concat({ ... }, Words.Of("Comma"))
 end
 
+-- One sentence after the other; a Chinese full stop brings its own room.
+function Words.Then(first, second)
+    return (first:find("。$") and first or first .. " ") .. second
+end
+
 -- 1st, 2nd: the texts Place1, Place2 and so on.
 function Words.Place(place)
     return Words.Of("Place" .. place)

@@ -161,7 +161,7 @@ function Home:Ended()
     -- Beside the title there was something rarer.
     if #feats > 1 then name = "Honour" .. feats[1] end
     local text = #feats > 1 and Words.Of("HonourHow" .. feats[1]) or Words.Of("End" .. season.league .. how)
-    if #feats > 2 then text = text .. " " .. Words.Of("HonourHow" .. feats[2]) end
+    if #feats > 2 then text = Words.Then(text, Words.Of("HonourHow" .. feats[2])) end
     self:Answer(Words.List(Words.Of("League" .. season.league), Words.Of("SeasonOver", season.no)),
         name and Words.Of(name) or Words.Place(place), text .. Goodbye(), Club.now.slot)
     self:Scout()

@@ -56,7 +56,7 @@ function SquadLineUp:Show(ui, fresh)
     forms.Changed = function()
         local form = LineUp.Forms[forms.Selected + 1]
         local shape, worth = Shapes[form], Words.Of("FormWorth", math.floor(LineUp.Worth(form)))
-        self:Say(worth .. " " .. Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy"))
+        self:Say(Words.Then(worth, Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy")))
     end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
@@ -73,7 +73,7 @@ function SquadLineUp:Show(ui, fresh)
             return Words.Of("AnsweredBy", Club.Town(coming.club))
         end
         if Meets(style, coming.style) then return Words.Of("Answered" .. style.row) end
-        return Words.Of(style.how) .. " " .. Words.Of(style.gives)
+        return Words.Then(Words.Of(style.how), Words.Of(style.gives))
     end)
     self:Choice(ui:Find(Widget, "move"), #Matches.Moves() > 1 and function(way) self:Move(1, way) end, function()
         local made, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]

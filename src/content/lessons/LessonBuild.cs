@@ -12,8 +12,8 @@ namespace Content;
 static class LessonBuild
 {
     /// <summary>Where the bundle of lessons lies.</summary>
-    const string Folder = "SceneFirstMatchPrefab";
-    const double Metre = 10000;
+    const string bundleFolder = "SceneFirstMatchPrefab";
+    const double metre = 10000;
     /// <summary>Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.</summary>
     const double aside = 10, farthest = 40;
 
@@ -32,7 +32,7 @@ static class LessonBuild
         FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
         // Behind the name of a moment's script stands for whom it is.
         string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
-        string target = Path.Combine(build, Folder);
+        string target = Path.Combine(build, bundleFolder);
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.CreateDirectory(target);
         foreach (string path in Directory.EnumerateFiles(Path.Combine(content, "lessons"), "*.xml").Order(StringComparer.Ordinal))
@@ -115,7 +115,7 @@ static class LessonBuild
             foreach (int man in men)
             {
                 (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
-                places.Add(new((long)(x * Metre), (long)(y * Metre), 0));
+                places.Add(new((long)(x * metre), (long)(y * metre), 0));
             }
         }
         return new()
@@ -123,7 +123,7 @@ static class LessonBuild
             // The same luck in every build.
             RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
             AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
-            Ball = new((long)(ball.X * Metre), (long)(ball.Y * Metre), 0),
+            Ball = new((long)(ball.X * metre), (long)(ball.Y * metre), 0),
             Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
             SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
             // What happens every so often needs a time that a step meets.

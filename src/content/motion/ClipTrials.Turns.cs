@@ -34,7 +34,7 @@ sealed partial class ClipTrials
         orders.Give = command => Run(command, PlayerActionType.BallControl);
         orders.Otherwise = command => Run(command, PlayerActionType.Movement);
         for (int i = 0; i < 120 + phase; i++) Step();
-        double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / Metre;
+        double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / metre;
         if (Gap() > 3) return new(-1, Gap(), "lost before");
 
         way = At(Math.Cos(turn * Math.PI / 180), Math.Sin(turn * Math.PI / 180));
@@ -44,7 +44,7 @@ sealed partial class ClipTrials
             Step();
             furthest = Math.Max(furthest, Gap());
             FixVector3 velocity = player.GetVelocity().FlattenZ();
-            if (velocity.Magnitude() > 0.8 * Metre && FixVector3.Dot(velocity.NormalizedOr(default), way) > 9063)
+            if (velocity.Magnitude() > 0.8 * metre && FixVector3.Dot(velocity.NormalizedOr(default), way) > 9063)
                 return new(i / 100.0, furthest, player.GetPlayback().anim.GetName());
         }
         return new(-1, furthest, player.GetPlayback().anim.GetName());

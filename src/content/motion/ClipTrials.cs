@@ -6,7 +6,7 @@ namespace Content;
 /// ball.</summary>
 sealed partial class ClipTrials
 {
-    const double Metre = 10000;
+    const double metre = 10000;
 
     readonly MatchSimulation match;
     readonly MatchPlayer player, keeper;
@@ -32,7 +32,7 @@ sealed partial class ClipTrials
         foreach (MatchPlayer other in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
         {
             other.SetOverrideController(aside);
-            other.PlaceAndFace(new((long)((place++ - 11) * 2 * Metre), (long)(32 * Metre), 0), default);
+            other.PlaceAndFace(new((long)((place++ - 11) * 2 * metre), (long)(32 * metre), 0), default);
         }
         player = match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
         keeper = match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
@@ -65,7 +65,7 @@ sealed partial class ClipTrials
         match.Step();
     }
 
-    static FixVector3 At(double x, double y, double z = 0) => new((long)(x * Metre), (long)(y * Metre), (long)(z * Metre));
+    static FixVector3 At(double x, double y, double z = 0) => new((long)(x * metre), (long)(y * metre), (long)(z * metre));
 
     /// <summary>The player runs toward +x. Ball and directions are as he sees them: ahead and to his left.</summary>
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
@@ -118,7 +118,7 @@ sealed partial class ClipTrials
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
         long side = match.GetTeam(0)!.GetAttackDirection();
-        FixVector3 spot = new((long)(-side * 44 * Metre), 0, 0);
+        FixVector3 spot = new((long)(-side * 44 * metre), 0, 0);
         keeper.PlaceAndFace(spot, default);
         // He stays where he is, or he would stroll to where he belongs as soon as a clip is over.
         save.Otherwise = save.Give = command =>
@@ -134,8 +134,8 @@ sealed partial class ClipTrials
         // Left of a keeper who looks along +x is +y.
         double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
         theBall.ResetSituation((spot.FlattenZ()
-            + new FixVector3((long)(side * way * Metre), (long)(side * left * Metre), (long)(0.34 * Metre))).ToSVector3());
-        theBall.SetMomentum(new((long)(-side * 18.5 * Metre), 0, (long)(rise * Metre)));
+            + new FixVector3((long)(side * way * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
+        theBall.SetMomentum(new((long)(-side * 18.5 * metre), 0, (long)(rise * metre)));
         save.SaveAlert = true;
         save.Give = command =>
         {
@@ -161,7 +161,7 @@ sealed partial class ClipTrials
             Step();
             ClipPlayback play = body.GetPlayback();
             // Nobody wants a goal while we try things out.
-            if (action == PlayerActionType.Deflect && Math.Abs(match.GetBall().CurrentPos().x) > 51 * Metre) break;
+            if (action == PlayerActionType.Deflect && Math.Abs(match.GetBall().CurrentPos().x) > 51 * metre) break;
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
@@ -176,7 +176,7 @@ sealed partial class ClipTrials
                 "left_lowerleg", "right_lowerleg", "chest" })
             {
                 if (body.GetHitBoxBounds(limb) is not { } box) continue;
-                double Out(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / Metre;
+                double Out(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / metre;
                 double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y),
                     Out(ball.z, box.Min.z, box.Max.z)).Length;
                 if (distance < nearest.Distance) nearest = (limb, distance);

@@ -7,7 +7,7 @@ namespace Content;
 /// boxes.</summary>
 static class ContactSheets
 {
-    const int Cell = 160, High = 205;
+    const int cell = 160, high = 205;
     static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
         Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20),
         RightShoe = new(0xe8, 0x50, 0x18);
@@ -31,10 +31,10 @@ static class ContactSheets
         {
             ClipFile[] rows = group.rows;
             const int columns = 11;
-            using var bitmap = new SKBitmap(columns * Cell, rows.Length * High);
+            using var bitmap = new SKBitmap(columns * cell, rows.Length * high);
             using var canvas = new SKCanvas(bitmap);
             canvas.Clear(Grass);
-            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * High, columns, front, boxes);
+            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * high, columns, front, boxes);
             string file = Path.Combine(folder, group.Key + ".png");
             using SKData data = bitmap.Encode(SKEncodedImageFormat.Png, 90);
             File.WriteAllBytes(file, data.ToArray());
@@ -59,11 +59,11 @@ static class ContactSheets
             int frame = frames[column];
             Pose pose = clip.At(frame);
             canvas.Save();
-            canvas.ClipRect(new SKRect(column * Cell, top, (column + 1) * Cell, top + High));
+            canvas.ClipRect(new SKRect(column * cell, top, (column + 1) * cell, top + high));
             using var edge = new SKPaint { Color = new(0, 0, 0, 40), StrokeWidth = 1 };
-            canvas.DrawLine(column * Cell, top, column * Cell, top + High, edge);
-            canvas.DrawLine(column * Cell, top, (column + 1) * Cell, top, edge);
-            var camera = new Camera(pose.Root.Flat, front, column * Cell + Cell / 2f, top + High - 32);
+            canvas.DrawLine(column * cell, top, column * cell, top + high, edge);
+            canvas.DrawLine(column * cell, top, (column + 1) * cell, top, edge);
+            var camera = new Camera(pose.Root.Flat, front, column * cell + cell / 2f, top + high - 32);
             Lines(canvas, camera, pose.Root);
             Body(canvas, camera, figure, pose, boxes);
             if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
@@ -77,7 +77,7 @@ static class ContactSheets
                 canvas.DrawCircle(camera.At(ball), camera.Scale * 0.16f, white);
             }
             using var ink = new SKPaint { Color = frame == touch ? SKColors.Yellow : SKColors.White, IsAntialias = true };
-            canvas.DrawText(frame.ToString(), column * Cell + 4, top + 30, font, ink);
+            canvas.DrawText(frame.ToString(), column * cell + 4, top + 30, font, ink);
             canvas.Restore();
         }
         using var name = new SKPaint { Color = SKColors.White, IsAntialias = true };

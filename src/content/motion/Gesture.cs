@@ -5,7 +5,7 @@ namespace Content;
 sealed class Gesture
 {
     /// <summary>Frames in which it fades in and out; a foot is wanted on the ground again at once.</summary>
-    const double Comes = 11, Goes = 11, FootGoes = 4;
+    const double comes = 11, goes = 11, footGoes = 4;
 
     readonly Figure figure;
     readonly RootPath path;
@@ -53,8 +53,8 @@ sealed class Gesture
                 Key(into, frame, [angles.X, angles.Y, angles.Z, 1]);
             }
         }
-        foreach (Track[] tracks in new[] { [height], body, waist, neck, arms[0], arms[1] }) Fade(tracks, Goes);
-        foreach (Track[] tracks in legs) Fade(tracks, FootGoes);
+        foreach (Track[] tracks in new[] { [height], body, waist, neck, arms[0], arms[1] }) Fade(tracks, goes);
+        foreach (Track[] tracks in legs) Fade(tracks, footGoes);
     }
 
     static void Key(Track[] into, int frame, double[] values)
@@ -68,7 +68,7 @@ sealed class Gesture
         Track share = tracks[^1];
         if (share.Empty) return;
         double first = share.FirstFrame, last = share.LastFrame;
-        if (first > 0) share.Add(Math.Max(0, first - Comes), 0);
+        if (first > 0) share.Add(Math.Max(0, first - comes), 0);
         if (last < this.last) share.Add(Math.Min(this.last, last + goes), 0);
     }
 

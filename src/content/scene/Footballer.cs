@@ -148,7 +148,7 @@ sealed class Footballer
     };
 
     /// <summary>So many times more triangles has who stands before the camera in the menus.</summary>
-    const int Close = 2;
+    const int closer = 2;
 
     /// <summary>What is drawn alike, as it is on the pitch, far away, and before the camera in the menus.</summary>
     sealed class Layer
@@ -161,7 +161,7 @@ sealed class Footballer
         /// <summary>`close`: elsewhere than with the rest.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
         {
-            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.Close), (Near, near), (Far, far) })
+            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (Near, near), (Far, far) })
             {
                 if (InMenus && (list == Near || list == Far)) continue;
                 all = Simplifier.To(all, count);

@@ -18,7 +18,7 @@ sealed class Head
     /// <summary>Where his hair begins, behind and on the forehead.</summary>
     readonly float nape, forehead;
 
-    const int Face = 0, Skin = 1, Hair = 2;
+    const int facePart = 0, skinPart = 1, hairPart = 2;
     /// <summary>The picture of the face ends before the ears.</summary>
     const float ear = -0.014f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
@@ -141,11 +141,11 @@ sealed class Head
 
     Surface HairSurface(float cell) =>
         HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), cell)
-            .Sort(p => face(p) < -0.003f ? -1 : Hair) : new();
+            .Sort(p => face(p) < -0.003f ? -1 : hairPart) : new();
 
     /// <summary>Without a picture of the face, for those whom nobody looks at for long.</summary>
     public (Surface Skin, Surface Hair, Surface Marks) Rough() =>
-        (SkinSurface(0.007f).Sort(p => IsCovered(p) ? -1 : Skin), HairSurface(0.008f),
+        (SkinSurface(0.007f).Sort(p => IsCovered(p) ? -1 : skinPart), HairSurface(0.008f),
             Surface.Of(Marks(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
 
     /// <summary>Eyes, brows and mouth: without them a face is a mask.</summary>
@@ -159,7 +159,7 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = SkinSurface(0.0042f)
-            .Split(p => p.Z - ear).Sort(p => IsCovered(p) ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
+            .Split(p => p.Z - ear).Sort(p => IsCovered(p) ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? facePart : skinPart);
         Surface locks = HairSurface(0.005f);
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
         bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;
@@ -213,7 +213,7 @@ sealed class Head
             Vector p = surface.Points[corner];
             points.Add(p);
             normals.Add(smooth[corner]);
-            uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? Strand(p) : Fade(p));
+            uvs.Add(region == facePart ? FacePatch.Uv(p.X, p.Y) : region == hairPart ? Strand(p) : Fade(p));
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
@@ -221,11 +221,11 @@ sealed class Head
             float under = MathF.Max(Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f,
                 Footballer.Ramp(1.6f, 1.575f, p.Y) * Footballer.Ramp(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
             // A beard thins out towards the neck, but meets the hair before the ear.
-            float bare = region != Face ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
+            float bare = region != facePart ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
             // Skin is seen through hair that is cut so short.
-            if (region == Hair)
+            if (region == hairPart)
                 bare = Footballer.Ramp(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.Ramp(0.035f, 0, -HairLine(p)));
-            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, bare, 1));
+            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, bare, 1));
         });
         Footballer.Frame(points, normals, uvs, tints);
         int count = points.Count;

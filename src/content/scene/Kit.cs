@@ -6,7 +6,7 @@ namespace Content;
 /// shirt.</summary>
 sealed class Kit
 {
-    const int Size = 1024;
+    const int size = 1024;
 
     readonly Dictionary<string, string> row;
     readonly Letters letters;
@@ -33,12 +33,12 @@ sealed class Kit
 
     void Write(string folder, string name, int way)
     {
-        using SKBitmap bitmap = new(new SKImageInfo(Size, Size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using SKBitmap bitmap = new(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
         using (SKCanvas canvas = new(bitmap)) Paint(canvas, way);
         Creases.Shade(bitmap, way);
         Picture.Save(Path.Combine(folder, "High_n", name), bitmap);
         using SKBitmap half =
-            bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),
+            bitmap.Resize(new SKImageInfo(size / 2, size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
         Picture.Save(Path.Combine(folder, "Low_n", name), half);
     }
@@ -66,10 +66,10 @@ sealed class Kit
     {
         Patch patch = KitMap.Patches[region];
         canvas.Save();
-        canvas.ClipRect(new SKRect(patch.Left * Size, patch.Top * Size, patch.Right * Size, patch.Bottom * Size));
-        float sx = (patch.Right - patch.Left) * Size / (patch.X1 - patch.X0),
-            sy = (patch.Bottom - patch.Top) * Size / (patch.Y1 - patch.Y0);
-        canvas.Concat(new SKMatrix(sx, 0, patch.Left * Size - patch.X0 * sx, 0, sy, patch.Top * Size - patch.Y0 * sy, 0, 0, 1));
+        canvas.ClipRect(new SKRect(patch.Left * size, patch.Top * size, patch.Right * size, patch.Bottom * size));
+        float sx = (patch.Right - patch.Left) * size / (patch.X1 - patch.X0),
+            sy = (patch.Bottom - patch.Top) * size / (patch.Y1 - patch.Y0);
+        canvas.Concat(new SKMatrix(sx, 0, patch.Left * size - patch.X0 * sx, 0, sy, patch.Top * size - patch.Y0 * sy, 0, 0, 1));
         paint();
         canvas.Restore();
     }

@@ -20,7 +20,7 @@ sealed class Stadium
     readonly List<(string[] Line, float High)> banners = [];
     /// <summary>Blocks of spectators, and the same from afar.</summary>
     readonly List<(Builder Near, Builder Far)> crowd = [];
-    const int Banners = 32;
+    const int mostBanners = 32;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
 
@@ -64,7 +64,7 @@ sealed class Stadium
         stadium.Masts();
         Tifo(Path.Combine(folder, "tifo"));
         stadium.cloths.Write(Path.Combine(folder, "banners"));
-        Picture.Write(Path.Combine(folder, "banners"), 1024, Banners * 64, canvas =>
+        Picture.Write(Path.Combine(folder, "banners"), 1024, mostBanners * 64, canvas =>
         {
             for (int i = 0; i < stadium.banners.Count; i++)
             {
@@ -291,7 +291,7 @@ sealed class Stadium
             middle = (from + to) / 2;
         // The outline turns right as seen from above, so its start is on the left of who looks from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
-        float v = banners.Count / (float)Banners;
+        float v = banners.Count / (float)mostBanners;
         banners.Add((line, high));
         const int folds = 8;
         for (int i = 0; i < folds; i++)
@@ -299,10 +299,10 @@ sealed class Stadium
             float t = (float)i / folds, u = (i + 1f) / folds;
             Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
             float Slack(float x) => -0.1f * high * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
-            int first = cloths.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / Banners), Vector4.One);
+            int first = cloths.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / mostBanners), Vector4.One);
             cloths.Point(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
             cloths.Point(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
-            cloths.Point(Up(q, top - high + Slack(u)), -Vector3.UnitY, new(u, v + 1f / Banners), Vector4.One);
+            cloths.Point(Up(q, top - high + Slack(u)), -Vector3.UnitY, new(u, v + 1f / mostBanners), Vector4.One);
             cloths.Triangle(first, first + 1, first + 2);
             cloths.Triangle(first, first + 2, first + 3);
         }

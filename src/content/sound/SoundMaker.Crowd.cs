@@ -16,7 +16,7 @@ sealed partial class SoundMaker
         float[] all = [.. near];
         for (int stand = 0; stand < stands; stand++)
         {
-            int late = (int)(Any(0.03f, latest) * Rate);
+            int late = (int)(Any(0.03f, latest) * rate);
             float heard = 0, air = Any(0.12f, 0.4f);
             for (int i = loops ? -before : late; i < all.Length; i++)
             {
@@ -33,7 +33,7 @@ sealed partial class SoundMaker
         float once = 0, twice = 0;
         for (int i = 0; i < sound.Length; i++)
         {
-            float part = 1 - MathF.Exp(-MathF.Tau * edge((float)i / Rate) / Rate);
+            float part = 1 - MathF.Exp(-MathF.Tau * edge((float)i / rate) / rate);
             once += part * (sound[i] - once);
             twice += part * (once - twice);
             sound[i] = twice;
@@ -43,12 +43,12 @@ sealed partial class SoundMaker
     /// <summary>Somebody whistles through two fingers.</summary>
     void Fingers(float[] to, float at, float loud)
     {
-        int first = (int)(at * Rate), count = (int)(Any(0.25f, 0.7f) * Rate);
+        int first = (int)(at * rate), count = (int)(Any(0.25f, 0.7f) * rate);
         float top = Any(1900, 3000), low = Any(0.6f, 0.85f), phase = 0;
         for (int i = 0; i < count; i++)
         {
             float t = (float)i / count;
-            phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / Rate;
+            phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / rate;
             to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6) * loud;
         }
     }
@@ -56,7 +56,7 @@ sealed partial class SoundMaker
     /// <summary>Thousands talk or shout. The end goes over into the beginning.</summary>
     float[] Crowd(float seconds, bool excited)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         // Those who sit near are heard one by one: they talk, and in between somebody shouts.
         int talk = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
         for (int i = 0; i < talk; i++) Talk(all, seconds, Any(105, 240), 0.09f / Any(2, 6));
@@ -77,7 +77,7 @@ sealed partial class SoundMaker
     /// <summary>So many that nobody is heard alone.</summary>
     float[] Murmur(float seconds, (float Pitch, float Narrow, float Loud)[] bands)
     {
-        int length = (int)(seconds * Rate), over = Rate * 2;
+        int length = (int)(seconds * rate), over = rate * 2;
         float[] raw = new float[length + over];
         foreach (var (pitch, narrow, loud) in bands)
         {
@@ -85,7 +85,7 @@ sealed partial class SoundMaker
             float a = Any(0, 6), b = Any(0, 6), c = Any(0.3f, 0.6f);
             for (int i = 0; i < raw.Length; i++)
             {
-                float t = (float)i / Rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
+                float t = (float)i / rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
                 raw[i] += band.Next(Any(-1, 1)) * loud * swell;
             }
         }
@@ -112,7 +112,7 @@ sealed partial class SoundMaker
 
     void Clap(float[] to, float at, float loud)
     {
-        int first = (int)(at * Rate);
+        int first = (int)(at * rate);
         Band band = new(Any(900, 1700), 1.6f);
         for (int i = 0; i < 900 && first + i < to.Length; i++)
             to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
@@ -123,7 +123,7 @@ sealed partial class SoundMaker
     void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1,
         bool sings = false)
     {
-        int first = (int)(at * Rate), count = (int)(seconds * Rate);
+        int first = (int)(at * rate), count = (int)(seconds * rate);
         bool shouts = holds < 0 && pitch > 165;
         float clear = shouts ? 1.2f : 0.6f;
         var (low, high) = vowels[holds >= 0 ? holds : random.Next(shouts ? shouted : vowels.Length)];
@@ -132,8 +132,8 @@ sealed partial class SoundMaker
         for (int i = 0; i < count && (loops || first + i < to.Length); i++)
         {
             float t = (float)i / count, tone = pitch * (1 + (glide - 1) * t) * (1 + arch * 4 * t * (1 - t))
-                * (1 + 0.012f * MathF.Sin(shake * i / Rate * MathF.Tau + start));
-            phase += tone / Rate;
+                * (1 + 0.012f * MathF.Sin(shake * i / rate * MathF.Tau + start));
+            phase += tone / rate;
             phase -= MathF.Floor(phase);
             float breath = phase * 2 - 1 + Any(-0.4f, 0.4f), open = sings
                 ? MathF.Min(1, t * seconds * 14) * MathF.Min(1, (1 - t) * seconds * 8)
@@ -145,7 +145,7 @@ sealed partial class SoundMaker
     /// <summary>A goal: mouths open wide. It stays loud for a while, and those who shout do not outlast the others.</summary>
     float[] Roar(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < 150; i++)
             Voice(all, Any(0, 0.25f), Any(1, 2.5f), Any(200, 430) * pitch, Any(0.85f, 1.05f), 0.34f / Any(2, 7), holds: i % 3);
         for (int i = 0; i < seconds * 40; i++)
@@ -159,7 +159,7 @@ sealed partial class SoundMaker
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length;
-            all[i] = (all[i] + others[i] * 0.7f) * MathF.Min(1, 0.12f + i / (0.4f * Rate)) * MathF.Min(1, i / (0.02f * Rate))
+            all[i] = (all[i] + others[i] * 0.7f) * MathF.Min(1, 0.12f + i / (0.4f * rate)) * MathF.Min(1, i / (0.02f * rate))
                 * MathF.Pow(MathF.Min(1, (1 - t) * 1.35f), 1.7f);
         }
         Open(all, t => 900 + 8000 * MathF.Min(1, t * 2.2f) * MathF.Exp(-t * 2.2f / seconds));
@@ -169,7 +169,7 @@ sealed partial class SoundMaker
     /// <summary>A chance that is gone: all begin at once, their voices fall and their mouths close.</summary>
     float[] Groan(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < 150; i++)
         {
             float at = Any(0, 0.16f);
@@ -181,7 +181,7 @@ sealed partial class SoundMaker
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length;
-            all[i] = (all[i] + breath.Next(Any(-1, 1))) * MathF.Min(1, i / (0.14f * Rate)) * MathF.Pow(1 - t, 1.3f);
+            all[i] = (all[i] + breath.Next(Any(-1, 1))) * MathF.Min(1, i / (0.14f * rate)) * MathF.Pow(1 - t, 1.3f);
         }
         Open(all, t => 260 + 2600 * pitch * MathF.Exp(-t * 3.2f / seconds));
         return all;
@@ -191,7 +191,7 @@ sealed partial class SoundMaker
     /// corner.</summary>
     float[] Protest(float seconds, float pitch, int cries)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < cries; i++)
             Voice(all, Any(0, 0.14f), Any(0.4f, 1), Any(180, 420) * pitch, Any(0.75f, 1), 0.2f / Any(1, 4), holds: ah);
         for (int i = 0; i < 70; i++)
@@ -209,7 +209,7 @@ sealed partial class SoundMaker
     float[] Applause(float seconds)
     {
         const int people = 130;
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < people; i++)
         {
             float beat = Any(0.19f, 0.31f), loud = 0.6f / Any(1, 5), ends = Any(0.5f, 1) * seconds;
@@ -225,21 +225,21 @@ sealed partial class SoundMaker
     /// <summary>Somebody in the stands has something to say to the pitch, or a few have.</summary>
     float[] Call(float seconds, float pitch, int people)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < people; i++)
         {
             float at = people == 1 ? 0 : Any(0, 0.12f), first = Any(0.25f, 0.4f) * seconds;
             Voice(all, at, first, pitch * Any(0.9f, 1.1f), 1.06f, 0.3f / people);
             Voice(all, at + first * 1.1f, seconds - at - first * 1.25f, pitch * Any(1, 1.15f), 0.8f, 0.3f / people);
         }
-        return Stands([.. all, .. new float[Rate / 4]], 0.12f, loud: 0.15f);
+        return Stands([.. all, .. new float[rate / 4]], 0.12f, loud: 0.15f);
     }
 
     /// <summary>Hands that have agreed on a rhythm: beats from each clap to the next.</summary>
     float[] Rhythm(float seconds, float[] beats)
     {
         const int hands = 24;
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         float beat = (seconds - 0.6f) / beats.Sum(), at = 0.05f;
         foreach (float next in beats)
         {
@@ -254,7 +254,7 @@ sealed partial class SoundMaker
     float[] Song(float seconds, float pitch, string[] notes)
     {
         const int singers = 30, hands = 34;
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         (int Half, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
             (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
         float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
@@ -274,7 +274,7 @@ sealed partial class SoundMaker
         all = Stands(all, 0.14f);
         // Some begin, others still sing when most have stopped.
         for (int i = 0; i < all.Length; i++)
-            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
+            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * rate) + 0.15f, (all.Length - i) / (1.2f * rate)));
         return all;
     }
 }

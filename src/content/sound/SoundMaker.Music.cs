@@ -27,7 +27,7 @@ sealed partial class SoundMaker
     /// anew.</summary>
     float[] Music(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)], lead = new float[all.Length];
+        float[] all = new float[(int)(seconds * rate)], lead = new float[all.Length];
         float beat = seconds / 128;
         for (int part = 0; part < 4; part++)
         {
@@ -61,7 +61,7 @@ sealed partial class SoundMaker
         for (int i = 0; i < all.Length; i++) all[i] += lead[i];
         for (int echo = 1; echo <= 4; echo++)
         {
-            int late = (int)(echo * 0.75f * beat * Rate);
+            int late = (int)(echo * 0.75f * beat * rate);
             float loud = Any(0, 1.1f) * MathF.Pow(0.65f, echo);
             for (int i = 0; i < all.Length; i++) all[(i + late) % all.Length] += lead[i] * loud;
         }
@@ -87,9 +87,9 @@ sealed partial class SoundMaker
             float tone = Any(3900, 4700), loud = Any(0.004f, 0.012f), rests = Any(0.5f, 1.1f);
             for (float at = Any(0, 1); at < seconds; at += rests * Any(0.9f, 1.4f))
                 for (int chirp = 0; chirp < 3; chirp++)
-                    for (int i = 0, first = (int)((at + chirp * 0.045f) * Rate); i < 1300; i++)
+                    for (int i = 0, first = (int)((at + chirp * 0.045f) * rate); i < 1300; i++)
                         all[(first + i) % all.Length] +=
-                            MathF.Sin(MathF.Tau * tone * i / Rate) * MathF.Sin(MathF.PI * i / 1300) * loud;
+                            MathF.Sin(MathF.Tau * tone * i / rate) * MathF.Sin(MathF.PI * i / 1300) * loud;
         }
         return all;
     }
@@ -109,18 +109,18 @@ sealed partial class SoundMaker
     void Hat(float[] to, float at, float loud)
     {
         Band hat = new(7000, 1.5f);
-        int first = (int)(at * Rate);
+        int first = (int)(at * rate);
         for (int i = 0; i < 1800 && first + i < to.Length; i++)
             to[first + i] += hat.Next(Any(-1, 1)) * MathF.Exp(-i / 350f) * loud;
     }
 
     static void Drum(float[] to, float at)
     {
-        int first = (int)(at * Rate);
+        int first = (int)(at * rate);
         float phase = 0;
         for (int i = 0; i < 9000 && first + i < to.Length; i++)
         {
-            phase += MathF.Tau * (48 + 90 * MathF.Exp(-i / 900f)) / Rate;
+            phase += MathF.Tau * (48 + 90 * MathF.Exp(-i / 900f)) / rate;
             to[first + i] += MathF.Sin(phase) * MathF.Exp(-i / 2600f) * MathF.Min(1, (9000 - i) / 1000f) * 0.4f;
         }
     }
@@ -129,11 +129,11 @@ sealed partial class SoundMaker
     static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
     {
         const int parts = 7;
-        int first = (int)(at * Rate), count = (int)(seconds * Rate);
-        float dull = MathF.Exp(-(fade * 0.5f + 0.6f) / Rate), bright = 0.62f;
+        int first = (int)(at * rate), count = (int)(seconds * rate);
+        float dull = MathF.Exp(-(fade * 0.5f + 0.6f) / rate), bright = 0.62f;
         for (int i = 0; i < count; i++)
         {
-            float t = (float)i / Rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
+            float t = (float)i / rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
             float before = 0, part = MathF.Sin(phase), sum = 0, share = 1;
             for (int k = 1; k <= parts; k++)
             {

@@ -6,7 +6,7 @@ namespace Content;
 /// <summary>Makes all sounds out of noise, tones and filters, from sounds/sounds.txt.</summary>
 sealed partial class SoundMaker(int seed)
 {
-    const int Rate = 44100;
+    const int rate = 44100;
     readonly Random random = new(seed);
 
     float Any(float low, float high) => low + (high - low) * random.NextSingle();
@@ -14,8 +14,8 @@ sealed partial class SoundMaker(int seed)
     /// <summary>Lets a band of frequencies through.</summary>
     struct Band(float pitch, float narrow)
     {
-        readonly float a = 2 * MathF.Cos(MathF.Tau * pitch / Rate) * MathF.Exp(-MathF.PI * pitch / narrow / Rate),
-            b = -MathF.Exp(-MathF.Tau * pitch / narrow / Rate), gain = 1 - MathF.Exp(-MathF.Tau * pitch / narrow / Rate);
+        readonly float a = 2 * MathF.Cos(MathF.Tau * pitch / rate) * MathF.Exp(-MathF.PI * pitch / narrow / rate),
+            b = -MathF.Exp(-MathF.Tau * pitch / narrow / rate), gain = 1 - MathF.Exp(-MathF.Tau * pitch / narrow / rate);
         float before, last, earlier;
 
         public float Next(float x)
@@ -53,7 +53,7 @@ sealed partial class SoundMaker(int seed)
                 string path = Path.Combine(folder, line[1] + ".wav");
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
                 using FileStream stream = File.Create(path);
-                Sound.From(sound, isMusic ? Rate / 2 : Rate, wide ? 2 : 1).Write(stream);
+                Sound.From(sound, isMusic ? rate / 2 : rate, wide ? 2 : 1).Write(stream);
             });
         }
     }
@@ -99,17 +99,17 @@ sealed partial class SoundMaker(int seed)
     /// <summary>What the stands give back, late and dull: without it all would happen in a small room.</summary>
     static float[] Stadium(float[] sound)
     {
-        float[] all = [.. sound, .. new float[Rate * 7 / 10]];
+        float[] all = [.. sound, .. new float[rate * 7 / 10]];
         foreach (float late in (float[])[0.061f, 0.087f, 0.113f, 0.149f])
         {
-            float[] way = new float[(int)(late * Rate)];
+            float[] way = new float[(int)(late * rate)];
             float dull = 0;
             for (int i = 0; i < all.Length; i++)
             {
                 float back = way[i % way.Length];
                 dull += 0.3f * (back - dull);
                 way[i % way.Length] = (i < sound.Length ? sound[i] : 0) + dull * 0.62f;
-                all[i] += dull * 0.1f * MathF.Min(1, (all.Length - i) / (0.3f * Rate));
+                all[i] += dull * 0.1f * MathF.Min(1, (all.Length - i) / (0.3f * rate));
             }
         }
         return all;
@@ -120,14 +120,14 @@ sealed partial class SoundMaker(int seed)
     float[] Kick(float seconds, float pitch, float slaps)
     {
         const float air = 1033;
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         float phase = 0;
         Band slap = new(1500, 1.2f), leather = new(2700, 1.3f), skin = new(4600, 1.5f);
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / Rate, noise = Any(-1, 1);
+            float t = (float)i / rate, noise = Any(-1, 1);
             // Its pitch hardly falls: a drum's does.
-            phase += MathF.Tau * pitch * (0.9f + 0.6f * MathF.Exp(-t * 70)) / Rate;
+            phase += MathF.Tau * pitch * (0.9f + 0.6f * MathF.Exp(-t * 70)) / rate;
             all[i] = (MathF.Sin(phase) + 0.4f * MathF.Sin(phase * 1.59f) * MathF.Exp(-t * 30))
                 * MathF.Exp(-t * 5.5f / seconds) * MathF.Min(1, t * 900)
                 + (MathF.Sin(MathF.Tau * air * t) * MathF.Exp(-t * 60) + 0.5f * MathF.Sin(MathF.Tau * 1.61f * air * t)
@@ -143,7 +143,7 @@ sealed partial class SoundMaker(int seed)
     /// <summary>Studs through grass, a ball in a net.</summary>
     float[] Swish(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         Band low = new(pitch, 1.3f), high = new(pitch * 2.3f, 1.6f);
         float rough = 1, next = 1;
         for (int i = 0; i < all.Length; i++)
@@ -159,11 +159,11 @@ sealed partial class SoundMaker(int seed)
     /// <summary>Somebody gathers his strength: air that rushes faster and faster, and is gone.</summary>
     float[] Rise(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         float low = 0, band = 0;
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / all.Length, edge = 2 * MathF.Sin(MathF.PI * pitch * MathF.Pow(5, t) / Rate);
+            float t = (float)i / all.Length, edge = 2 * MathF.Sin(MathF.PI * pitch * MathF.Pow(5, t) / rate);
             low += edge * band;
             band += edge * (Any(-1, 1) - low - 0.45f * band);
             all[i] = band * t * t * MathF.Min(1, (1 - t) * 7);
@@ -174,13 +174,13 @@ sealed partial class SoundMaker(int seed)
     /// <summary>Muscles and will: a deep tone that climbs, or sinks and holds, and a breath with it.</summary>
     float[] Force(float seconds, float pitch, float climbs)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         Band breath = new(pitch * 5, 1.1f);
         float phase = 0;
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length, open = climbs > 1 ? t * t : MathF.Exp(-t * 3);
-            phase += MathF.Tau * pitch * MathF.Pow(climbs, t) / Rate;
+            phase += MathF.Tau * pitch * MathF.Pow(climbs, t) / rate;
             // The second and third part are what small speakers play of it.
             all[i] = (MathF.Sin(phase) + 0.6f * MathF.Sin(2 * phase) + 0.4f * MathF.Sin(3 * phase)
                 + breath.Next(Any(-1, 1)) * 1.4f) * open * MathF.Min(1, t * 25) * MathF.Min(1, (1 - t) * 9);
@@ -191,11 +191,11 @@ sealed partial class SoundMaker(int seed)
     /// <summary>A heel in the turf, then the blades of grass.</summary>
     float[] Step(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         Band turf = new(pitch * 2.2f, 1), grass = new(2600, 1);
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / Rate, noise = Any(-1, 1);
+            float t = (float)i / rate, noise = Any(-1, 1);
             all[i] = (0.3f * MathF.Sin(MathF.Tau * pitch * t) * MathF.Exp(-t * 90) + turf.Next(noise) * MathF.Exp(-t * 60)
                 + grass.Next(noise) * MathF.Exp(-MathF.Pow((t - 0.03f) * 50, 2)))
                 * MathF.Min(1, t * 500) * MathF.Min(1, (seconds - t) * 80);
@@ -206,11 +206,11 @@ sealed partial class SoundMaker(int seed)
     /// <summary>A film runs past its lamp, "pitch" pictures a second. It ends as it begins.</summary>
     float[] Projector(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         Band claw = new(1900, 2), housing = new(420, 3);
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / Rate, picture = t * pitch % 1, noise = Any(-1, 1);
+            float t = (float)i / rate, picture = t * pitch % 1, noise = Any(-1, 1);
             all[i] = claw.Next(noise) * MathF.Exp(-picture * 14) + 2 * housing.Next(noise * MathF.Exp(-picture * 7))
                 + 0.005f * MathF.Sin(MathF.Tau * 100 * t);
         }
@@ -223,12 +223,12 @@ sealed partial class SoundMaker(int seed)
     {
         (float Tone, float Loud)[] bends =
             [(1, 0.06f), (2.76f, 0.35f), (5.4f, 1), (8.93f, 0.8f), (13.34f, 0.45f), (18.64f, 0.25f)];
-        float[] all = new float[(int)(seconds * Rate)], ball = Kick(0.2f, 130, 0.8f);
+        float[] all = new float[(int)(seconds * rate)], ball = Kick(0.2f, 130, 0.8f);
         foreach (var (tone, loud) in bends)
             foreach (float apart in (float[])[1, Any(1.003f, 1.008f)])
                 for (int i = 0; i < all.Length; i++)
                 {
-                    float t = (float)i / Rate;
+                    float t = (float)i / rate;
                     all[i] += MathF.Sin(MathF.Tau * pitch * tone * apart * t) * MathF.Exp(-t * (3 + 0.45f * tone) / seconds)
                         * MathF.Min(1, t * 700) * MathF.Min(1, (seconds - t) * 6) * loud;
                 }
@@ -239,10 +239,10 @@ sealed partial class SoundMaker(int seed)
     /// <summary>Soft, as of wood: it is heard a thousand times.</summary>
     static float[] Click(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / Rate;
+            float t = (float)i / rate;
             all[i] = (MathF.Sin(MathF.Tau * pitch * t) + 0.4f * MathF.Sin(MathF.Tau * pitch * 2.7f * t) * MathF.Exp(-t * 200))
                 * MathF.Exp(-t * 110) * MathF.Min(1, t * 600) * MathF.Min(1, (seconds - t) * 100);
         }
@@ -252,20 +252,20 @@ sealed partial class SoundMaker(int seed)
     /// <summary>A pea chops the tones: whenever it rolls past the slot they nearly stop.</summary>
     float[] Whistle(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         float first = 0, second = 0, third = 0, pea = 2;
         Band breath = new(pitch * 1.05f, 6);
         for (int i = 0; i < all.Length; i++)
         {
-            float t = (float)i / Rate, left = seconds - t;
+            float t = (float)i / rate, left = seconds - t;
             // The tongue lets go at once.
             float blow = MathF.Min(1, t * 140) * (1 + 0.35f * MathF.Exp(-t * 25)) * MathF.Min(1, left * 35);
-            pea += MathF.Tau * (41 + 6 * MathF.Sin(t * 9) + Any(-30, 30)) / Rate;
+            pea += MathF.Tau * (41 + 6 * MathF.Sin(t * 9) + Any(-30, 30)) / rate;
             float past = 0.5f + 0.5f * MathF.Sin(pea), roll = 1 - 0.78f * past * past,
                 bend = 1 - 0.06f * MathF.Exp(-t * 90) - 0.03f * MathF.Max(0, 1 - left * 25) - 0.012f * past;
-            first += MathF.Tau * pitch * bend / Rate;
-            second += MathF.Tau * pitch * 1.072f * bend / Rate;
-            third += MathF.Tau * pitch * 0.79f * bend / Rate;
+            first += MathF.Tau * pitch * bend / rate;
+            second += MathF.Tau * pitch * 1.072f * bend / rate;
+            third += MathF.Tau * pitch * 0.79f * bend / rate;
             all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.2f * MathF.Sin(third) + 0.12f * MathF.Sin(first * 2)
                 + breath.Next(Any(-1, 1)) * 1.6f) * roll * blow;
         }
@@ -274,9 +274,9 @@ sealed partial class SoundMaker(int seed)
 
     float[] Three(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         foreach (var (at, length) in new[] { (0f, 0.3f), (0.48f, 0.3f), (0.96f, seconds - 0.98f) })
-            Whistle(length, pitch).CopyTo(all, (int)(at * Rate));
+            Whistle(length, pitch).CopyTo(all, (int)(at * rate));
         return all;
     }
 
@@ -284,7 +284,7 @@ sealed partial class SoundMaker(int seed)
     static float[] Chime(float seconds, float pitch, string[] notes)
     {
         const float apart = 0.11f;
-        float[] all = new float[(int)(seconds * Rate)];
+        float[] all = new float[(int)(seconds * rate)];
         for (int n = 0; n < notes.Length; n++)
             Note(all, n * apart, seconds - n * apart, Tone(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
         return all;

@@ -6,8 +6,8 @@ namespace Content;
 /// itself.</summary>
 static class PropertyRows
 {
-    const int Shares = 100, Green = 200;
-    const int Absolute = 1, Relative = 2;
+    const int shares = 100, green = 200;
+    const int absolute = 1, relative = 2;
 
     /// <summary>What the corners of a man's web are made of, from the top on; the seventh is what keepers have in place of the
     /// sixth. How he plays, the last, has no corner. Of statistics that everybody has a part of, none counts.</summary>
@@ -26,12 +26,12 @@ static class PropertyRows
 
     public static void Add(Config.Table table)
     {
-        foreach ((int type, int offset) in new[] { (Absolute, 0), (Relative, Shares) })
+        foreach ((int type, int offset) in new[] { (absolute, 0), (relative, shares) })
         {
             for (var stat = PlayerProperty.TechShortPass; stat < PlayerProperty.Num; stat++)
                 table.PropertyList.Add(Row(offset + (int)stat, stat.ToString(), (int)stat, type, stat));
             for (var stat = PlayerGreenStat.Pass; stat < PlayerGreenStat.Num; stat++)
-                table.PropertyList.Add(Row(Green + offset + (int)stat, stat.ToString(), (int)stat, type, PlayerProperty.None));
+                table.PropertyList.Add(Row(green + offset + (int)stat, stat.ToString(), (int)stat, type, PlayerProperty.None));
         }
         table.PropertyList.Sort((a, b) => a.ID.CompareTo(b.ID));
     }

@@ -8,7 +8,7 @@ namespace Content;
 static class SkillCheck
 {
     /// <summary>The action that puts buffs on a player.</summary>
-    const string Buff = "32";
+    const string buffAction = "32";
 
     public static void Check(Config.Table table, IReadOnlyDictionary<string, string> files, Faults faults)
     {
@@ -55,7 +55,7 @@ static class SkillCheck
             faults.Expect(meaning == null || meaning.ToString() == element.Attribute("Name")?.Value,
                 $"{place}: {name} has the number of {meaning}");
             faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{place}: PreEvent must not be 0");
-            if (element.Name == "Action" && element.Attribute("ID")?.Value == Buff)
+            if (element.Name == "Action" && element.Attribute("ID")?.Value == buffAction)
                 foreach (string buff in (element.Attribute("ActionValue")?.Value ?? "").Split('|'))
                     faults.Expect(table.PlayerBuff.Exists(row => row.ID.ToString() == buff), $"{place}: there is no buff {buff}");
         }

@@ -8,7 +8,7 @@ namespace Content;
 /// 1.</summary>
 static class TableText
 {
-    const string Every = "every";
+    const string every = "every";
 
     public static void Read(Config.Table table, Config.TableSchema schema, string text, Faults faults)
     {
@@ -18,7 +18,7 @@ static class TableText
         foreach ((int number, string[] words) in WordLines.Read(text))
         {
             string place = $"tables/{schema.Name}.txt, line {number}";
-            if (words[0] == Every)
+            if (words[0] == every)
             {
                 foreach (string word in words[1..])
                 {

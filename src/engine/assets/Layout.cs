@@ -53,23 +53,7 @@ public sealed class Layout
             if (words[0][0] == ':')
             {
                 if (above.Count == 0) throw Fault($"\"{words[0]}\" stands below no node");
-                Line node = above.Peek().Line;
-                switch (words[0])
-                {
-                    case ":pages" when words.Count > 2:
-                        node.Pages.Add([.. words.Skip(1)]);
-                        break;
-                    case ":when" when words.Count > 2 && words[1].Split('=') is [var pages, var names]:
-                        node.Whens.Add((pages, names.Split(','), [.. words.Skip(2).Select(Setting)]));
-                        break;
-                    case ":motion":
-                        List<string[]> steps = [];
-                        node.Motions ??= new() { Name = address };
-                        node.Motions.Add(words.Count > 1 ? words[1] : "", steps);
-                        motion = (depth, steps);
-                        break;
-                    default: throw Fault($"\"{row.Trim()}\" is not understood");
-                }
+                if (SayMore(above.Peek().Line, words) is { } steps) motion = (depth, steps);
                 continue;
             }
             Line line = new() { Name = words[0], Number = number };
@@ -80,6 +64,26 @@ public sealed class Layout
             above.Push((depth, line));
         }
         return layout;
+
+        // A motion's steps stand in the lines below.
+        List<string[]>? SayMore(Line node, List<string> words)
+        {
+            switch (words[0])
+            {
+                case ":pages" when words.Count > 2:
+                    node.Pages.Add([.. words.Skip(1)]);
+                    return null;
+                case ":when" when words.Count > 2 && words[1].Split('=') is [var pages, var names]:
+                    node.Whens.Add((pages, names.Split(','), [.. words.Skip(2).Select(Setting)]));
+                    return null;
+                case ":motion":
+                    List<string[]> steps = [];
+                    node.Motions ??= new() { Name = address };
+                    node.Motions.Add(words.Count > 1 ? words[1] : "", steps);
+                    return steps;
+                default: throw Fault($"\"{string.Join(' ', words)}\" is not understood");
+            }
+        }
 
         (string, string) Setting(string word)
         {

@@ -7,7 +7,7 @@ namespace Engine;
 /// "position.y".</summary>
 sealed class Member
 {
-    const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
+    const BindingFlags members = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
 
     static readonly Dictionary<(Type, string), (Type? Found, int Among)> kinds = [];
     static readonly Dictionary<(Type, string), MemberInfo?> known = [];
@@ -72,9 +72,9 @@ sealed class Member
         Type type = at.GetType();
         if (!known.TryGetValue((type, name), out MemberInfo? info))
         {
-            info = type.GetProperties(Public)
+            info = type.GetProperties(members)
                 .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
-            info ??= type.GetFields(Public).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+            info ??= type.GetFields(members).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
             known[(type, name)] = info;
         }
         if (info != null) return new(at, info, type.IsValueType ? inside : null);
@@ -168,7 +168,7 @@ sealed class Member
                 foreach (Component one in node.Components)
                     if (one.GetType().Name == type)
                     {
-                        MethodInfo? found = one.GetType().GetMethod(name, Public | BindingFlags.NonPublic, []);
+                        MethodInfo? found = one.GetType().GetMethod(name, members | BindingFlags.NonPublic, []);
                         if (found != null) return found.CreateDelegate<Action>(one);
                     }
         Miss(at, text);

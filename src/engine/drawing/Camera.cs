@@ -94,6 +94,9 @@ public sealed class Camera : Component
         return Vector3.Transform(seen, Maths.Invert(Sight));
     }
 
+    /// <summary>Whether what hangs at this node belongs into its picture.</summary>
+    internal bool Films(Node node) => (Layers >> node.Layer & 1) != 0 && (Only == null || node.IsBelow(Only));
+
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);
 }

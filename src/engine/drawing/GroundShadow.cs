@@ -4,7 +4,7 @@ namespace Engine;
 /// squares of the screen that may hold some are darkened, each once, so overlaps are never darker.</summary>
 static unsafe class GroundShadow
 {
-    const int Side = 8;
+    const int side = 8;
 
     static GpuTexture? mask;
     static bool coloured;
@@ -16,7 +16,7 @@ static unsafe class GroundShadow
     /// <summary>What one of several lamps gives to a place, at most.</summary>
     const float lampPart = 0.3f;
 
-    const string Vertex = """
+    const string vertex = """
         #version 330 core
         layout(location = 0) in vec2 point;
         uniform vec4 plane;
@@ -28,7 +28,7 @@ static unsafe class GroundShadow
         }
         """;
 
-    const string Fragment = """
+    const string fragment = """
         #version 330 core
         in vec2 at;
         uniform sampler2D mask;
@@ -50,8 +50,8 @@ static unsafe class GroundShadow
 
     internal static void Begin(int width, int height)
     {
-        (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + Side - 1) / Side,
-            (height + Side - 1) / Side);
+        (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + side - 1) / side,
+            (height + side - 1) / side);
         if (marked.Length < across * up) marked = new bool[across * up];
         else Array.Clear(marked);
     }
@@ -99,8 +99,8 @@ static unsafe class GroundShadow
             Vector2 reach = new Vector2(new Vector2(Vector2.Dot(x, away), Vector2.Dot(x, beside)).Length(),
                 new Vector2(Vector2.Dot(y, away), Vector2.Dot(y, beside)).Length())
                 * half / clip.W + new Vector2(blur);
-            from = Vector2.Clamp((seen - reach) / Side, default, to);
-            to = Vector2.Clamp((seen + reach) / Side, default, to);
+            from = Vector2.Clamp((seen - reach) / side, default, to);
+            to = Vector2.Clamp((seen + reach) / side, default, to);
         }
         // Beside the eye it would cover all squares.
         else if (clip.W < -2 * radius / slant || !Renderer.Inside(sight, at with { Y = ground }, radius / slant)) return false;
@@ -174,7 +174,7 @@ static unsafe class GroundShadow
     static int Squares()
     {
         int count = 0;
-        Vector2 unit = new(2f * Side / width, 2f * Side / height);
+        Vector2 unit = new(2f * side / width, 2f * side / height);
         for (int y = 0; y < up; y++)
             for (int x = 0; x < across; x++)
             {
@@ -196,7 +196,7 @@ static unsafe class GroundShadow
     static void Prepare()
     {
         window = Gl.Window;
-        program = Gl.Compile("shadows", Vertex, Fragment);
+        program = Gl.Compile("shadows", vertex, fragment);
         (planeAt, stepAt, leftAt) = (Gl.Uniform(program, "plane"), Gl.Uniform(program, "blur"), Gl.Uniform(program, "left"));
         partsAt = Gl.Uniform(program, "parts");
         array = Gl.New(Gl.GenVertexArrays);

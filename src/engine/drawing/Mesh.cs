@@ -49,13 +49,13 @@ public sealed class Mesh
         bounds = null;
     }
 
-    const uint Mark = 0x3148534d;
+    const uint mark = 0x3148534d;
 
     /// <summary>The file of a mesh: what the content tool writes and Assets.Load reads.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.UTF8, true);
-        to.Write(Mark);
+        to.Write(mark);
         Array(to, Points);
         Array(to, Normals);
         Array(to, Uvs);
@@ -72,7 +72,7 @@ public sealed class Mesh
     public static Mesh Read(Stream stream)
     {
         using BinaryReader from = new(stream, System.Text.Encoding.UTF8, true);
-        if (from.ReadUInt32() != Mark) throw new InvalidDataException("This is no mesh file.");
+        if (from.ReadUInt32() != mark) throw new InvalidDataException("This is no mesh file.");
         Mesh mesh = new()
         {
             Points = Array<Vector3>(from), Normals = Array<Vector3>(from), Uvs = Array<Vector2>(from), Tints = Array<Color>(from),

@@ -141,18 +141,19 @@ static unsafe partial class Renderer
         Matrix4x4 sight = seen.Sight;
         Gl.UniformMatrix(program.Sight, 1, 0, &sight.M11);
         Put3(program.Eye, seen.Eye);
-        float time = (float)(App.Now % 3600), ground = sun?.GroundHeight ?? 0;
+        Light light = sun ?? noLight;
+        float time = (float)(App.Now % 3600), ground = light.GroundHeight;
         Gl.Uniform1(program.Time, 1, &time);
         Gl.Uniform1(program.Ground, 1, &ground);
         Put3(program.Sun, toSun);
-        Put3(program.Shade, sun?.Shade ?? new(0, 0, -1));
+        Put3(program.Shade, light.Shade);
         Vector4 from = lamp;
         Gl.Uniform4(program.Lamp, 1, &from.X);
-        Vector4 fading = sun?.Fading ?? new(0, 1, 1, 0);
+        Vector4 fading = light.Fading;
         Gl.Uniform4(program.Fading, 1, &fading.X);
-        Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
-        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)) + further);
-        Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));
+        Put3(program.SunColor, Rgb(light.Color));
+        Put3(program.SkyColor, Rgb(light.Sky) + further);
+        Put3(program.GroundColor, Rgb(light.Ground));
 
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
     }

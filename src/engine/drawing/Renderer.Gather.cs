@@ -29,7 +29,7 @@ static unsafe partial class Renderer
         float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
         foreach (Model model in Model.All)
         {
-            if ((camera.Layers >> model.Node.Layer & 1) == 0 || camera.Only != null && !Below(model.Node, camera.Only)) continue;
+            if (!camera.Films(model.Node)) continue;
             model.Shape(camera);
             if (model.Mesh is not { } mesh || mesh.Triangles.Length == 0) continue;
             bool skinned = model.Bones.Length > 0;
@@ -122,13 +122,6 @@ static unsafe partial class Renderer
     }
 
     static int Id(Mesh mesh) => mesh.Id != 0 ? mesh.Id : mesh.Id = ++meshes;
-
-    static bool Below(Node node, Node top)
-    {
-        for (Node? at = node; at != null; at = at.Parent)
-            if (at == top) return true;
-        return false;
-    }
 
     /// <summary>Whether a ball, or a box of this half size, is in sight, from the six sides of the view.</summary>
     internal static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);

@@ -16,6 +16,8 @@ static unsafe partial class Renderer
     static long view;
     static GpuTexture? scene;
     static Light? sun;
+    /// <summary>A scene without a light looks as if it had a new one.</summary>
+    static readonly Light noLight = new();
     static Vector3 toSun = Vector3.UnitY, further;
     /// <summary>Whose shadows are drawn; W 0: the sun's.</summary>
     static Vector4 lamp;
@@ -138,13 +140,13 @@ static unsafe partial class Renderer
     {
         // A man who is filmed by himself has his own light. It is none for the rest of the world.
         Node stage = camera.Only ?? App.Scene;
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
+        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && one.Node.IsBelow(stage));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
         // Any further light makes everything a little lighter.
         further = default;
         if (camera.Only == null)
             foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
+                if (one != sun && (one.Layers & camera.Layers) != 0 && one.Node.IsBelow(stage)) further += Rgb(one.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 

@@ -93,7 +93,7 @@ sealed partial class ShaderFile
         return programs[use] = known;
     }
 
-    const string Shared = """
+    const string shared = """
         uniform vec3 eye;
         uniform float time;
         uniform vec3 sun;
@@ -114,7 +114,7 @@ sealed partial class ShaderFile
     {
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
-        text.Append(Shared).Append("""
+        text.Append(shared).Append("""
             layout(location = 0) in vec3 point;
             layout(location = 1) in vec3 in_normal;
             layout(location = 2) in vec2 in_uv;
@@ -194,7 +194,7 @@ sealed partial class ShaderFile
                 + "void main() { result = vec4(dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
-        text.Append(Shared).Append("""
+        text.Append(shared).Append("""
             in vec3 world;
             in vec3 normal;
             in vec2 uv;

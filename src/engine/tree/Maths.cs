@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>What .NET's vectors lack.</summary>
 public static class Maths
 {
-    const float ToRadians = MathF.PI / 180, ToDegrees = 180 / MathF.PI;
+    const float toRadians = MathF.PI / 180, toDegrees = 180 / MathF.PI;
 
     /// <summary>Clamped, unlike .NET's.</summary>
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
@@ -29,18 +29,18 @@ public static class Maths
 
     /// <summary>Pitch, yaw, roll in degrees.</summary>
     public static Quaternion FromAngles(Vector3 angles) =>
-        Quaternion.CreateFromYawPitchRoll(angles.Y * ToRadians, angles.X * ToRadians, angles.Z * ToRadians);
+        Quaternion.CreateFromYawPitchRoll(angles.Y * toRadians, angles.X * toRadians, angles.Z * toRadians);
 
     public static Vector3 ToAngles(Quaternion q)
     {
         q = Quaternion.Normalize(q);
         float sin = 2 * (q.W * q.X - q.Y * q.Z);
         if (MathF.Abs(sin) > 0.99999f)
-            return new(MathF.CopySign(90, sin), 2 * MathF.Atan2(q.Y, q.W) * ToDegrees, 0);
+            return new(MathF.CopySign(90, sin), 2 * MathF.Atan2(q.Y, q.W) * toDegrees, 0);
         return new(
-            MathF.Asin(sin) * ToDegrees,
-            MathF.Atan2(2 * (q.W * q.Y + q.X * q.Z), 1 - 2 * (q.X * q.X + q.Y * q.Y)) * ToDegrees,
-            MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z)) * ToDegrees);
+            MathF.Asin(sin) * toDegrees,
+            MathF.Atan2(2 * (q.W * q.Y + q.X * q.Z), 1 - 2 * (q.X * q.X + q.Y * q.Y)) * toDegrees,
+            MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z)) * toDegrees);
     }
 
     /// <summary>Follows a target as on a damped spring that gets there in about the given seconds.</summary>

@@ -137,8 +137,7 @@ public sealed class Node
     {
         to ??= App.Scene;
         if (to == parent) return;
-        for (Node? above = to; above != null; above = above.parent)
-            if (above == this) { Log.Error($"{Path} cannot hang below itself."); return; }
+        if (to.IsBelow(this)) { Log.Error($"{Path} cannot hang below itself."); return; }
         Matrix4x4 at = World;
         Quaternion facing = WorldRotation;
         parent?.children.Remove(this);
@@ -218,6 +217,14 @@ public sealed class Node
         standIn.Attach(made);
         made.Create();
         return (T)(object)made;
+    }
+
+    /// <summary>Or the same.</summary>
+    internal bool IsBelow(Node top)
+    {
+        for (Node? at = this; at != null; at = at.parent)
+            if (at == top) return true;
+        return false;
     }
 
     Node? Child(ReadOnlySpan<char> name)

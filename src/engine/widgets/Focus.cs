@@ -180,9 +180,7 @@ public static class Focus
             middle = Vector2.Clamp(middle, new(window.Left + 2, window.Top + 2), new(window.Right - 2, window.Bottom - 2));
             within = area.Node;
         }
-        for (Node? at = Touch.Find(middle); at != null; at = at.Parent)
-            if (at == within) return true;
-        return false;
+        return Touch.Find(middle)?.IsBelow(within) == true;
     }
 
     static Widget? Area(Widget one)

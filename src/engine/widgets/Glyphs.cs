@@ -12,14 +12,14 @@ sealed class Glyph
 /// <summary>Every letter is drawn once for each size and kept in one picture.</summary>
 static class Glyphs
 {
-    const int Side = 2048;
+    const int side = 2048;
 
     static readonly Dictionary<(int Char, int Size, Font Font, int Outline), Glyph> glyphs = [];
     static readonly Dictionary<int, Glyph> discs = [];
     static Texture? atlas;
     static int x, y, row;
 
-    internal static Texture Atlas => atlas ??= new(Side, Side) { Mips = false, Repeats = false };
+    internal static Texture Atlas => atlas ??= new(side, side) { Mips = false, Repeats = false };
     /// <summary>Raised when the atlas was full and began anew.</summary>
     internal static int Age { get; private set; }
 
@@ -91,8 +91,8 @@ static class Glyphs
 
     static void Put(Glyph glyph, int width, int height, Action<SKCanvas> draw)
     {
-        if (x + width + 1 > Side) (x, y, row) = (0, y + row + 1, 0);
-        if (y + height + 1 > Side)
+        if (x + width + 1 > side) (x, y, row) = (0, y + row + 1, 0);
+        if (y + height + 1 > side)
         {
             Painter.Flush();
             glyphs.Clear();
@@ -110,10 +110,10 @@ static class Glyphs
         }
         ReadOnlySpan<byte> from = bitmap.GetPixelSpan();
         for (int line = 0; line < height; line++)
-            from.Slice(line * bitmap.RowBytes, width * 4).CopyTo(Atlas.Pixels.AsSpan(((y + line) * Side + x) * 4));
+            from.Slice(line * bitmap.RowBytes, width * 4).CopyTo(Atlas.Pixels.AsSpan(((y + line) * side + x) * 4));
         if (App.HasWindow) Atlas.Patch(x, y, width, height);
-        glyph.From = new Vector2(x, y) / Side;
-        glyph.To = new Vector2(x + width, y + height) / Side;
+        glyph.From = new Vector2(x, y) / side;
+        glyph.To = new Vector2(x + width, y + height) / side;
         glyph.Size = new(width, height);
         x += width + 1;
         row = Math.Max(row, height);

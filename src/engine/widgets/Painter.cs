@@ -14,9 +14,9 @@ static unsafe class Painter
         internal float Gray;
     }
 
-    const int Most = 4096;
+    const int most = 4096;
 
-    static readonly Point[] points = new Point[Most * 4];
+    static readonly Point[] points = new Point[most * 4];
     static int count;
     /// <summary>The first only mixes colours, the second reads a picture, too, the third can take its colour away.
     /// Without a graphics card the simpler ones are faster, and most of a panel is plain.</summary>
@@ -31,7 +31,7 @@ static unsafe class Painter
     /// <summary>Whose picture is drawn: lines in the air turn to it.</summary>
     internal static Vector3 Eye { get; private set; }
 
-    const string Vertex = """
+    const string vertex = """
         #version 330 core
         layout(location = 0) in vec3 point;
         layout(location = 1) in vec2 in_uv;
@@ -50,7 +50,7 @@ static unsafe class Painter
         }
         """;
 
-    const string Plain = """
+    const string plain = """
         #version 330 core
         in vec4 color;
         out vec4 result;
@@ -60,7 +60,7 @@ static unsafe class Painter
         }
         """;
 
-    const string Pictured = """
+    const string pictured = """
         #version 330 core
         in vec2 uv;
         in vec4 color;
@@ -72,7 +72,7 @@ static unsafe class Painter
         }
         """;
 
-    const string Grayed = """
+    const string grayed = """
         #version 330 core
         in vec2 uv;
         in vec4 color;
@@ -88,9 +88,9 @@ static unsafe class Painter
 
     internal static void Begin()
     {
-        programs[0] = Gl.Compile("plain widgets", Vertex, Plain);
-        programs[1] = Gl.Compile("widgets", Vertex, Pictured);
-        programs[2] = Gl.Compile("gray widgets", Vertex, Grayed);
+        programs[0] = Gl.Compile("plain widgets", vertex, plain);
+        programs[1] = Gl.Compile("widgets", vertex, pictured);
+        programs[2] = Gl.Compile("gray widgets", vertex, grayed);
         for (int i = 0; i < programs.Length; i++) sightAt[i] = Gl.Uniform(programs[i], "sight");
         array = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
@@ -104,8 +104,8 @@ static unsafe class Painter
         Gl.AttributePointer(1, 2, Gl.Float, 0, size, 12);
         Gl.AttributePointer(2, 4, Gl.UnsignedByte, 1, size, 20);
         Gl.AttributePointer(3, 1, Gl.Float, 0, size, 24);
-        int[] triangles = new int[Most * 6];
-        for (int i = 0, t = 0; i < Most; i++)
+        int[] triangles = new int[most * 6];
+        for (int i = 0, t = 0; i < most; i++)
             foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 0, 2, 3]) triangles[t++] = i * 4 + corner;
         Gl.BindBuffer(Gl.ElementBuffer, corners);
         fixed (int* start = triangles) Gl.BufferData(Gl.ElementBuffer, triangles.Length * 4, start, Gl.StaticDraw);
@@ -154,7 +154,7 @@ static unsafe class Painter
 
     static void Use(uint texture, Blend how)
     {
-        if (texture == picture && how == wanted && count < Most) return;
+        if (texture == picture && how == wanted && count < most) return;
         Flush();
         (picture, wanted) = (texture, how);
     }
@@ -207,9 +207,9 @@ static unsafe class Painter
         bool open = false;
         Eye = camera.Node.WorldPosition;
         foreach (Particles one in Particles.All)
-            if (Sees(camera, one.Node)) { Start(with); one.Draw(camera); }
+            if (camera.Films(one.Node)) { Start(with); one.Draw(camera); }
         foreach (Widget one in Widget.All)
-            if (!one.Below && one is not Canvas && Sees(camera, one.Node))
+            if (!one.Below && one is not Canvas && camera.Films(one.Node))
             {
                 Start(with);
                 // As fine as it is seen.
@@ -225,15 +225,6 @@ static unsafe class Painter
             open = true;
             Open(with);
         }
-    }
-
-    static bool Sees(Camera camera, Node node)
-    {
-        if ((camera.Layers >> node.Layer & 1) == 0) return false;
-        if (camera.Only == null) return true;
-        for (Node? at = node; at != null; at = at.Parent)
-            if (at == camera.Only) return true;
-        return false;
     }
 
     internal static void Canvases()

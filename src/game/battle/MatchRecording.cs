@@ -108,14 +108,14 @@ sealed class RecordedMatch : IMatchInput
         foreach (string line in lines)
         {
             int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
-            if (numbers.Length is < kFirstNumbers or > kNumbers || numbers[0] <= 0)
+            if (numbers.Length is < numbersAtFirst or > numbersALine || numbers[0] <= 0)
                 throw new FormatException($"\"{line}\" is nothing that somebody played");
             pieces.Add(numbers);
         }
     }
 
     /// <summary>Older files do not say whether the computer was to help, nor what was in the player's hands.</summary>
-    const int kNumbers = 1 + 5 + 5 + 5, kFirstNumbers = kNumbers - 2;
+    const int numbersALine = 1 + 5 + 5 + 5, numbersAtFirst = numbersALine - 2;
 
     public int Ready => place < pieces.Count ? 1 : Then.Ready;
 

@@ -278,11 +278,11 @@ static class PlayCommand
                     value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 }) is { } pitch:
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
-                case "--skill" when value != "": wishes = wishes with { Skill = value }; break;
-                case "--try" when GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == value)
-                    || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == value):
-                    wishes = wishes with { Setup = wishes.Setup with { Tries = value } };
+                case "--skill" when IsSkill(value)
+                    || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == value):
+                    wishes = wishes with { Skill = value };
                     break;
+                case "--try" when IsSkill(value): wishes = wishes with { Setup = wishes.Setup with { Tries = value } }; break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when GameContent.FindSquad(value) != null:
                     wishes = wishes with { Setup = wishes.Setup with { Home = value } };
@@ -300,6 +300,10 @@ static class PlayCommand
         }
         return wishes;
     }
+
+    /// <summary>Or a technique.</summary>
+    static bool IsSkill(string name) => GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == name)
+        || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == name);
 
     static RecordedMatch? ReadAgain(string file)
     {

@@ -7,19 +7,25 @@ namespace Game;
 /// counts.</summary>
 static class FramesCommand
 {
+    const string inside = "--inside";
     const int runs = 3;
     const uint seed = 5;
 
     public static int Run(string[] arguments)
     {
-        if (arguments is [var kept]) return Play(kept);
+        if (arguments is [inside, var kept]) return Play(kept);
+        if (arguments is not [])
+        {
+            HelpCommand.Refuse("measure", string.Join(' ', arguments), "");
+            return 2;
+        }
         string file = Path.GetTempFileName();
         try
         {
             double[]? least = null;
             for (int run = 1; run <= runs; run++)
             {
-                if (!AnotherGame.Play(["measure", "frames", file])) return 1;
+                if (!AnotherGame.Play(["measure", "frames", inside, file])) return 1;
                 double[] frames = [.. File.ReadLines(file).Select(line => double.Parse(line, CultureInfo.InvariantCulture))];
                 Console.WriteLine($"Match {run}    {Pace.Sum(frames)}");
                 least = least == null ? frames : [.. least.Zip(frames, Math.Min)];

@@ -71,6 +71,7 @@ static class HelpCommand
         ("F9", "which packages are loaded, and who holds them"),
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
+
     internal static int Run(string[] arguments)
     {
         if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
@@ -97,10 +98,12 @@ static class HelpCommand
     /// <summary>Says what the command would understand.</summary>
     internal static void Refuse(string command, string name, string value)
     {
-        Console.Error.WriteLine($"{name} {value}".Trim() + " is not understood. What is:");
+        string wrong = $"{name} {value}".Trim();
+        Console.Error.WriteLine(wrong == "" ? "That is too little. What is understood:" : $"{wrong} is not understood. What is:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")),
-            Console.Error);
+        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")
+            // Which needs no name.
+            || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
     }
 

@@ -14,6 +14,11 @@ static class MeasureCommand
     public static int Run(string[] arguments)
     {
         if (arguments is [inside]) return EveningCommand.Play(port, true, Measure);
+        if (arguments is not [])
+        {
+            HelpCommand.Refuse("measure", string.Join(' ', arguments), "");
+            return 2;
+        }
         string home = Directory.CreateTempSubdirectory("measure").FullName;
         try
         {

@@ -105,8 +105,12 @@ static class ScreenCommand
         return 0;
     }
 
-    static bool HasScript(string name) =>
-        LuaLoader.Sources is { } sources && File.Exists(Path.Combine(sources, "screens", name + ".lua"));
+    static bool HasScript(string name)
+    {
+        LuaLoader scripts = new();
+        LuaManager.AddScripts(scripts);
+        return scripts.IsScreen(name);
+    }
 
     /// <summary>With all that the menus need, but no server.</summary>
     internal static void Open(IReadOnlyList<string> words)

@@ -12,9 +12,14 @@ public sealed class StadiumWalk : Component
 
     public static int Run(string[] arguments)
     {
+        if (arguments is not ([] or ["--picture", _]))
+        {
+            HelpCommand.Refuse("walk", string.Join(' ', arguments), "");
+            return 2;
+        }
         if (!PlayCommand.OpenWindow()) return 1;
         StadiumWalk walk = new Node("walk").Add<StadiumWalk>();
-        if (arguments is ["--picture", var file]) walk.After(1, () => App.SavePicture(file, _ => App.Quit()));
+        if (arguments is [_, var file]) walk.After(1, () => App.SavePicture(file, _ => App.Quit()));
         App.Run();
         return 0;
     }

@@ -29,7 +29,8 @@ sealed class MatchLink : IDisposable
         socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
         if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
         // A port that nobody listens on any more must not end the reading.
-        if (OperatingSystem.IsWindows()) socket.IOControl(-1744830452, [0, 0, 0, 0], null);
+        const int reportsClosedPorts = unchecked((int)0x9800000C);
+        if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
         socket.Bind(new IPEndPoint(options.Address, port));
         reading = new Thread(Read) { IsBackground = true, Name = "match link" };
@@ -85,7 +86,7 @@ sealed class MatchLink : IDisposable
         if (side.Address is { } to) Send(side.Seal, bytes.AsSpan(0, length), to);
     }
 
-    void Send(DatagramSeal? seal, ReadOnlySpan<byte> bytes, SocketAddress to)
+    public void Send(DatagramSeal? seal, ReadOnlySpan<byte> bytes, SocketAddress to)
     {
         Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
         bytes.CopyTo(datagram);

@@ -56,11 +56,7 @@ sealed partial class RunningMatch
             side.Kcp.WndSize(128, 128);
         }
         else if (side.Kcp != null) side.Address = Copy(from);
-        byte[] answer = [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)];
-        SocketAddress? before = side.Address;
-        side.Address = from;
-        link.Send(side, answer, answer.Length);
-        side.Address = before;
+        link.Send(side.Seal, [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)], from);
     }
 
     static SocketAddress Copy(SocketAddress address)
@@ -83,34 +79,39 @@ sealed partial class RunningMatch
     public double Advance(double time)
     {
         if (time < nextLook) return nextLook;
-        lock (gate)
-        {
-            if (phase == Phase.Over) return time;
-            if (phase == Phase.Loading)
-            {
-                if (MatchLink.Now - begun > link.Options.LoadWithin * 1000) CallOff("late");
-                return nextLook = time + 50;
-            }
-            ChooseWays();
-            if (!runs && !Begins())
-            {
-                if (MatchLink.Now - begun > (link.Options.LoadWithin + 10) * 1000) CallOff("late");
-                return nextLook = time + 5;
-            }
-            if (!runs) nextPiece = time;
-            runs = true;
-            if (time < nextPiece) return nextLook = nextPiece;
+        // While its end is written to the disk no other match waits for it.
+        if (!gate.TryEnter()) return time + 1;
+        try { return nextLook = Pass(time); }
+        finally { gate.Exit(); }
+    }
 
-            link.PiecesMade++;
-            if (time - nextPiece > 20) link.PiecesLate++;
-            // After a hiccup of the machine nothing is made up for: the two would only have to run.
-            nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
-            WatchSides();
-            if (phase == Phase.Over) return time;
-            if (!Stands()) MakePiece();
-            foreach (MatchSide side in Sides) Flush(side);
-            return nextLook = nextPiece;
+    double Pass(double time)
+    {
+        if (phase == Phase.Over) return time;
+        if (phase == Phase.Loading)
+        {
+            if (MatchLink.Now - begun > link.Options.LoadWithin * 1000) CallOff("late");
+            return time + 50;
         }
+        ChooseWays();
+        if (!runs && !Begins())
+        {
+            if (MatchLink.Now - begun > (link.Options.LoadWithin + 10) * 1000) CallOff("late");
+            return time + 5;
+        }
+        if (!runs) nextPiece = time;
+        runs = true;
+        if (time < nextPiece) return nextPiece;
+
+        link.PiecesMade++;
+        if (time - nextPiece > 20) link.PiecesLate++;
+        // After a hiccup of the machine nothing is made up for: the two would only have to run.
+        nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
+        WatchSides();
+        if (phase == Phase.Over) return time;
+        if (!Stands()) MakePiece();
+        foreach (MatchSide side in Sides) Flush(side);
+        return nextPiece;
     }
 
     void ChooseWays()

@@ -6,7 +6,7 @@ namespace Simulation.Tests;
 /// s.</summary>
 sealed class SkillSituation
 {
-    public const int kTechnique = 7000;
+    public const int Technique = 7000;
 
     public readonly Situation Moment;
     public readonly MatchPlayer Owner;
@@ -17,14 +17,14 @@ sealed class SkillSituation
     {
         var files = new Dictionary<string, string>
         {
-            [$"TechEvent_{kTechnique}"] = $"<Events>{events}</Events>",
-            [$"TechEvent_{kTechnique + 1}"] = $"<Events>{other}</Events>",
-            [$"TeamStrategy_{kTechnique}"] = $"<Events>{strategy}</Events>",
+            [$"TechEvent_{Technique}"] = $"<Events>{events}</Events>",
+            [$"TechEvent_{Technique + 1}"] = $"<Events>{other}</Events>",
+            [$"TeamStrategy_{Technique}"] = $"<Events>{strategy}</Events>",
         };
         Moment = new Situation(userSide, options => options with { SkillFiles = files, Tables = Tables(tables) });
         Owner = Moment.Place(0, 9, 0, 0);
         Step();
-        Skill = new SkillKeyTrigger(kTechnique, Owner);
+        Skill = new SkillKeyTrigger(Technique, Owner);
     }
 
     public MatchSimulation Match => Moment.Match;
@@ -33,13 +33,13 @@ sealed class SkillSituation
     /// <summary>The game's own, with what the test adds.</summary>
     public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>
     {
-        for (int id = kTechnique; id <= kTechnique + 1; id++)
+        for (int id = Technique; id <= Technique + 1; id++)
             tables.PlayerTechList.Add(new()
             {
                 ID = id, TriggerType = 1, Type = [0, 0], RageRequire = [0, 0, 100], ButtonType = 3, CD = 10,
                 ActiveTime = 1000,
             });
-        tables.TeamStrategySkill.Add(new() { ID = kTechnique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
+        tables.TeamStrategySkill.Add(new() { ID = Technique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
         change?.Invoke(tables);
     });
 

@@ -231,6 +231,9 @@ public sealed class MatchDataManager : Manager
     /// <summary>How long the ball was in play.</summary>
     public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
+    /// <summary>The last whistle has gone, and not after ninety minutes.</summary>
+    public bool HadExtraTime() => Launch.Instance?.Match?.GetPeriod() > MatchPeriod.FirstExtraTime;
+
     /// <summary>A match that somebody left counts as played to the end.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
         : Util.FormatMatchTime(Launch.Instance?.Match?.GetPeriodStartTime() ?? 0);

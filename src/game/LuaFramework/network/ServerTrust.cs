@@ -93,6 +93,8 @@ public static class ServerTrust
     {
         string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
         if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
-        return Convert.ToHexString(SHA256.HashData([.. Convert.FromHexString(secret), .. Convert.FromHexString(server)]));
+        // Letters that were typed are no key yet: who has not met this server shows it nothing.
+        byte[] key = server is [expected, ..] ? [] : Convert.FromHexString(server);
+        return Convert.ToHexString(SHA256.HashData([.. Convert.FromHexString(secret), .. key]));
     }
 }

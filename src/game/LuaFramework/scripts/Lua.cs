@@ -7,7 +7,7 @@ namespace LuaFramework;
 /// <summary>The calls into LuaJIT. No other file names its library.</summary>
 static class Lua
 {
-    const string Library = "luajit";
+    const string luajit = "luajit";
 
     internal const int Registry = -10000, Globals = -10002, Upvalue = -10003;
     internal const int Yielded = 1, AllResults = -1;
@@ -23,7 +23,7 @@ static class Lua
     /// <summary>Before anything that calls it is compiled: some calls are bound then.</summary>
     [ModuleInitializer]
     internal static void Ready() =>
-        NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == Library ? library.Value : 0);
+        NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == luajit ? library.Value : 0);
 
     /// <summary>Modules of other packages look for LuaJIT's functions among those that all may see.</summary>
     [DllImport("libc", EntryPoint = "dlopen")]
@@ -83,62 +83,62 @@ static class Lua
         return 0;
     }
 
-    [DllImport(Library, EntryPoint = "luaL_newstate")] internal static extern nint NewState();
-    [DllImport(Library, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibs(nint state);
-    [DllImport(Library, EntryPoint = "lua_close")] internal static extern void Close(nint state);
-    [DllImport(Library, EntryPoint = "luaJIT_setmode")] internal static extern int SetMode(nint state, int index, int mode);
-    [DllImport(Library, EntryPoint = "lua_sethook")]
+    [DllImport(luajit, EntryPoint = "luaL_newstate")] internal static extern nint NewState();
+    [DllImport(luajit, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibs(nint state);
+    [DllImport(luajit, EntryPoint = "lua_close")] internal static extern void Close(nint state);
+    [DllImport(luajit, EntryPoint = "luaJIT_setmode")] internal static extern int SetMode(nint state, int index, int mode);
+    [DllImport(luajit, EntryPoint = "lua_sethook")]
     internal static extern int SetHook(nint state, nint hook, int mask, int count);
-    [DllImport(Library, EntryPoint = "lua_gc")] internal static extern int Gc(nint state, int what, int data);
-    [DllImport(Library, EntryPoint = "lua_checkstack")] internal static extern int CheckStack(nint state, int more);
-    [DllImport(Library, EntryPoint = "lua_pcall")]
+    [DllImport(luajit, EntryPoint = "lua_gc")] internal static extern int Gc(nint state, int what, int data);
+    [DllImport(luajit, EntryPoint = "lua_checkstack")] internal static extern int CheckStack(nint state, int more);
+    [DllImport(luajit, EntryPoint = "lua_pcall")]
     internal static extern int Call(nint state, int arguments, int results, int handler);
-    [DllImport(Library, EntryPoint = "lua_resume")] internal static extern int Resume(nint state, int arguments);
-    [DllImport(Library, EntryPoint = "lua_newthread")] internal static extern nint NewThread(nint state);
-    [DllImport(Library, EntryPoint = "lua_xmove")] internal static extern void Move(nint from, nint to, int count);
-    [DllImport(Library, EntryPoint = "luaL_loadbufferx")]
+    [DllImport(luajit, EntryPoint = "lua_resume")] internal static extern int Resume(nint state, int arguments);
+    [DllImport(luajit, EntryPoint = "lua_newthread")] internal static extern nint NewThread(nint state);
+    [DllImport(luajit, EntryPoint = "lua_xmove")] internal static extern void Move(nint from, nint to, int count);
+    [DllImport(luajit, EntryPoint = "luaL_loadbufferx")]
     static extern int Load(nint state, ref byte text, nint length, string name, string mode);
-    [DllImport(Library, EntryPoint = "luaL_traceback")]
+    [DllImport(luajit, EntryPoint = "luaL_traceback")]
     internal static extern void Traceback(nint state, nint of, string? message, int level);
-    [DllImport(Library, EntryPoint = "lua_pushlstring")] static extern void PushBytes(nint state, ref byte text, nint length);
-    [DllImport(Library, EntryPoint = "lua_pushcclosure")]
+    [DllImport(luajit, EntryPoint = "lua_pushlstring")] static extern void PushBytes(nint state, ref byte text, nint length);
+    [DllImport(luajit, EntryPoint = "lua_pushcclosure")]
     internal static extern void PushClosure(nint state, nint function, int values);
-    [DllImport(Library, EntryPoint = "lua_createtable")] internal static extern void NewTable(nint state, int list, int fields);
-    [DllImport(Library, EntryPoint = "lua_newuserdata")] internal static extern nint NewUserdata(nint state, nint size);
-    [DllImport(Library, EntryPoint = "lua_setmetatable")] internal static extern int SetMetatable(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawset")] internal static extern void RawSet(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawseti")] internal static extern void RawSet(nint state, int index, int key);
-    [DllImport(Library, EntryPoint = "luaL_ref")] internal static extern int Ref(nint state, int table);
-    [DllImport(Library, EntryPoint = "luaL_unref")] internal static extern void Unref(nint state, int table, int key);
-    [DllImport(Library, EntryPoint = "lua_tolstring")] static extern nint ToText(nint state, int index, out nint length);
-    [DllImport(Library, EntryPoint = "lua_next")] internal static extern int Next(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_insert")] internal static extern void Insert(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_remove")] internal static extern void Remove(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_createtable")] internal static extern void NewTable(nint state, int list, int fields);
+    [DllImport(luajit, EntryPoint = "lua_newuserdata")] internal static extern nint NewUserdata(nint state, nint size);
+    [DllImport(luajit, EntryPoint = "lua_setmetatable")] internal static extern int SetMetatable(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_rawset")] internal static extern void RawSet(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_rawseti")] internal static extern void RawSet(nint state, int index, int key);
+    [DllImport(luajit, EntryPoint = "luaL_ref")] internal static extern int Ref(nint state, int table);
+    [DllImport(luajit, EntryPoint = "luaL_unref")] internal static extern void Unref(nint state, int table, int key);
+    [DllImport(luajit, EntryPoint = "lua_tolstring")] static extern nint ToText(nint state, int index, out nint length);
+    [DllImport(luajit, EntryPoint = "lua_next")] internal static extern int Next(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_insert")] internal static extern void Insert(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_remove")] internal static extern void Remove(nint state, int index);
 
     // These neither allocate nor call back, so the runtime need not be told of them.
-    [DllImport(Library, EntryPoint = "lua_gettop"), SuppressGCTransition] internal static extern int Top(nint state);
-    [DllImport(Library, EntryPoint = "lua_settop"), SuppressGCTransition] internal static extern void SetTop(nint state, int top);
-    [DllImport(Library, EntryPoint = "lua_type"), SuppressGCTransition] internal static extern Kind Type(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_tonumber"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_gettop"), SuppressGCTransition] internal static extern int Top(nint state);
+    [DllImport(luajit, EntryPoint = "lua_settop"), SuppressGCTransition] internal static extern void SetTop(nint state, int top);
+    [DllImport(luajit, EntryPoint = "lua_type"), SuppressGCTransition] internal static extern Kind Type(nint state, int index);
+    [DllImport(luajit, EntryPoint = "lua_tonumber"), SuppressGCTransition]
     internal static extern double ToNumber(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_tointeger"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_tointeger"), SuppressGCTransition]
     internal static extern nint ToInteger(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_toboolean"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_toboolean"), SuppressGCTransition]
     internal static extern int ToBoolean(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_touserdata"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_touserdata"), SuppressGCTransition]
     internal static extern nint ToUserdata(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_objlen"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_objlen"), SuppressGCTransition]
     internal static extern nint Length(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawget"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_rawget"), SuppressGCTransition]
     internal static extern void RawGet(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawgeti"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_rawgeti"), SuppressGCTransition]
     internal static extern void RawGet(nint state, int index, int key);
-    [DllImport(Library, EntryPoint = "lua_pushvalue"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_pushvalue"), SuppressGCTransition]
     internal static extern void PushValue(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_pushnil"), SuppressGCTransition] internal static extern void PushNil(nint state);
-    [DllImport(Library, EntryPoint = "lua_pushnumber"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_pushnil"), SuppressGCTransition] internal static extern void PushNil(nint state);
+    [DllImport(luajit, EntryPoint = "lua_pushnumber"), SuppressGCTransition]
     internal static extern void Push(nint state, double number);
-    [DllImport(Library, EntryPoint = "lua_pushboolean"), SuppressGCTransition]
+    [DllImport(luajit, EntryPoint = "lua_pushboolean"), SuppressGCTransition]
     internal static extern void PushBoolean(nint state, int value);
 
     internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);

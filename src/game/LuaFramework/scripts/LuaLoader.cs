@@ -83,6 +83,10 @@ public sealed class LuaLoader
         return (reader.ReadToEnd(), name + ".lua");
     }
 
+    /// <summary>Whether it is a panel of the menus, from a folder or packed.</summary>
+    public bool IsScreen(string name) => scripts.GetValueOrDefault(name) is { } script
+        && Path.GetFileName(Path.GetDirectoryName(script.Entry ?? script.File)) == "screens";
+
     /// <summary>Scripts that were read and have been written since.</summary>
     public List<string> Changed()
     {

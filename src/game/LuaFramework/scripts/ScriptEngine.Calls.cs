@@ -270,7 +270,7 @@ public sealed partial class ScriptEngine
         if (status != 0)
         {
             Traceback(above, one.Thread, Told(one.Thread), 0);
-            fault = Plain((late ? Stopped : "") + Text(above, -1));
+            fault = Plain((late ? stoppedText : "") + Text(above, -1));
             Pop(above);
         }
         Drop(one);

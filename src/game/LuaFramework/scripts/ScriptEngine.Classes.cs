@@ -7,9 +7,9 @@ namespace LuaFramework;
 /// <summary>Members of the game's classes, found by reflection when a script first names them.</summary>
 public sealed partial class ScriptEngine
 {
-    const BindingFlags Anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
+    const BindingFlags anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
         | BindingFlags.FlattenHierarchy;
-    const int IsOperation = 1, IsProperty = 2, IsConstant = 3;
+    const int isOperation = 1, isProperty = 2, isConstant = 3;
 
     sealed record Class(Type Type, int Meta, int Face);
 
@@ -64,7 +64,7 @@ public sealed partial class ScriptEngine
         bool ofClass = ToBoolean(state, 3) != 0;
         if (type == typeof(object)) return Fault("This thing can only be kept and handed on.");
 
-        MemberInfo[] members = [.. type.GetMember(name, Anything).OrderByDescending(one => Depth(one.DeclaringType!))
+        MemberInfo[] members = [.. type.GetMember(name, anything).OrderByDescending(one => Depth(one.DeclaringType!))
             .ThenBy(one => one.MetadataToken)];
         List<MethodBase> methods = [.. ScriptClasses.More(type).Where(one => one.Name == name),
             .. members.OfType<MethodInfo>().Where(Open)];
@@ -73,14 +73,14 @@ public sealed partial class ScriptEngine
         if (methods.Count > 0)
         {
             Form[] forms = [.. methods.Select(one => new Form(one))];
-            Lua.Push(state, (double)IsOperation);
+            Lua.Push(state, (double)isOperation);
             PushCall(state, (from, given) => Invoke(from, given, forms, called));
             return 2;
         }
         // A struct of plain numbers is made without any constructor, too.
         if (name == "New" && type.IsValueType && !type.IsEnum)
         {
-            Lua.Push(state, (double)IsOperation);
+            Lua.Push(state, (double)isOperation);
             PushCall(state, (from, _) => { Push(from, Activator.CreateInstance(type)); return 1; });
             return 2;
         }
@@ -89,7 +89,7 @@ public sealed partial class ScriptEngine
             if (member is FieldInfo { IsLiteral: true } constant)
             {
                 if (!ofClass) continue;
-                Lua.Push(state, (double)IsConstant);
+                Lua.Push(state, (double)isConstant);
                 Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
                 return 2;
             }
@@ -97,7 +97,7 @@ public sealed partial class ScriptEngine
             if (AccessTo(member, type) is { } access && (access.Static || !ofClass))
                 return PushProperty(state, type, called, access);
         }
-        MemberInfo? near = type.GetMembers(Anything)
+        MemberInfo? near = type.GetMembers(anything)
             .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
         string other = near != null && near.Name != name ? $", but \"{near.Name}\"" : "";
         return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{other}.");
@@ -133,7 +133,7 @@ public sealed partial class ScriptEngine
     /// <summary>Its kind, a function that reads it and one that writes it.</summary>
     int PushProperty(nint state, Type type, string called, Access it)
     {
-        Lua.Push(state, (double)IsProperty);
+        Lua.Push(state, (double)isProperty);
         if (it.Get == null) PushNil(state);
         else PushCall(state, (from, _) =>
         {
@@ -176,8 +176,8 @@ public sealed partial class ScriptEngine
 
     /// <summary>AddRang and RemoveRang of an event Rang.</summary>
     static MethodInfo? Event(Type type, string name) =>
-        name.StartsWith("Add") ? type.GetEvent(name[3..], Anything)?.AddMethod
-        : name.StartsWith("Remove") ? type.GetEvent(name[6..], Anything)?.RemoveMethod : null;
+        name.StartsWith("Add") ? type.GetEvent(name[3..], anything)?.AddMethod
+        : name.StartsWith("Remove") ? type.GetEvent(name[6..], anything)?.RemoveMethod : null;
 
     object Self(nint state, Type type, string called)
     {

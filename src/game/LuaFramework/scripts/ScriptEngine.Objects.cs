@@ -10,7 +10,7 @@ public sealed partial class ScriptEngine
 {
     /// <summary>In front of each block of ours; blocks of other libraries lack it.</summary>
     static readonly long stamp = Random.Shared.NextInt64();
-    const int Head = 16, ByValue = -1;
+    const int head = 16, byValue = -1;
 
     /// <summary>What a destroyed thing leaves behind.</summary>
     sealed record Gone(string Name)
@@ -55,7 +55,7 @@ public sealed partial class ScriptEngine
             held[number] = value;
             numbers[value] = number;
         }
-        nint block = NewUserdata(state, Head);
+        nint block = NewUserdata(state, head);
         Set(block, stamp);
         Set(block + 8, number);
         Set(block + 12, 0);
@@ -98,11 +98,11 @@ public sealed partial class ScriptEngine
         }
         if (number < 0) return false;
         Copier copier = copiers[number];
-        nint block = NewUserdata(state, Head + copier.Size);
+        nint block = NewUserdata(state, head + copier.Size);
         Set(block, stamp);
-        Set(block + 8, ByValue);
+        Set(block + 8, byValue);
         Set(block + 12, number);
-        copier.Write(block + Head, value);
+        copier.Write(block + head, value);
         RawGet(state, Registry, ClassFor(type).Meta);
         SetMetatable(state, -2);
         return true;
@@ -111,11 +111,11 @@ public sealed partial class ScriptEngine
     /// <summary>The object or value behind a block of ours; null for what other libraries made.</summary>
     object? Block(nint state, int index)
     {
-        if (Length(state, index) < Head) return null;
+        if (Length(state, index) < head) return null;
         nint block = ToUserdata(state, index);
         if (Get<long>(block) != stamp) return null;
         int number = Get<int>(block + 8);
-        return number == ByValue ? copiers[Get<int>(block + 12)].Read(block + Head) : held[number];
+        return number == byValue ? copiers[Get<int>(block + 12)].Read(block + head) : held[number];
     }
 
     object? Held(nint state, int index)

@@ -8,7 +8,7 @@ namespace LuaFramework;
 public sealed partial class ScriptEngine
 {
     /// <summary>Whole numbers up to here are exact in a script. Longer ones travel as decimal text.</summary>
-    const long Exact = 1L << 53;
+    const long largestExact = 1L << 53;
 
     static readonly UTF8Encoding strict = new(false, true);
 
@@ -24,9 +24,9 @@ public sealed partial class ScriptEngine
             case string text: Lua.Push(state, text); return;
             case SFix number: Lua.Push(state, number.rawValue / (double)SFix.kOneRaw); return;
             case long number
-                when number is > Exact or < -Exact:
+                when number is > largestExact or < -largestExact:
                 Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
-            case ulong number when number > Exact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
+            case ulong number when number > largestExact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
             case Enum member: Lua.Push(state, member.ToString()); return;
             case byte or sbyte or short or ushort or uint or long or ulong or decimal:
                 Lua.Push(state, Convert.ToDouble(value, CultureInfo.InvariantCulture));

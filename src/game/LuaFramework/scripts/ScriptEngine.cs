@@ -10,8 +10,8 @@ namespace LuaFramework;
 public sealed partial class ScriptEngine : IDisposable
 {
     /// <summary>How deep scripts and the game may call each other.</summary>
-    const int Levels = 150;
-    const double Watch = 0.1;
+    const int levels = 150;
+    const double watchEvery = 0.1;
 
     static readonly nint stop = Address("luaL_error");
 
@@ -71,7 +71,7 @@ public sealed partial class ScriptEngine : IDisposable
         routines = Ref(main, Registry);
         renew = Ref(main, Registry);
         classMaker = Ref(main, Registry);
-        watch = new(_ => Look(), null, TimeSpan.FromSeconds(Watch), TimeSpan.FromSeconds(Watch));
+        watch = new(_ => Look(), null, TimeSpan.FromSeconds(watchEvery), TimeSpan.FromSeconds(watchEvery));
 
         void PushName(string name) => Push(main, name);
     }
@@ -104,7 +104,7 @@ public sealed partial class ScriptEngine : IDisposable
         inScript = false;
         try
         {
-            if (depth > Levels) throw new ScriptException("Scripts and the game call each other without end.");
+            if (depth > levels) throw new ScriptException("Scripts and the game call each other without end.");
             return calls[(int)ToInteger(state, Upvalue)](state, Top(state));
         }
         catch (Exception fault)
@@ -150,7 +150,7 @@ public sealed partial class ScriptEngine : IDisposable
         if (status == 0) return;
         string text = Told(state);
         Pop(state);
-        throw new ScriptException(Plain(late ? Stopped + text : text));
+        throw new ScriptException(Plain(late ? stoppedText + text : text));
     }
 
     /// <summary>Only the lines of scripts and of the game.</summary>
@@ -163,7 +163,7 @@ public sealed partial class ScriptEngine : IDisposable
         return string.Join('\n', lines);
     }
 
-    const string Stopped = "The script took too long or too much memory and was stopped.\n";
+    const string stoppedText = "The script took too long or too much memory and was stopped.\n";
 
     string Told(nint state) =>
         Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
@@ -173,7 +173,7 @@ public sealed partial class ScriptEngine : IDisposable
         if (closed) throw new ScriptException("The scripts are closed.");
         if (Environment.CurrentManagedThreadId != thread)
             throw new InvalidOperationException("Scripts run on the main thread only.");
-        if (depth++ > Levels)
+        if (depth++ > levels)
         {
             depth--;
             throw new ScriptException("Scripts and the game call each other without end.");
@@ -212,7 +212,7 @@ public sealed partial class ScriptEngine : IDisposable
         {
             if (!watched || stopped || closed) return;
             // What the game does for a script, as loading a panel, hardly counts.
-            used += inScript ? Watch : Watch / 10;
+            used += inScript ? watchEvery : watchEvery / 10;
             const int count = 3, everyStep = 8;
             if (used <= Patience && Gc(main, count, 0) < Room * 1024) return;
             stopped = true;

@@ -13,6 +13,8 @@ public sealed class MatchDirector : Component
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     /// <summary>Height of a picture of a man, in metres, and how quickly the camera goes along with him.</summary>
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
+    /// <summary>It comes slowly nearer, but never into the face of a man who waits for an answer.</summary>
+    const float approach = 0.05f, nearestPart = 0.85f;
     /// <summary>On the grass inside the boards; who is far away is filmed from higher up, over the others.</summary>
     const float cameraZ = -38.4f, farthestX = 61, lowest = 1.3f;
     /// <summary>From the grass, so that people are behind his head and not the letters of the boards.</summary>
@@ -39,7 +41,7 @@ public sealed class MatchDirector : Component
     BodyView? shown;
     /// <summary>He is shown a card: the picture looks over his shoulder.</summary>
     BodyView? booked;
-    float until, height, sunk, shotUntil;
+    float until, height, leastHeight, sunk, shotUntil;
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
@@ -258,7 +260,8 @@ public sealed class MatchDirector : Component
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama, booked) = (body, false, null);
-        (this.until, this.height, fresh, cheers, rests) = (until, height, true, false, false);
+        (this.until, this.height, leastHeight) = (until, height, height * nearestPart);
+        (fresh, cheers, rests) = (true, false, false);
     }
 
     /// <summary>A lesson shows whom it is about, until it is told null.</summary>
@@ -394,7 +397,7 @@ public sealed class MatchDirector : Component
         // The ball that he is about to play belongs into the picture.
         if (takes && ball.Length() < 4.8f && !ended) body += ball * 0.5f;
         body.Y = IsPortrait ? 1.25f : height * 0.36f;
-        height *= 1 - 0.05f * App.Delta;
+        height = Math.Max(leastHeight, height * (1 - approach * App.Delta));
         if (fresh)
         {
             (fresh, aim) = (false, body);

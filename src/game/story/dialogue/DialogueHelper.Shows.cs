@@ -16,7 +16,7 @@ partial class DialogueHelper
     /// <summary>Where somebody stands who is introduced, and where when the card shows himself in place of a picture.</summary>
     const string shownPlace = "pos5", cardPlace = "pos7";
     /// <summary>Seconds for a step from one place to another.</summary>
-    internal const float step = 0.4f;
+    internal const float StepTime = 0.4f;
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1), listening = new(0.6f, 0.62f, 0.7f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
@@ -39,7 +39,7 @@ partial class DialogueHelper
             ?? Node.Find($"{actorPlayer}/{name}");
 
     /// <summary>To a place of the stage, by its name: a widget without a picture that is as large as he will be there.</summary>
-    public void MoveTo(string? place, string? actor, float seconds = step)
+    public void MoveTo(string? place, string? actor, float seconds = StepTime)
     {
         if (place == null || Actor(actor)?.Find<Widget>() is not { } person) return;
         if (Node.Find<Widget>($"{actorPlayer}/{place}") is not { } there || person.Node.Parent?.Find<Widget>() is not { } ground)
@@ -185,7 +185,7 @@ partial class DialogueHelper
         Node? person = Actor(actor);
         if (person?.Find<Widget>() is { } before)
             introduced = new(person, actor!, before.At, before.Size, person.Index, returnTo);
-        ShowBlurPanel(true, step, 0);
+        ShowBlurPanel(true, StepTime, 0);
         foreach (string other in models.Keys.Where(other => other != actor)) SwitchLight(other, false);
         dialogue.Play($"MoveTo({shownPlace}, {actor});");
         if (live && person != null && made.Find("Role") is { } place)
@@ -193,7 +193,7 @@ partial class DialogueHelper
             // The card has no picture of him: he stands there himself.
             person.Move(made, true);
             person.Index = place.Index;
-            dialogue.Play($"MoveTo({cardPlace}, {actor}, {step.ToString(CultureInfo.InvariantCulture)});");
+            dialogue.Play($"MoveTo({cardPlace}, {actor}, {StepTime.ToString(CultureInfo.InvariantCulture)});");
         }
         if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
@@ -223,11 +223,11 @@ partial class DialogueHelper
             {
                 Tween.StopAll(widget);
                 (Vector2 from, Vector2 size) = (widget.At, widget.Size);
-                Tween.Run(widget, step, part => (widget.At, widget.Size) =
+                Tween.Run(widget, StepTime, part => (widget.At, widget.Size) =
                     (Vector2.Lerp(from, shown.At, part), Vector2.Lerp(size, shown.Size, part)), Ease.InOutQuad);
             }
             foreach (string other in models.Keys) SwitchLight(other, true);
-            ShowBlurPanel(false, step, 0);
+            ShowBlurPanel(false, StepTime, 0);
         }
         introduced = null;
         card.Alive()?.Destroy();

@@ -41,7 +41,7 @@ sealed class SequencerCommandShowBlurPanel : StageCommand
 /// <summary>A place of the stage, who goes there, and in how many seconds.</summary>
 sealed class SequencerCommandMoveTo : StageCommand
 {
-    protected override void Do() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.step));
+    protected override void Do() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.StepTime));
 }
 
 sealed class SequencerCommandShowChoiceCard : StageCommand

@@ -66,7 +66,7 @@ public sealed class KeysRow : MatchPart
         (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
         // Other keys come when the old ones have gone; another word for one of them comes at once.
         bool changes = wanted && !keyGuide.Shows(keys, skillName);
-        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
+        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * QuickFade : 3);
         if (changes && keysAlpha <= 0)
         {
             if (skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);

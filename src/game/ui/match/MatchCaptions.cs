@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Large words at the lower left: goals, the end of a period, who is waited for.</summary>
 public sealed class MatchCaptions : MatchPart
 {
-    internal const float boardTime = 3;
+    internal const float BoardTime = 3;
 
     internal Widget scoreboardBig = null!, caption = null!;
     internal Captions captions = null!;
@@ -169,7 +169,7 @@ public sealed class MatchCaptions : MatchPart
             _ when match.GetReferee().IsOver => "FullTime",
             _ => "ExtraTime",
         };
-        ShowBigBoard(LTLocalization.GetText(key), boardTime + 1.5f);
+        ShowBigBoard(LTLocalization.GetText(key), BoardTime + 1.5f);
     }
 
     internal void ShowBigBoard(string head, float seconds)
@@ -184,7 +184,7 @@ public sealed class MatchCaptions : MatchPart
     /// them.</summary>
     internal void RehearseBigBoard()
     {
-        captions.Show(CaptionRank.Goal, scoreboardBig, boardTime, () => FillBigBoard(""));
+        captions.Show(CaptionRank.Goal, scoreboardBig, BoardTime, () => FillBigBoard(""));
         captions.Clear();
     }
 

@@ -68,7 +68,7 @@ public sealed partial class MatchPanelView
                 Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)Number(seconds),
                     (int)Number(icon), rest is [var flag] && Number(flag) == 1);
                 break;
-            case NotiConst.Match_Phase_Event: Captions.ShowBigBoard("", MatchCaptions.boardTime); break;
+            case NotiConst.Match_Phase_Event: Captions.ShowBigBoard("", MatchCaptions.BoardTime); break;
             case NotiConst.Match_Advantage_Event: Board.ShowAdvantage((float)Number(body) / 1000); break;
             case NotiConst.First_Time_Enter_Game: Keys.HelpBeginner(); break;
             case NotiConst.Match_Pause: TimeOuts.PauseWindow((int)Number(body)); break;

@@ -8,7 +8,7 @@ public abstract class MatchPart : Component
 {
     internal MatchPanelView hud = null!;
 
-    protected const float quickFade = 5;
+    protected const float QuickFade = 5;
 
     protected Launch launch => hud.Launch;
     /// <summary>There from `Begin` on.</summary>

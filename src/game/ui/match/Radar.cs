@@ -97,7 +97,7 @@ public sealed class Radar : MatchPart
     void UpdateUIAlpha(bool wanted)
     {
         float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
-        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
+        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : QuickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
     }
 

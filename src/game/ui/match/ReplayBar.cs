@@ -212,7 +212,7 @@ public sealed class ReplayBar : MatchPart
         if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barShownFor -= App.Delta;
-        barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
+        barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, QuickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
         (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
         hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));

@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Trained moves: how far one has come, the key that finishes it, and its name when it has come off.</summary>
 public sealed class RoutineBar : MatchPart
 {
-    internal const float moveShown = 2, dotGap = 17, pageWaits = 0.5f;
+    internal const float MoveShown = 2, DotGap = 17, PageWaits = 0.5f;
 
     internal Widget strategyUICom = null!, strategyKey = null!;
     internal readonly Image[] strategyEnergy = new Image[4];
@@ -43,7 +43,7 @@ public sealed class RoutineBar : MatchPart
             strategyEnergy[i].Color = chalk.Colour;
         }
         // Behind the last dot, also when more of them come for the same key.
-        if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
+        if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * DotGap + 9, 0);
         if (canActiveType == preCanActiveType && canActiveType > 0) return;
         preCanActiveType = canActiveType;
         if (FinishOf(canActiveType) is not { } key) return;
@@ -65,7 +65,7 @@ public sealed class RoutineBar : MatchPart
         // Nobody presses it while the computer plays, which says so at the same place.
         bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
-        strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
+        strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, QuickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
@@ -103,11 +103,11 @@ public sealed class RoutineBar : MatchPart
         if (move.teamId == match.GetUserSide())
         {
             preCanActiveType = 0;
-            hud.Captions.Caption(CaptionRank.Move, moveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
+            hud.Captions.Caption(CaptionRank.Move, MoveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
                 "", look.Color, men: [.. Participants(move)]);
             // First he sees what it is about.
-            After(pageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+            After(PageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }
-        else hud.Captions.Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
+        else hud.Captions.Caption(CaptionRank.Rest, MoveShown, $"{look.Name}: {name}", "", "", look.Color);
     }
 }

@@ -72,7 +72,7 @@ public sealed class TaskList : MatchPart
     public void ShowRolePlayFail(bool show)
     {
         if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.moveShown, "", LTLocalization.GetText("NotThisTime"),
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.MoveShown, "", LTLocalization.GetText("NotThisTime"),
                 scenes < mostScenes ? LTLocalization.GetText("OnceMore") : "", chalk.Colour);
         else hud.Captions.Hide(CaptionRank.Goal);
     }
@@ -82,7 +82,7 @@ public sealed class TaskList : MatchPart
         if (launch.HasEnded) return;
         bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
         if (match.Options.IsRolePlay) ShowRolePlayFail(true);
-        After(match.Options.IsRolePlay ? RoutineBar.moveShown : 0, goesOn ? EndScene : ReStartGame);
+        After(match.Options.IsRolePlay ? RoutineBar.MoveShown : 0, goesOn ? EndScene : ReStartGame);
     }
 
     void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);

@@ -6,7 +6,7 @@ namespace Game;
 public sealed class TimeOuts : MatchPart
 {
     /// <summary>What the match says when a granted time-out begins.</summary>
-    internal const int timeOut = 3, timeOutSeconds = GameDefines.kPauseTime;
+    internal const int TimeOut = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
     internal int pauseType, pauseLeftTime;
     float usualNear;
@@ -17,28 +17,28 @@ public sealed class TimeOuts : MatchPart
     bool timeOutAsked;
 
     internal bool IsPaused => pauseType != 0;
-    internal bool IsRunning => pauseType == timeOut;
+    internal bool IsRunning => pauseType == TimeOut;
 
     internal void PauseWindow(int type)
     {
         if (pauseType != 0) return;
-        if (type == timeOut) BeginTimeOut();
+        if (type == TimeOut) BeginTimeOut();
         else hud.Menu.Pause();
     }
 
     /// <summary>The match stands by itself; pictures go on.</summary>
     void BeginTimeOut()
     {
-        (pauseType, pauseLeftTime, timeOutAsked) = (timeOut, timeOutSeconds, false);
+        (pauseType, pauseLeftTime, timeOutAsked) = (TimeOut, TimeOutSeconds, false);
         hud.Menu.TitlePause();
         // Whoever asked last; the match forgets it when it grants one.
         int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
-        hud.Captions.Caption(CaptionRank.TimeOut, timeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
+        hud.Captions.Caption(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
             looks[side].Color, 72, looks[side]);
         timeOutWords = (head, side);
-        Every(1, UpdatePauseTime, timeOutSeconds);
+        Every(1, UpdatePauseTime, TimeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
         float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
         (readyKey.Size, readyKey.At, readyKey.Clicked) =
@@ -76,11 +76,11 @@ public sealed class TimeOuts : MatchPart
 
     internal void UpdateTimeOut()
     {
-        if (pauseType != timeOut) return;
+        if (pauseType != TimeOut) return;
         // He breathes, and he may still be on his way.
         ShowCaptain(timeOutWords.Side);
         // In the first second the press was still meant for the ball.
-        if (IsConfirmed && pauseLeftTime < timeOutSeconds) ReadyToPlay();
+        if (IsConfirmed && pauseLeftTime < TimeOutSeconds) ReadyToPlay();
     }
 
     /// <summary>Alone play goes on at once; online when the other side is ready, too.</summary>

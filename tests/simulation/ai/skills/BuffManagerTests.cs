@@ -4,9 +4,9 @@ namespace Simulation.Tests;
 
 public class BuffManagerTests
 {
-    const int kVelocity = 22, kVelocityShare = 122, kGroup = 5;
+    const int velocity = 22, velocityShare = 122, buffGroup = 5;
 
-    static PlayerBuffDefine Buff(int id, int value = 150, int property = kVelocity, int stack = 0, int group = 0, int room = 1,
+    static PlayerBuffDefine Buff(int id, int value = 150, int property = velocity, int stack = 0, int group = 0, int room = 1,
         int priority = 1, int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
         {
             ID = id, BuffStack = stack, BuffTpye = type, BuffGroupID = group == 0 ? id : group, BuffGroupStack = room,
@@ -24,7 +24,7 @@ public class BuffManagerTests
         s.Hub.Step();
     }
 
-    static SFix Added(SkillSituation s, int stat = kVelocity) => s.Owner.GetPlayerData().GetWhiteAddStat(stat);
+    static SFix Added(SkillSituation s, int stat = velocity) => s.Owner.GetPlayerData().GetWhiteAddStat(stat);
 
     [Fact]
     public void ABuffStacksUpToItsLimitAndEndsWithTheLastTimeItWasGiven()
@@ -60,7 +60,7 @@ public class BuffManagerTests
     [InlineData(0, new[] { 1 }, 9, 0)]
     public void AFullGroupGivesUpWhatMattersLeast(int room, int[] members, int priority, int leaves)
     {
-        var s = Moment([.. members.Append(priority).Select((p, i) => Buff(500 + i, group: kGroup, room: room, priority: p))]);
+        var s = Moment([.. members.Append(priority).Select((p, i) => Buff(500 + i, group: buffGroup, room: room, priority: p))]);
         for (int i = 0; i <= members.Length; i++) Give(s, 500 + i);
         for (int i = 0; i < members.Length; i++) Assert.Equal(leaves != i + 1, s.Hub.Buffs.HasBuff(500 + i));
         Assert.Equal(leaves != 0, s.Hub.Buffs.HasBuff(500 + members.Length));
@@ -69,8 +69,8 @@ public class BuffManagerTests
     [Fact]
     public void SharesBuildOnWhatCameBeforeThem()
     {
-        var s = Moment(Buff(500, 1250, kVelocityShare), Buff(501, 1250, kVelocityShare));
-        SFix own = s.Owner.GetPlayerData().GetStat(kVelocity), share = new SFix(1250, 10000);
+        var s = Moment(Buff(500, 1250, velocityShare), Buff(501, 1250, velocityShare));
+        SFix own = s.Owner.GetPlayerData().GetStat(velocity), share = new SFix(1250, 10000);
         Give(s, 500);
         Give(s, 501);
         Assert.Equal(own * share + (own + own * share) * share, Added(s));

@@ -108,7 +108,7 @@ public class SkillSystemTests
                 ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>",
             },
         });
-        var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
+        var skill = new SkillKeyTrigger(Technique, s.Player(0, 9));
         s.Match.Events.Raise(GoalEvent);
         s.Match.SetHoldFlag();
         s.Step(Math.Max(1, cooldown / 10 / 2));
@@ -159,7 +159,7 @@ public class SkillSystemTests
         var s = new SkillSituation("", strategy: Event(Active) + Event(ActiveTimeEnd, Say("end")));
         for (int late = 0; late < 3; late++)
         {
-            var strategy = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+            var strategy = new SkillActionSet(Technique, s.Owner.GetTeam());
             strategy.Activate(s.Owner, 1);
             s.Step(late);
             for (int i = 0; i < 4; i++)
@@ -190,7 +190,7 @@ public class SkillSystemTests
     public void WhoeverCompletedARoutineIsForgottenWithIt()
     {
         var s = new SkillSituation("", strategy: Event(Active) + Event(GoalEvent, Say("for somebody")));
-        var strategy = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        var strategy = new SkillActionSet(Technique, s.Owner.GetTeam());
         strategy.TakeSnapshot();
         strategy.Activate(s.Owner, 1);
         s.Match.Events.Raise(GoalEvent);
@@ -228,7 +228,7 @@ public class SkillSystemTests
         string answer = Event(RageChange, Tire) + Event(GoalEvent, Tire + Say("goal"));
         var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive),
             other: answer);
-        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 9));
+        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
         s.Match.Events.Raise(CenterKickOff);
         s.Match.Events.Raise(GoalEvent);
         s.Said();
@@ -273,8 +273,8 @@ public class SkillSystemTests
         string listen = Event(RageChange, If(SkillConditionType.CheckRageChange, "{0}|1|1|0") + Say("{1}"));
         string Listen(int side, string text) => string.Format(listen, side, text);
         var s = new SkillSituation(Event(GoalEvent, Tire) + Listen(0, "myself"), other: Listen(1, "other"));
-        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 9));
-        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 8));
+        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
+        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 8));
         s.Match.Events.Raise(GoalEvent);
         Assert.Equal(["other", "other"], s.Said());
     }
@@ -392,7 +392,7 @@ public class SkillSystemTests
     {
         string events = Event(CenterKickOff, Do(kind, values, value1) + Say("next"));
         var s = new SkillSituation(events, strategy: events);
-        _ = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        _ = new SkillActionSet(Technique, s.Owner.GetTeam());
         s.Match.Events.Raise(CenterKickOff);
         Assert.Equal(["next"], s.Said());
     }
@@ -404,7 +404,7 @@ public class SkillSystemTests
         string conditions = string.Concat(Enum.GetValues<SkillConditionType>()
             .Select(kind => Event(CenterKickOff, If(kind, "1|1|1|1") + Tire + Say(kind.ToString()))));
         var s = new SkillSituation("", strategy: conditions);
-        _ = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        _ = new SkillActionSet(Technique, s.Owner.GetTeam());
         s.Match.Events.Raise(CenterKickOff);
         Assert.Empty(s.Said());
     }

@@ -5,7 +5,7 @@ namespace Simulation.Tests;
 /// <summary>Home attacks towards +x and has learnt group 1: a shot in the attacking third, after at least two steps.</summary>
 public class TeamTacticRoutineTests : IMatchView
 {
-    const int kAttackingThird = 4;
+    const int attackingThird = 4;
 
     readonly List<MatchSignal> signals = [];
     void IMatchView.Show(in MatchSignal signal) => signals.Add(signal);
@@ -30,7 +30,7 @@ public class TeamTacticRoutineTests : IMatchView
     static void AddRoutine(Table table, int id, int type, int playKind) => table.TeamTacticRoutine.Add(new()
     {
         ID = id, Type = type, name = $"Routine{id}", Color = "red", EffectPrefab = "Fx", EnergyFactor = 150,
-        Step = [playKind, 0, 0, 0, kAttackingThird],
+        Step = [playKind, 0, 0, 0, attackingThird],
     });
 
     static MatchSimulation Match(Table? tables = null, int perk = 1, Func<MatchOptions, MatchOptions>? options = null,

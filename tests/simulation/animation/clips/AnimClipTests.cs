@@ -4,7 +4,7 @@ namespace Simulation.Tests;
 
 public class AnimClipTests
 {
-    const string Full = """
+    const string full = """
         player,0,0,0,0,1,0,-0.05,0,24,0,-1.2,0.5
         body,0,0,0,0,1,24,0,0,0,1
         left_knee,0,0.5,0,0,0.5
@@ -21,7 +21,7 @@ public class AnimClipTests
     [Fact]
     public void AFileFillsEveryPartOfAClip()
     {
-        AnimClip clip = TestClips.Parse("a", Full.ReplaceLineEndings("\r\n"));
+        AnimClip clip = TestClips.Parse("a", full.ReplaceLineEndings("\r\n"));
 
         Assert.Equal(25, clip.GetFrameCount());
         Assert.Equal(["player", "body", "left_knee", "right_knee"], clip.GetTracks().Select(track => track.name));
@@ -62,8 +62,8 @@ public class AnimClipTests
     [InlineData(",24,0,0,0,1", ",2000000000,0,0,0,1", "key at frame 2000000000")]
     public void AFaultyFileSaysWhatIsWrong(string good, string bad, string message)
     {
-        Assert.Contains(good, Full);
-        var error = Assert.Throws<FormatException>(() => TestClips.Parse("a", Full.Replace(good, bad)));
+        Assert.Contains(good, full);
+        var error = Assert.Throws<FormatException>(() => TestClips.Parse("a", full.Replace(good, bad)));
         Assert.Contains(message, error.Message);
     }
 

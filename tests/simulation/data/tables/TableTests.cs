@@ -6,7 +6,7 @@ namespace Simulation.Tests;
 
 public class TableTests
 {
-    const int HeaderLength = 82;
+    const int headerLength = 82;
 
     /// <summary>A row of every table with a value in every column.</summary>
     static Config.Table Full()
@@ -38,7 +38,7 @@ public class TableTests
     /// <summary>The body with its checksum put right: only the reader's own care is left to find what is wrong with it.</summary>
     static byte[] WithBody(byte[] body)
     {
-        byte[] header = Write(new Config.Table())[..(HeaderLength - 32)];
+        byte[] header = Write(new Config.Table())[..(headerLength - 32)];
         return [.. header, .. Encoding.ASCII.GetBytes(Convert.ToHexStringLower(MD5.HashData(body))), .. body];
     }
 
@@ -89,7 +89,7 @@ public class TableTests
     [InlineData(6, 3, "another version")]
     [InlineData(20, (byte)'x', "another build")]
     [InlineData(60, (byte)'x', "checksum")]
-    [InlineData(HeaderLength + 20, 99, "checksum")]
+    [InlineData(headerLength + 20, 99, "checksum")]
     [InlineData(0, 99, "no file of tables")]
     public void ADamagedFileIsRefused(int offset, byte value, string message)
     {

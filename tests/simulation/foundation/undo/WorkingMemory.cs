@@ -7,7 +7,7 @@ namespace Simulation.Tests;
 /// what an earlier one has left there.</summary>
 static class WorkingMemory
 {
-    const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+    const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
     /// <summary>The places and numbers of everything that hangs on `root`; how many there were.</summary>
     public static int Spoil(object root, Random random)
@@ -24,7 +24,7 @@ static class WorkingMemory
             }
             for (Type? type = owner.GetType(); type != null; type = type.BaseType)
             {
-                foreach (FieldInfo field in type.GetFields(Own))
+                foreach (FieldInfo field in type.GetFields(own))
                 {
                     if (!field.FieldType.IsValueType) Follow(field.GetValue(owner));
                     if (field.IsInitOnly || !StatePlan.IsMarked(field, typeof(ScratchAttribute))) continue;
