@@ -7,7 +7,7 @@ namespace Benchmarks;
 
 /// <summary>Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side
 /// wins. `clubs MATCHES SEED [HOME-AWAY...]`; `CLUB+`: the club with all abilities 5 points higher against itself with 5 less;
-/// kind3, kind5: so many a side.</summary>
+/// kind3, kind4: three, five a side.</summary>
 static class Clubs
 {
     static readonly string[] usual =
