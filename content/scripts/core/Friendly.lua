@@ -59,6 +59,7 @@ function Friendly.Called(answer)
     -- After a new start the club has not come yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
     MatchModule.Kind = "friend"
+    Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
     -- What the last match was told must not stay.
     LuaHelper.GetMatchSetting():SetMatchDefine(0)
     LuaHelper.GetMatchSetting():SetOnlineSync(true)
@@ -139,7 +140,10 @@ end
 function Friendly.Given(own, other)
     call.over = true
     if not result or result.kind == 0 then return end
-    own.goals, other.goals = Goals(result, call.side, own.goals, other.goals)
+    local goals, others = Goals(result, call.side, own.goals, other.goals)
+    -- Nobody has scored what the tables say.
+    if goals ~= own.goals or others ~= other.goals then own.scorers, other.scorers = "", "" end
+    own.goals, other.goals = goals, others
 end
 
 return Friendly

@@ -208,12 +208,15 @@ function Matches.Accept(offer)
     seen[offer.name], seen[offer.other] = Story.Played(), nil
 end
 
+-- What the way to a match shows of a club of the island.
+function Matches.Guests(id) return { name = Club.Town(id), crest = Squads[id].crest, shirts = Squads[id].shirts } end
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
     local other = opponents[kind] and opponents[kind]()
     local guests = other or (kind == "first" or kind == "story") and Visitor(kind)
-    Matches.coming = guests and { { club = Club.now.slot, name = Club.now.name }, { club = guests, name = Club.Town(guests) } }
+    Matches.coming = guests and { Club.now, Matches.Guests(guests) }
     local settings = LuaHelper.GetMatchSetting()
     Matches.lent = false
     -- What the last match was told must not stay.
@@ -404,7 +407,7 @@ function Matches.Conceded(goals, others)
 end
 
 -- Where somebody began who may want the next one.
-local backs = { cup = "Cup", moment = "Cup", practice = "Squad" }
+local backs = { cup = "Cup", moment = "Cup", practice = "Squad", friend = "Online" }
 
 -- A side of the result.
 local function Shown(side, name, club)
@@ -458,7 +461,8 @@ function Matches.Ended(given, reason, home, away)
     end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left, Aimed(kind, own, other))
-    news.given = left or given
+    -- The friend may be the one who has gone.
+    news.given = left or given and own.goals <= other.goals
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = Matches.told and Matches.told.boy or 0
@@ -471,7 +475,8 @@ function Matches.Ended(given, reason, home, away)
     local team = Matches.sides[2]
     Screen.Open("Result", {
         own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
-        figures = Matches.Figures(side),
+        -- Those of the first match belong to a whole one.
+        figures = not (kind == "first" and given) and Matches.Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.

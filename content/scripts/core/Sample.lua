@@ -139,9 +139,7 @@ function Sample.Show(club, screen)
     MenuStage.Wear(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
-    if name == "MatchLoading" then
-        Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } }
-    end
+    if name == "MatchLoading" then Matches.coming = { Club.now, Matches.Guests(14) } end
     if name == "MacthReady" then
         Sample.Teams()
         return Matches.Ready()

@@ -12,9 +12,9 @@ function MatchLoading:Show(ui)
 end
 
 -- The second one wears another where both have the same.
-local function Shirt(club, side)
-    local own, shirts = Club.now.shirts[1], Squads[club].shirts
-    return side == 1 and own or shirts[1] ~= own and shirts[1] or shirts[2]
+local function Shirt(sides, i)
+    local shirts = sides[i].shirts
+    return i == 2 and shirts[1] == sides[1].shirts[1] and shirts[2] or shirts[1]
 end
 
 -- Who meets whom, as soon as it is known; on the way back to the menus nobody does.
@@ -23,8 +23,8 @@ function MatchLoading:Sides(ui)
     ui:Find(Widget, "sides").Visible = sides ~= nil
     for i, side in ipairs(sides or {}) do
         ui:Find(Text, "sides/name" .. i).Value = side.name
-        ui:Find(Image, "sides/crest" .. i).Source = Club.Crest(side.club)
-        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(Shirt(side.club, i))
+        ui:Find(Image, "sides/crest" .. i).Source = Club.Picture(side.crest)
+        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(Shirt(sides, i))
     end
 end
 

@@ -20,7 +20,8 @@ function Online:TimerUpdate()
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
     local where = main:GetServerInfo(main.ServerID).FullName
-    self.ui:Find(Text, "answer/what").Value = Words.Of("YourCodeAt", where, main:GetServerClock())
+    self.ui:Find(Text, "answer/what").Value =
+        Network.IsHere() and Words.Of("YourCode") or Words.Of("YourCodeAt", where, main:GetServerClock())
 end
 
 -- The server may come back while he looks.

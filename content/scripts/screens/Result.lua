@@ -20,7 +20,10 @@ function Result:Show(ui, report)
         ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
         self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
     end
-    for i, figure in ipairs(figures) do self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2]) end
+    ui:Find(Widget, "figures").Visible = report.figures ~= nil
+    for i, figure in ipairs(report.figures and figures or {}) do
+        self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2])
+    end
     ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.news.title, report.news.what
 
     local best = report.best

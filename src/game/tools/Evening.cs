@@ -169,7 +169,8 @@ sealed partial class Evening(Guest guest, string? meet)
             guest.Choose("CmWait", "n7/btn_2", "Yes");
         }
         PlayMatch("The match against the friend");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        // There he could ask for another one.
+        guest.Until(() => guest.Find("Online", "list") != null, "Online");
         // Both are on the server of whoever came first: he stays until the other is through.
         File.Delete(other);
         guest.Until(() => !File.Exists(own), "The friend's result");
