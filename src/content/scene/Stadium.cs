@@ -20,7 +20,8 @@ sealed class Stadium
     readonly List<(string[] Line, float High)> banners = [];
     /// <summary>Blocks of spectators, and the same from afar.</summary>
     readonly List<(Builder Near, Builder Far)> crowd = [];
-    const int mostBanners = 32;
+    /// <summary>Their picture has room for so many, each of this size.</summary>
+    const int mostBanners = 32, bannerWidth = 1024, bannerHeight = 64;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
 
@@ -37,51 +38,12 @@ sealed class Stadium
     public static void Write(string content, string folder, Letters letters)
     {
         Stadium stadium = new();
-        foreach (string[] line in SceneBuild.Words(Path.Combine(content, "scene", "stadium.txt")))
-        {
-            float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
-            string[] sides = line[1].Split(',');
-            if (line[0] is "banner" or "cloth")
-            {
-                int edge = Array.IndexOf(edges, line[1]);
-                if (line[0] == "banner") stadium.Banner(edge, line, 14.3f, 13.1f, 1.6f);
-                else stadium.Banner(edge, line, -0.08f, 1.97f, 0.98f);
-                continue;
-            }
-            for (int edge = 0; edge < 8; edge++)
-            {
-                if (!sides.Contains(edges[edge])) continue;
-                switch (line[0])
-                {
-                    case "tier": stadium.Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
-                    case "wall": stadium.Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
-                    case "windows": stadium.Windows(edge, N(2), N(3), N(4), Builder.Rgb(line[5], N(6))); break;
-                    case "roof": stadium.Roof(edge, N(2), N(3), N(4), N(5)); break;
-                    default: throw new ContentException($"scene/stadium.txt: {line[0]} is unknown");
-                }
-            }
-        }
+        foreach (string[] line in SceneBuild.Words(Path.Combine(content, "scene", "stadium.txt"))) stadium.Build(line);
         stadium.Masts();
         Tifo(Path.Combine(folder, "tifo"));
         stadium.cloths.Write(Path.Combine(folder, "banners"));
-        Picture.Write(Path.Combine(folder, "banners"), 1024, mostBanners * 64, canvas =>
-        {
-            for (int i = 0; i < stadium.banners.Count; i++)
-            {
-                (string[] line, float high) = stadium.banners[i];
-                canvas.Save();
-                canvas.ClipRect(new SkiaSharp.SKRect(0, i * 64, 1024, i * 64 + 64));
-                canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
-                string text = string.Join(' ', line[6..]);
-                // Cloth is wider than its part of the picture.
-                float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
-                canvas.Translate(512, i * 64 + 32);
-                canvas.Scale(stretch, 1);
-                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / letters.Width(text, 1)),
-                    SkiaSharp.SKColor.Parse(line[5]), 1.5f);
-                canvas.Restore();
-            }
-        });
+        Picture.Write(Path.Combine(folder, "banners"), bannerWidth, mostBanners * bannerHeight,
+            canvas => stadium.DrawBanners(canvas, letters));
         stadium.shell.Write(Path.Combine(folder, "stands"));
         for (int i = 0; i < stadium.crowd.Count; i++)
         {
@@ -92,6 +54,53 @@ sealed class Stadium
             $"  crowd_{i}  layer=1  Model mesh=Scene/crowd_{i} farbelow=1200 material=Crowd material.blend=cutout "
             + "material.texture=Scene/crowd material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
+    }
+
+    /// <summary>What a line of "stadium.txt" says, on each of the sides that it names.</summary>
+    void Build(string[] line)
+    {
+        float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+        if (line[0] is "banner" or "cloth")
+        {
+            int edge = Array.IndexOf(edges, line[1]);
+            if (line[0] == "banner") Banner(edge, line, 14.3f, 13.1f, 1.6f);
+            else Banner(edge, line, -0.08f, 1.97f, 0.98f);
+            return;
+        }
+        string[] sides = line[1].Split(',');
+        for (int edge = 0; edge < 8; edge++)
+        {
+            if (!sides.Contains(edges[edge])) continue;
+            switch (line[0])
+            {
+                case "tier": Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
+                case "wall": Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
+                case "windows": Windows(edge, N(2), N(3), N(4), Builder.Rgb(line[5], N(6))); break;
+                case "roof": Roof(edge, N(2), N(3), N(4), N(5)); break;
+                default: throw new ContentException($"scene/stadium.txt: {line[0]} is unknown");
+            }
+        }
+    }
+
+    /// <summary>One below the other.</summary>
+    void DrawBanners(SkiaSharp.SKCanvas canvas, Letters letters)
+    {
+        const float margin = 42, tallest = 40;
+        for (int i = 0; i < banners.Count; i++)
+        {
+            (string[] line, float high) = banners[i];
+            canvas.Save();
+            canvas.ClipRect(new SkiaSharp.SKRect(0, i * bannerHeight, bannerWidth, (i + 1) * bannerHeight));
+            canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
+            string text = string.Join(' ', line[6..]);
+            // Cloth is wider than its part of the picture.
+            float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
+            canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
+            canvas.Scale(stretch, 1);
+            letters.Draw(canvas, text, 0, 0, MathF.Min(tallest, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
+                SkiaSharp.SKColor.Parse(line[5]), 1.5f);
+            canvas.Restore();
+        }
     }
 
     void Tier(int edge, float outward, float height, int rows, float deep, float rise, Vector4 seat)

@@ -90,7 +90,7 @@ static class PlayCommand
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
         {
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
-            session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Every, wishes.Report);
+            session.Begin(wishes, moment);
         }
         foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
         if (wishes.Picture == null || wishes.Report) App.Run();
@@ -130,27 +130,23 @@ static class PlayCommand
     /// <summary>Ends the game after a time, with a picture or figures.</summary>
     sealed class Session : Component
     {
-        const double warmUp = 2, empty = 3;
+        const double warmUp = 2, empty = 3, usual = 5;
 
         public bool IsOver { get; private set; }
         public Func<bool> Fails { get; set; } = () => false;
 
-        double seconds, after;
+        Wishes wishes = new();
         ulong moment;
-        string? picture;
-        bool report;
-        int series, taken;
-        double every;
-        double now, since, lastPicture;
+        double seconds, now, since, lastPicture;
+        int taken;
         List<(double Tick, double Picture)> times = [];
         List<(double Tick, double Picture)>? match;
 
-        public void Begin(double seconds, ulong moment, double after, string? picture, int series, double every, bool report)
+        public void Begin(Wishes wishes, ulong moment)
         {
-            (this.series, this.every) = (series, every);
-            (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
-            if (moment == 0 && seconds == 0) this.seconds = 5;
-            Launch.WatchdogEnabled = !report && picture == null;
+            (this.wishes, this.moment) = (wishes, moment);
+            seconds = moment == 0 && wishes.Seconds == 0 ? usual : wishes.Seconds;
+            Launch.WatchdogEnabled = !wishes.Report && wishes.Picture == null;
         }
 
         protected override void OnUpdate()
@@ -162,11 +158,11 @@ static class PlayCommand
                 return;
             }
             now += App.Delta;
-            if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
+            if (wishes.Report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
                 && App.PictureTime != lastPicture)
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
-                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
+                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > wishes.After;
             if (!reached)
             {
                 if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()
@@ -175,17 +171,19 @@ static class PlayCommand
                 End();
                 return;
             }
-            if (picture != null && !report) TakePicture();
-            else if (report) Measure();
+            if (wishes.Picture != null && !wishes.Report) TakePicture();
+            else if (wishes.Report) Measure();
             else App.Quit();
         }
 
         void TakePicture()
         {
-            bool last = ++taken >= series;
+            bool last = ++taken >= wishes.Series;
             Quality.Best();
-            App.SavePicture(series == 1 ? picture! : Path.ChangeExtension(picture!, null) + $"-{taken}.png", _ => IsOver = last);
-            (moment, seconds) = (0, last ? double.MaxValue : now + every);
+            string picture = wishes.Picture!;
+            if (wishes.Series > 1) picture = Path.ChangeExtension(picture, null) + $"-{taken}.png";
+            App.SavePicture(picture, _ => IsOver = last);
+            (moment, seconds) = (0, last ? double.MaxValue : now + wishes.Every);
         }
 
         /// <summary>The same window again with nothing in it, to know what the match itself costs.</summary>
@@ -203,7 +201,7 @@ static class PlayCommand
                 Console.WriteLine(
                     $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at "
                     + $"{played.Options.TickRate} a second");
-                if (picture != null) App.SavePicture(picture, _ => Clear());
+                if (wishes.Picture != null) App.SavePicture(wishes.Picture, _ => Clear());
                 else App.Post(Clear);
                 (moment, seconds) = (0, now + empty);
                 return;

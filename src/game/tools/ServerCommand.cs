@@ -14,45 +14,10 @@ static class ServerCommand
 
     public static int Run(string[] arguments)
     {
-        string? records = null;
-        foreach (var (name, value) in CommandLine.Options(arguments))
-        {
-            if (name == "--records" && value != "") records = Path.GetFullPath(value);
-            else
-            {
-                HelpCommand.Refuse("server", name.StartsWith('-') ? name : "server " + name, value);
-                return 2;
-            }
-        }
-        GameServer? server;
+        if (!Read(arguments, out string? records)) return 2;
         using MatchJudge judge = new();
-        try
-        {
-            // The files that an update has brought, as in the game.
-            if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
-            IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
-            server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
-        }
-        // A damaged file, a full disk, a folder that is none: one sentence says it.
-        catch (Exception fault) when (fault is InvalidDataException or IOException or UnauthorizedAccessException
-            or System.Data.Common.DbException)
-        {
-            Console.Error.WriteLine(fault.Message);
-            return 1;
-        }
-        if (server == null)
-        {
-            Console.Error.WriteLine(
-                $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
-            return 1;
-        }
-        Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");
-        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyLetters}");
-        Console.WriteLine("Friends elsewhere use the address of your router, which has to hand that port on to this computer.");
-        Console.WriteLine("The letters behind # are of this server's key: so nobody else is taken for it.");
-        Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
-        if (records != null) Console.WriteLine($"What players' games tell goes into {records}");
-        Console.WriteLine("Type \"who\": who is here. \"out NAME\" throws somebody out, \"in CODE\" lets him in again.");
+        if (Start(judge, records) is not { } server) return 1;
+        Greet(server, records);
         using ManualResetEventSlim stop = new();
         int asked = 0;
         // By Ctrl+C, or by whatever runs the services of this computer.
@@ -71,6 +36,55 @@ static class ServerCommand
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         }
+    }
+
+    static bool Read(string[] arguments, out string? records)
+    {
+        records = null;
+        foreach (var (name, value) in CommandLine.Options(arguments))
+        {
+            if (name == "--records" && value != "") records = Path.GetFullPath(value);
+            else
+            {
+                HelpCommand.Refuse("server", name.StartsWith('-') ? name : "server " + name, value);
+                return false;
+            }
+        }
+        return true;
+    }
+
+    /// <summary>Null, once he has read why: it cannot be.</summary>
+    static GameServer? Start(MatchJudge judge, string? records)
+    {
+        try
+        {
+            // The files that an update has brought, as in the game.
+            if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
+            IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
+            GameServer? server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
+            if (server == null)
+                Console.Error.WriteLine(
+                    $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
+            return server;
+        }
+        // A damaged file, a full disk, a folder that is none: one sentence says it.
+        catch (Exception fault) when (fault is InvalidDataException or IOException or UnauthorizedAccessException
+            or System.Data.Common.DbException)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return null;
+        }
+    }
+
+    static void Greet(GameServer server, string? records)
+    {
+        Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");
+        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyLetters}");
+        Console.WriteLine("Friends elsewhere use the address of your router, which has to hand that port on to this computer.");
+        Console.WriteLine("The letters behind # are of this server's key: so nobody else is taken for it.");
+        Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
+        if (records != null) Console.WriteLine($"What players' games tell goes into {records}");
+        Console.WriteLine("Type \"who\": who is here. \"out NAME\" throws somebody out, \"in CODE\" lets him in again.");
     }
 
     static void Tell(string text)
