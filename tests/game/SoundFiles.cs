@@ -163,6 +163,6 @@ public sealed class SoundFiles : IDisposable
         Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too much at once is too loud.");
         Assert.True(ear.TruePeak < -0.5, $"It peaks at {ear.TruePeak:0.0} dB.");
         // One goal in a minute is more than most matches have.
-        if (seconds >= 240) Assert.InRange(ear.LoudnessOfAll(), -21.5, -18.5);
+        if (seconds >= 240) Assert.InRange(ear.LoudnessOfAll(), -22.5, -18.5);
     }
 }

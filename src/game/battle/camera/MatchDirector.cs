@@ -21,6 +21,8 @@ public sealed class MatchDirector : Component
     const float portraitFrom = 0.35f;
     /// <summary>Who stands nearer than this part of the way is left out.</summary>
     const float nearest = 0.72f;
+    /// <summary>Over whose shoulder the picture looks must be farther away than this part of it.</summary>
+    const float halfway = 0.55f;
     /// <summary>How soft the background is behind him: steps between a picture's sizes.</summary>
     const float softBoards = 2.6f;
 
@@ -402,8 +404,10 @@ public sealed class MatchDirector : Component
         {
             (fresh, aim) = (false, body);
             place = booked != null ? BehindShoulder(booked.Place, body) : BestPlace(body, takes);
-            FindWhoSpoils(body);
+            FindWhoSpoils(body, takes);
         }
+        // He does not stand still, and must not leave the picture by halves.
+        else if (booked != null) place = Maths.Lerp(place, BehindShoulder(booked.Place, body), pace * App.Delta);
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         LightMgr.Instance?.LightUp(aim, place.Z > 0);
@@ -425,17 +429,24 @@ public sealed class MatchDirector : Component
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
         if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
         foreach (BodyView other in spoiling) other.HideModel();
+        // So near to the camera that little of him would be in the picture.
+        if (booked != null && Vector3.Distance(place, booked.Place) < distance * halfway) booked.HideModel();
     }
 
     /// <summary>Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a
     /// period is over those who do not embrace him. They are left out until the picture changes: nobody vanishes while he is
     /// looked at.</summary>
-    void FindWhoSpoils(Vector3 body)
+    void FindWhoSpoils(Vector3 body, bool takes)
     {
         const float embrace = 2.5f;
         // A long lens brings those far behind him to his side.
         float beside = IsPortrait ? 15 : 1.5f;
         spoiling.Clear();
+        if (takes)
+            spoiling.AddRange(scene.Players.Where(one => one != shown && LooksOverShoulder(one.Place, place, shown!.Place)));
+        // A card is between two men.
+        if (booked != null) spoiling.AddRange(scene.Players.Where(one => one != booked && IsBefore(one)));
+        else if (takes && scene.Referee is { } referee && IsBefore(referee)) spoiling.Add(referee);
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
         float distance = Vector3.Distance(place, body);
@@ -444,6 +455,9 @@ public sealed class MatchDirector : Component
                     || rests && Vector3.Distance(other.Place with { Y = body.Y }, body) > embrace)
                 && (Vector3.Dot(other.Place - place, way) < distance + beside
                     || IsPortrait && LooksOverShoulder(other.Place, place, body))) spoiling.Add(other);
+
+        bool IsBefore(BodyView one) =>
+            one != shown && Vector3.DistanceSquared(place, one.Place) < Vector3.DistanceSquared(place, shown!.Place);
     }
 
     /// <summary>However far behind him: he would have two heads.</summary>
@@ -481,7 +495,7 @@ public sealed class MatchDirector : Component
         {
             float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
             if (LooksThroughGoal(from, body)) seen -= 4;
-            if (IsPortrait && onlookers.Any(one => LooksOverShoulder(one, from, body))) seen -= 1;
+            if ((IsPortrait || takes) && onlookers.Any(one => LooksOverShoulder(one, from, body))) seen -= 1;
             if (seen > most + 0.1f) (best, most) = (from, seen);
         }
     }

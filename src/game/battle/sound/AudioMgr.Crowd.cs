@@ -86,6 +86,15 @@ public sealed partial class AudioMgr
     void Miss(int side, float volume) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
 
+    /// <summary>A keeper has turned a shot away: who saw it in sighs, and at home he is clapped.</summary>
+    internal void SeeTouch(int side, int player)
+    {
+        if (!IsShoot || Match?.FindPlayerById(player)?.IsGoalkeeper() != true) return;
+        Miss(1 - side, 0.8f);
+        if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.35f);
+        IsShoot = false;
+    }
+
     /// <summary>A card for a guest is clapped, one for the own side is not.</summary>
     internal void SeeCard(int side, bool red) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);

@@ -49,7 +49,11 @@ public sealed class MatchAudioMgr : Component
             var how = (PlayerActionType)signal.B;
             if (how == PlayerActionType.Header) PlayHeader(signal.A / 100f);
             else Ball?.Touch(how, signal.A / 100f);
-            if (how == PlayerActionType.Deflect) return;
+            if (how == PlayerActionType.Deflect)
+            {
+                Audio?.SeeTouch(signal.Side, signal.Player);
+                return;
+            }
             SetPossessionID(signal.Side);
             SetIsShoot(how is PlayerActionType.Shot or PlayerActionType.ChipShot);
         });

@@ -64,6 +64,8 @@ public sealed class Captions
     }
 
     bool onRight, lifted;
+    /// <summary>One small line needs no dark corner, where men may be running.</summary>
+    bool isShort;
 
     /// <summary>Something larger stands there.</summary>
     public void Cover(bool covered)
@@ -114,26 +116,28 @@ public sealed class Captions
         }
         if (current == null && waiting.Count > 0) Next();
         shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? shadeComes : -shadeComes / 2) * App.Delta, 0, 1);
-        shade.Visible = shade.Alpha > 0;
         PutPlate();
+        shade.Visible = shade.Alpha > 0 && !isShort;
     }
 
     /// <summary>As large as the words.</summary>
     void PutPlate()
     {
-        plate.Visible = place.At.X > 0 && shade.Visible && current != null;
-        if (!plate.Visible) return;
+        plate.Visible = (place.At.X > 0 || isShort) && shade.Alpha > 0;
+        plate.Alpha = shade.Alpha;
+        if (current == null) return;
         // Its edges are so soft that nobody sees where it ends.
-        const float rim = 0.42f, least = 30;
+        const float rim = 0.42f, least = 30, oneLine = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
-        foreach (Text words in current!.Widget.Node.All<Text>())
+        foreach (Text words in current.Widget.Node.All<Text>())
         {
             if (!words.Visible || words.Value == "") continue;
             (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
         }
         if (from.X > to.X) return;
+        isShort = to.Y - from.Y < oneLine;
         Vector2 around = (to - from) * rim + new Vector2(least);
-        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - around, to - from + 2 * around, shade.Alpha);
+        (plate.At, plate.Size) = (current.Widget.At + from - around, to - from + 2 * around);
     }
 
     void End()
