@@ -105,7 +105,8 @@ public sealed class MatchPlayerView : BodyView
     /// <summary>The picture shows him once more because he has scored.</summary>
     internal float GladUntil { private get; set; }
 
-    bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1 is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over;
+    bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1
+        is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over or Joy.Own;
 
     /// <summary>He cheers with his fists, closes his hands a little when he sprints, and spreads them for the ball.</summary>
     float Grip()

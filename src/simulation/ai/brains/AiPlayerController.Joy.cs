@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>What clips call these, as `specialvar1`.</summary>
-public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
+public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15, Own = 16 }
 
 // After a goal: the picture that everybody remembers.
 public sealed partial class AiPlayerController
@@ -44,8 +44,8 @@ public sealed partial class AiPlayerController
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
-    /// <summary>The scorer turns away to the touch line with his arms wide and ends on his knees or with a fist in the air. His
-    /// team-mates cut him off and take him in their arms.</summary>
+    /// <summary>The scorer turns away to the touch line with his arms wide and ends on his knees, in a way that is
+    /// his own, or with a fist in the air. His team-mates cut him off and take him in their arms.</summary>
     void Rejoice(PlayerCommandList commands, MatchPlayer scorer)
     {
         const ulong run = 1200;
@@ -61,6 +61,8 @@ public sealed partial class AiPlayerController
         var stand = new FixVector3(ownTeam.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
         Joy end = knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist;
+        if (stops && end == Joy.Fist)
+            Show(commands, Joy.Own, (stand - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
         Run(commands, stand - position, stops ? end : Joy.Wings, stops);
     }
 

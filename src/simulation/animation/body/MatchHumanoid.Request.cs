@@ -269,6 +269,7 @@ public sealed partial class MatchHumanoid
         query.tripType = command.tripType;
         query.incomingSpecialState = running.Info.outgoingSpecialState;
         if (holdsBall) query.incomingRetainState = running.Info.outgoingRetainState;
+        query.skill = footballer.Skills.GetSkillId();
         if (command.hasSpecialVar1) query.specialVar1 = command.specialVar1;
         if (command.hasSpecialVar2) query.specialVar2 = command.specialVar2;
     }

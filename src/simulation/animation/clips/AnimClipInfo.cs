@@ -22,6 +22,7 @@ public sealed class AnimClipInfo
     public int tripType = -1;
     public int priority;
     public int idleLevel;
+    /// <summary>Only who has this skill moves so; 0: everybody.</summary>
     public int skill;
     public int failedSave = 1;
     /// <summary>No body enters the clip before this frame, however well its feet would fit: the back-swing would cost

@@ -17,6 +17,7 @@ public sealed partial class AnimationLibrary
         public readonly Gait startGait = GetSpeedBand(clip.GetStartSpeedRaw());
         public readonly Gait endGait = GetSpeedBand(clip.GetEndSpeedRaw());
         public readonly bool lastDitch = clip.Info.lastDitch;
+        public readonly int skill = clip.Info.skill;
         public readonly bool startsHolding = clip.Info.incomingRetainState.Length > 0;
         public readonly bool endsHolding = clip.Info.outgoingRetainState.Length > 0;
         public readonly string startState = clip.Info.incomingSpecialState;
@@ -74,6 +75,7 @@ public sealed partial class AnimationLibrary
         if (query.excludeSprint && clip.endGait == Gait.Sprint) return false;
         if (query.touchOutcome == BallTouchOutcome.HoldBall && !clip.endsHolding) return false;
         if (clip.lastDitch && !query.allowLastDitch) return false;
+        if (clip.skill != 0 && clip.skill != query.skill) return false;
         if (query.incomingSpecialState != clip.startState) return false;
         // Whoever holds the ball goes on holding it.
         if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;

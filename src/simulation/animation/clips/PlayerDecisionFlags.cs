@@ -46,6 +46,9 @@ public sealed class PlayerDecisionFlags
     public int tripType;
     public bool excludeSprint;
 
+    /// <summary>Some clips are only for those who have a certain skill. 0: he has none.</summary>
+    public int skill;
+
     public string outgoingRetainState = "";
     public string outgoingSpecialState = "";
     public string incomingRetainState = "";
@@ -66,5 +69,6 @@ public sealed class PlayerDecisionFlags
         touchOutcome = BallTouchOutcome.Normal;
         outgoingRetainState = outgoingSpecialState = incomingRetainState = incomingSpecialState = "";
         specialVar1 = specialVar2 = -1;
+        skill = 0;
     }
 }

@@ -185,7 +185,8 @@ public class AnimationLibraryTests
             Clip("000_idlelevel1_late", "<lastditch>true</lastditch>"),
             Clip("000_idlelevel1_first", "<specialvar1>2</specialvar1>"),
             Clip("000_idlelevel1_second", "<specialvar2>5</specialvar2>"),
-            Clip("000_idlelevel1_trip", "<triptype>2</triptype>"));
+            Clip("000_idlelevel1_trip", "<triptype>2</triptype>"),
+            Clip("000_idlelevel1_skilled", "<skill>1003</skill>"));
         string[] Left(Action<PlayerDecisionFlags> change) => [.. Names(library, Query(change)).Select(name => name[15..])];
 
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => { }));
@@ -201,6 +202,8 @@ public class AnimationLibraryTests
         // The second number says nothing without the first.
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
+        Assert.Equal(["plain", "first", "second", "trip", "skilled"], Left(query => query.skill = 1003));
+        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.skill = 1004));
     }
 
     [Theory]
