@@ -32,9 +32,10 @@ partial class GameSettings
     readonly int[] teamShirtIds = new int[2];
     /// <summary>Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks
     /// nobody.</summary>
-    public Dictionary<string, bool> matchTypeValue { get; private set; } = [];
+    public Dictionary<string, bool> matchTypeValue { get; set; } = [];
 
-    public static IReadOnlyList<string> CallLuaMethodName { get; } =
+    /// <summary>What a match is asked about before it begins. Scripts may add questions of their own.</summary>
+    public static IReadOnlyList<string> CallLuaMethodName { get; set; } =
     [
         "IsTraining", "IsSkipShowFinish", "IsShowFinishOnRolePlayEnd", "IsRolePlay", "IsQualify", "IsOnline", "IsPractice",
         "IsGamble", "IsFriendMatch", "IsFirstMatch", "IsChampionShip", "IsChallenge", "IfSendGoalEventToServer",
@@ -244,6 +245,7 @@ partial class GameSettings
 
     public bool IsOnlineSync => options.IsOnlineSync;
     public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };
+    /// <summary>The machine has chosen simpler pictures: the settings say why, until somebody chooses.</summary>
     public bool GuidePlayerSetting { get; private set; }
     public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
 

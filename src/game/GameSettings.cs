@@ -253,6 +253,7 @@ public sealed partial class GameSettings
         if (QualitySettings > normalGraphics) return false;
         SetShadowMode(Math.Min(ShadowMode, 1));
         SetQualitySettings(QualitySettings + 1);
+        SetGuidPlayerSetting(true);
         return true;
     }
 

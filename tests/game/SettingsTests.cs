@@ -56,6 +56,7 @@ public class SettingsTests
     {
         bool[] simpler = [settings.AskForLess(), settings.AskForLess(), settings.AskForLess()];
         Assert.Equal([false, true, false], simpler);
+        Assert.True(settings.GuidePlayerSetting);
         GameSettings next = new();
         next.Init();
         Assert.Equal((30, 2, 0, 1), (App.Rate, next.QualitySettings, Quality.Level, next.ShadowMode));

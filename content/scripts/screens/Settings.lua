@@ -64,8 +64,13 @@ local choices = {
         local set = Set()
         return {
             Switch("SetScreen", function() return set.FillsScreen end, function(on) set:SetFillsScreen(on) end),
-            { text = "SetQuality", values = { "Quality4", "Quality3", "Quality2", "Quality1" }, about = "SetQualityAbout",
-                get = function() return 4 - set.QualitySettings end, set = function(i) set:SetQualitySettings(4 - i) end },
+            { text = "SetQuality", values = { "Quality4", "Quality3", "Quality2", "Quality1" },
+                about = set.GuidePlayerSetting and "QualityTips" or "SetQualityAbout",
+                get = function() return 4 - set.QualitySettings end,
+                set = function(i)
+                    set:SetGuidPlayerSetting(false)
+                    set:SetQualitySettings(4 - i)
+                end },
             { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
                 get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
             { text = "SetLanguage", before = true, values = { "Language1", "Language2" }, about = "SetLanguageAbout",

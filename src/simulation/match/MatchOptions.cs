@@ -66,6 +66,7 @@ public sealed record MatchOptions
     public int MatchTimeNormal { get; init; } = 225;
     public int MatchShowTime { get; init; } = 225;
     public bool IsShowReferee { get; init; } = true;
+    /// <summary>Men use what they are good at. Without it they just play football.</summary>
     public bool SkillRule { get; init; } = true;
     public bool IsStrategyEnabled { get; init; } = true;
     public bool ShowPlayerInfo { get; init; } = true;

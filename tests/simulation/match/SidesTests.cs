@@ -49,6 +49,17 @@ public class SidesTests
         });
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void MenUseWhatTheyAreGoodAtWhereTheRulesLetThem(bool let)
+    {
+        var match = Match(change: options => options with { SkillRule = let });
+        var players = match.GetTeam(0)!.GetPlayers();
+        Assert.Equal(let, players.Any(player => player.Skills.GetSkillComboTrigger()!.skillId != 0));
+        Assert.Equal(let, players.Any(player => player.Skills.KeyTriggers.Any(technique => technique.skillId > 1000)));
+    }
+
     /// <summary>It came to rest at somebody else's feet.</summary>
     [Theory]
     [InlineData(40, 1)]

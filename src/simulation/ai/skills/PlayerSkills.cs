@@ -75,13 +75,17 @@ public sealed class PlayerSkills : Undoable
         SkillHub = new PlayerSkillHub(player, match);
         foreach (int id in CommonTechniques) keyTriggers.Add(new SkillKeyTrigger(id, player));
         foreach (int id in match.Options.TestTechIds) keyTriggers.Add(new SkillKeyTrigger(id, player));
-        foreach (var slot in player.GetPlayerData().TechSlotInfos)
-            if (slot is { TechInfo: { } info, Lock: false } && !IsTested) keyTriggers.Add(new SkillKeyTrigger(info.ID, player));
-        if (player.GetFormationEntry().addTechIDs is { } more)
-            foreach (int id in more) keyTriggers.Add(new SkillKeyTrigger(id, player));
+        if (match.Options.SkillRule) AddOwnTechniques();
 
         comboTrigger.SetSlotIndex(1);
         for (int i = 0; i < keyTriggers.Count; i++) keyTriggers[i].SetSlotIndex(i + 2);
+    }
+
+    void AddOwnTechniques()
+    {
+        foreach (var slot in player.GetPlayerData().TechSlotInfos)
+            if (slot is { TechInfo: { } info, Lock: false } && !IsTested) keyTriggers.Add(new SkillKeyTrigger(info.ID, player));
+        foreach (int id in player.GetFormationEntry().addTechIDs ?? []) keyTriggers.Add(new SkillKeyTrigger(id, player));
     }
 
     public void DisposeSkills()
@@ -125,7 +129,8 @@ public sealed class PlayerSkills : Undoable
     bool IsTested => match.Options.TestTechIds.Count > 0;
 
     /// <summary>Of his personal skill; 0: he has none.</summary>
-    public int GetSkillId() => match.Options.TestSkillId is var tested and not 0 ? tested : player.GetPlayerData().SkillID;
+    public int GetSkillId() => match.Options.TestSkillId is var tested and not 0 ? tested
+        : match.Options.SkillRule ? player.GetPlayerData().SkillID : 0;
 
     /// <summary>The technique ids of his slots, locked ones too.</summary>
     public void GetTechIds(HashSet<int> ids)

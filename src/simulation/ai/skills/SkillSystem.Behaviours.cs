@@ -371,7 +371,11 @@ public abstract partial class SkillSystem
         Select(owner, values, 1);
         foreach (var other in targets)
         {
-            if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
+            if (values[0] == runner)
+            {
+                team.GetPositioning().SetSpecialRolePlayer(other);
+                MatchDebugLog.Log("赋予角色{0}前插者", other.GetLastName()); // he goes forward
+            }
             else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
             else other.SetAssignedPlayerId(team.GetOpponent().GetFirstToBallIndex());
         }

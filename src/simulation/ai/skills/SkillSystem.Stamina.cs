@@ -57,7 +57,7 @@ public abstract partial class SkillSystem
         else
         {
             SkillUtil.GetChangeFatigueInfo(skillId, source, changed, action, amounts);
-            if (changed.Count == 0) return false;
+            if (changed.Count == 0) return FoundNobody(action);
             bool any = false;
             for (int i = 0; i < changed.Count; i++)
             {
@@ -83,7 +83,7 @@ public abstract partial class SkillSystem
             if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) continue;
             ApplyStamina(target, amount, kind, kind != HeadBarTextType.Self);
         }
-        return targets.Count > 0;
+        return targets.Count > 0 || FoundNobody(action);
     }
 
     /// <summary>Nobody tires now: the side saves up the losses for its next shot.</summary>
@@ -94,6 +94,13 @@ public abstract partial class SkillSystem
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
             if (amount < default(SFix)) team.KeeperPressure.AddStaminaDrain(amount);
-        return targets.Count > 0;
+        return targets.Count > 0 || FoundNobody(action);
+    }
+
+    /// <summary>Nothing is wrong with the action: there is just nobody whose stamina could change.</summary>
+    bool FoundNobody(SkillEffectDefine action)
+    {
+        MatchDebugLog.Log("技能{0} 行为{1}没有找到修改体力的目标", skillId, (SkillBehaviourKind)action.ID);
+        return true;
     }
 }
