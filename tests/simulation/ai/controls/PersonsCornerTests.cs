@@ -7,7 +7,9 @@ public sealed class PersonsCornerTests
 {
     readonly MatchSimulation match = TestMatch.New(options => options with
     {
-        UserSide = 0, IsRolePlay = true, MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 3 },
+        UserSide = 0,
+        IsRolePlay = true,
+        MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 3 },
     });
 
     sealed class Taker(MatchSimulation match, ButtonFunction button, float metres) : IMatchInput
