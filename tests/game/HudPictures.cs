@@ -238,6 +238,9 @@ public sealed class HudPictures
         TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
         info.names.AddRange(men.Select(one => one.GetLastName()));
         info.playerIds.AddRange(men.Select(one => one.GetPlayerData().DatabaseID));
+        ulong now = Match.GetMatchClock();
+        foreach (MatchPlayer one in Own.GetPlayers().Where(one => !one.IsGoalkeeper()))
+            one.Skills.AddBuffState(new() { enabled = 1, available = 1, startTime = now, endTime = now + 15000 });
         Send(MatchSignalKind.RoutineActivated, 0, record: info);
         Pass(0.25);
         Take("move1");

@@ -12,7 +12,8 @@ public sealed class FloatingTipsManager
         (TipKind.UIMiniText, "UI_TalentText2", 15),
         (TipKind.UIStrategy, "UI_TypeText", 2),
     ];
-    static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1), loss = new(1, 0.57f, 0.47f, 1);
+    internal static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1);
+    static readonly Color loss = new(1, 0.57f, 0.47f, 1);
     /// <summary>What opponents do stands back behind what the own side does.</summary>
     internal static readonly Color ownTextColor = Color.One, otherTextColor = new(0.87f, 0.9f, 0.93f, 0.92f);
 

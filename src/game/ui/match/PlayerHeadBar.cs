@@ -12,8 +12,8 @@ public sealed class PlayerHeadBar
     /// <summary>Metres above the neck.</summary>
     const float aboveNeck = 0.46f;
     /// <summary>Ms of the match.</summary>
-    const ulong weaknessStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500,
-        textStays = 1000;
+    const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500,
+        skillStays = 1500, textStays = 1000;
     /// <summary>So long a text waits for its turn at most, and a number makes way for the next one at the earliest.</summary>
     const ulong textWaits = 3000, numberStands = 200;
     const float tired = 0.75f, spent = 0.3f;
@@ -44,7 +44,7 @@ public sealed class PlayerHeadBar
     ulong nameUntil, changeUntil;
     /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
-    bool wasMarked, wasHolder, atEdge, isBehindScore;
+    bool wasMarked, wasHolder, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>Who has weakened him, and by what.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -175,8 +175,11 @@ public sealed class PlayerHeadBar
         if (holds && !wasHolder) nameUntil = now + holderStays;
         (wasMarked, wasHolder) = (steered, holds);
 
-        bool isWeak = IsWeakened();
-        bool hasName = showsLines && (isWeak || isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
+        // What a move of his side has just given him: for a moment one sees whom it is about.
+        isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted
+            && match.GetMatchClock() <= granted.startTime + helpStays;
+        bool tells = IsWeakened() || isHelped || isTold, changes = now < changeUntil;
+        bool hasName = showsLines && (tells || now < nameUntil && (steered || holds));
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (Waiting != null || shown != null);
         HeadBarStyle style = ChooseStyle(steered, next != null, hasName, hasLegs);
@@ -314,7 +317,7 @@ public sealed class PlayerHeadBar
     {
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
-        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15)
+        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15) : isHelped ? (FloatingTipsManager.gain, 16)
             : ownSide ? (FloatingTipsManager.ownTextColor, 16) : (FloatingTipsManager.otherTextColor, 15);
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;

@@ -9,6 +9,7 @@ public sealed partial class TechniqueActivationRecord : ResettableItem
     public int priority;
     public EventFileKind source;
     public TechniqueKind technique;
+    /// <summary>His side sees that he has it.</summary>
     public int enabled;
     public SFix strength;
     public int available;

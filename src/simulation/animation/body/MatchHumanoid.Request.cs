@@ -107,8 +107,10 @@ public sealed partial class MatchHumanoid
     {
         if (currentAnim.positions.Count < 2 || pathLength < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
-        // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to.
-        if (match.GetHolder() == footballer && running.GetEndMoveDirection() != SFix.kZero) return true;
+        // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to. Where no clip
+        // turns him, the same one begun anew brings him round the last bit.
+        if (match.GetHolder() == footballer)
+            return running.GetEndMoveDirection() != SFix.kZero || !TurnsWithBallInHands(command);
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
         if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
         if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
