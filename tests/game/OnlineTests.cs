@@ -100,9 +100,8 @@ public sealed class OnlineTests : IAsyncLifetime
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(line.IsConnected, 10000));
         line.Break();
-        Assert.True(SpinWait.SpinUntil(() => !line.IsConnected(), 10000));
-        // Its end is told from another thread.
-        Thread.Sleep(100);
+        // Its beginning and its end, told from another thread.
+        Assert.True(SpinWait.SpinUntil(() => line.Waiting == 2, 10000));
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(() =>
         {

@@ -38,6 +38,8 @@ public sealed class ServerLine : IDisposable
     public KcpUdpClient? Udp => udpSocket;
     /// <summary>For tests.</summary>
     internal KcpUdpClient.ILine? BadLine { get; set; }
+    /// <summary>How much has come in that nobody has asked for yet. For tests.</summary>
+    internal int Waiting => mEvents.Count;
 
     /// <summary>Seconds, on one clock for all.</summary>
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
