@@ -25,7 +25,7 @@ end
 function ConfigMgr.Table(name)
     if name == "RPNPC" then return RPNPC end
     if name == "PlayerDiy" then return Players() end
-    return name == "Nation" and { { NationName = Words.Of("OurOwn") } } or {}
+    return name == "Nation" and { { NationName = (Words.Of("OurOwn"):gsub("^%l", string.upper)) } } or {}
 end
 
 return ConfigMgr
