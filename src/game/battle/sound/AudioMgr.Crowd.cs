@@ -91,7 +91,7 @@ public sealed partial class AudioMgr
     {
         if (!IsShoot || Match?.FindPlayerById(player)?.IsGoalkeeper() != true) return;
         Miss(1 - side, 0.8f);
-        if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.35f);
+        if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.7f);
         IsShoot = false;
     }
 
