@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play clip NAME --frame N --bones`: where each bone is, counted from where the clip begins, and how far it is turned
-/// about each axis. The match's own numbers: for a clip that has to meet a ball or another man.</summary>
+/// <summary>`./play clip NAME --frame N --bones`: where each bone is, counted from where the clip begins, and how far it is
+/// turned about each axis. The match's own numbers: for a clip that has to meet a ball or another man.</summary>
 static class BoneTable
 {
     internal static int Print(AnimClip clip, int frame)
