@@ -15,7 +15,7 @@ readonly record struct ShotHabits
 
     static readonly ShotHabits elevens = new()
     {
-        Range = 150000, FromFar = new(20, 1000), WildInBox = new(120, 100), WildOutside = SFix.kOne, Care = new(66, 100),
+        Range = 150000, FromFar = new(20, 1000), WildInBox = new(120, 100), WildOutside = SFix.kOne, Care = new(77, 100),
     };
     static readonly ShotHabits small = new()
     {

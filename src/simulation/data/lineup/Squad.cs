@@ -112,6 +112,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix ReachOff = new(40, 100), ReachShare = new(42, 100);
     /// <summary>A keeper sees a shot 90 ms later than his mind would let him: else too few go in.</summary>
     static readonly SFix KeeperLateness = new(45, 100);
+    /// <summary>Saves tire a keeper so much less than shots tire others: else hardly a match would stay goalless.</summary>
+    static readonly SFix KeeperEffort = new(35, 100);
     /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
     static readonly SFix ShotAngle = new(105, 100);
     /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
@@ -252,8 +254,11 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.SpecialShotHeight] =
             ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
         if (place == PlayerRole.GK)
+        {
+            white[(int)PlayerProperty.SpecialRageExpend] = KeeperEffort;
             white[(int)PlayerProperty.PhyReaction] =
                 SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
+        }
         if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
             white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
                 white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;
