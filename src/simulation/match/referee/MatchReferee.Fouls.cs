@@ -53,7 +53,7 @@ public sealed partial class MatchReferee
         foul.advantageShown = false;
         bool cards = match.Options.HasRule(MatchRuleFlags.FoulCard);
         if (score < kPenaltyTackle && IsInAttackedBox(victim)) foul.severity = 0;
-        else if ((score > kYellowTackle || StopsAttack(victim)) && cards) foul.severity = 2;
+        else if ((score > kYellowTackle || StopsAttack(victim)) && cards) foul.severity = TakesGoalAway(victim, offender) ? 3 : 2;
         if (score > kRedTackle)
         {
             if (cards) foul.severity = 3;
@@ -100,7 +100,8 @@ public sealed partial class MatchReferee
             || distance <= underHim && HasPlayedBall(victim, kHadBall);
         if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
-        if (StopsAttack(victim) && match.Options.HasRule(MatchRuleFlags.FoulCard)) foul.severity = 2;
+        if (StopsAttack(victim) && match.Options.HasRule(MatchRuleFlags.FoulCard))
+            foul.severity = TakesGoalAway(victim, offender) ? 3 : 2;
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
     }
@@ -111,6 +112,21 @@ public sealed partial class MatchReferee
         const long run = 32000;
         long ahead = victim.GetTeam().GetAttackDirection();
         return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run;
+    }
+
+    /// <summary>Only the keeper was left between him and the goal. In the box the penalty is punishment enough.</summary>
+    bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
+    {
+        if (!StopsAttack(victim) || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
+        const long besides = 200000;
+        long ahead = victim.GetTeam().GetAttackDirection();
+        foreach (var other in offender.GetTeam().GetPlayers())
+        {
+            FixVector3 way = other.GetPosition() - victim.GetPosition();
+            if (other != offender && other.IsOnPitch() && !other.IsGoalkeeper() && way.x * ahead > 0 && Math.Abs(way.y) < besides)
+                return false;
+        }
+        return true;
     }
 
     /// <summary>Who runs into somebody standing in his way has not been fouled.</summary>

@@ -187,6 +187,32 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
+    /// <summary>He runs at the goal with the ball and is brought down from behind: red when nobody but the keeper was left.</summary>
+    [Theory]
+    [InlineData(150000, 0, 2)]
+    [InlineData(-50000, 0, 3)]
+    [InlineData(150000, 250000, 3)]
+    public void WhoTakesAGoalAwayIsSentOff(long ahead, long beside, int severity)
+    {
+        var game = new Game(options => options with
+        {
+            MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
+            MatchPlayer1 = [1, 7, 9],
+            MatchPlayer2 = [1, 4, 5],
+        });
+        game.Play();
+        MatchTeam attackers = game.match.GetTeam(0)!;
+        game.StepUntil(() => game.match.GetPossessionPlayer() is { } one && one.GetTeam() == attackers && !one.IsGoalkeeper()
+            && one.GetPosition().x is > 0 and < 300000 && one.GetVelocity().x > 35000, 20000);
+        MatchPlayer victim = game.match.GetPossessionPlayer()!;
+        MatchPlayer[] defenders = [.. game.match.GetTeam(1)!.GetPlayers().Where(player => !player.IsGoalkeeper())];
+        FixVector3 position = victim.GetPosition();
+        defenders[1].SetBodyPosition(position + new FixVector3(ahead, position.y > 0 ? -beside : beside, 0));
+        attackers.SetControlRatio(SFix.kOneAndHalf);
+        game.Foul(defenders[0], victim, position.x, position.y);
+        Assert.Equal(severity, game.Referee.GetFoulSeverity());
+    }
+
     /// <summary>The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next
     /// whistle.</summary>
     [Fact]
