@@ -135,8 +135,7 @@ function League:Draw()
     local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
     if self.drawn == drawn then return end
     self.drawn = drawn
-    self:Roads()
-    self:Signs()
+    self:Roads(self:Signs())
     self.towns:Refresh()
 end
 
@@ -233,7 +232,14 @@ local function Pieces(...)
     end
 end
 
-function League:Roads()
+-- `names`: where a name lies on the map; a road ends before it and goes on behind it.
+function League:Roads(names)
+    local function IsBelowName(point)
+        for _, name in ipairs(names) do
+            if math.abs(point.X - name.at.X) < name.half and math.abs(point.Y - name.at.Y) < name.high then return true end
+        end
+        return false
+    end
     local ways, stops, Piece = self.world:Find(Node, "table/map/ways"), Stops(), Pieces("Road", "Dot")
     Clear(ways)
     for round = 1, Season.Matches do
@@ -243,7 +249,7 @@ function League:Roads()
         local points = Bow(stops[round], stops[round + 1])
         for i, point in ipairs(points) do
             if round <= Season.Round() then
-                if i > 1 then
+                if i > 1 and not IsBelowName(point) and not IsBelowName(points[i - 1]) then
                     local piece, before = Piece("Road", way):Find(Image), points[i - 1]
                     Put(piece.Node, Vector2(0, 0))
                     piece.Color = Club.Colour()
@@ -252,7 +258,7 @@ function League:Roads()
             elseif i > 2 and i < #points - 1 or i == #points then
                 local dot = Piece("Dot", way):Find(Image)
                 Put(dot.Node, point)
-                dot.Alpha = i == #points and 0 or round == Season.Round() + 1 and 0.95 or 0.3
+                dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
             end
         end
     end
@@ -261,7 +267,11 @@ function League:Roads()
     for _, point in ipairs(Bow(stops[Season.Round()], stops[Season.Round() + 1])) do Put(Node("point", played), point) end
 end
 
+-- Gives back where their names lie.
 function League:Signs()
+    -- A sign leans towards the camera: its name hides what is farther down on the map.
+    local below, high, margin = 26, 17, 5
+    local names = {}
     local signs, fixture = self.world:Find(Node, "table/map/signs"), Season.Fixture()
     Clear(signs)
     local stops = Stops()
@@ -277,18 +287,21 @@ function League:Signs()
         crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
         crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
         name.Value, name.FontSize = Club.Town(id), following and 25 or 20
+        local half = name.Extent.X / 2 + margin
         for round, other in ipairs(Club.now.season.order) do
             local score = Club.now.season.results[round]
             if other == id and score then
                 ended.Value = score[1] .. "–" .. score[2]
-                -- Beside the name: below it the road goes on.
                 local gap = 7
+                half = half + (ended.Extent.X + gap) / 2
                 ended.At = Vector2((name.Extent.X + gap) / 2, 18)
                 name.At = Vector2(-(ended.Extent.X + gap) / 2, 18)
                 ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
             end
         end
+        table.insert(names, { at = Town(id) - Vector2(0, below), half = half, high = high })
     end
+    return names
 end
 
 -- Along the road to the next town; any key goes there at once.

@@ -5,8 +5,8 @@ namespace Game;
 /// <summary>What a picture can be taken of.</summary>
 enum MatchMoment
 {
-    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime,
-    ExtraTime, End,
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, RedCard,
+    Offside, HalfTime, ExtraTime, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -50,6 +50,7 @@ static class MomentFinder
             runner.Tick();
             if (watcher.Seen != 0) return watcher.Seen;
             if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
+            if (moment == MatchMoment.Offside && match.GetReferee().IsOffsideFlagged) return match.GetMatchTimeMs();
             if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
         }
         return 0;
@@ -97,7 +98,8 @@ static class MomentFinder
                     _ => false,
                 },
                 MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
-                MatchSignalKind.YellowCard or MatchSignalKind.RedCard => moment == MatchMoment.Card,
+                MatchSignalKind.YellowCard => moment == MatchMoment.Card,
+                MatchSignalKind.RedCard => moment is MatchMoment.Card or MatchMoment.RedCard,
                 MatchSignalKind.Goal => moment == MatchMoment.Goal,
                 MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
                 MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,

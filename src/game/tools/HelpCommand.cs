@@ -33,7 +33,7 @@ static class HelpCommand
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
         ("./play match --at corner --picture FILE.png",
-        "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, extratime, end or SECONDS;"),
+        "a picture of a moment: kickoff, play, corner, shot, goal, save, card, redcard, offside, replay, extratime, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head;"),
         ("", "--after SECONDS --size WIDTHxHEIGHT --men 3|5|11 --level PERCENT --hold KEY,KEY --lesson NAME --watch --report;"),
         ("", "--size WIDTHxHEIGHTxHIDDEN: on a screen that hides so many pixels at both sides"),

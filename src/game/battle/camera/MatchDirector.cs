@@ -41,8 +41,8 @@ public sealed class MatchDirector : Component
     float GoalLine => (float)match.Defines.pitchHalfW;
 
     BodyView? shown;
-    /// <summary>He is shown a card: the picture looks over his shoulder.</summary>
-    BodyView? booked;
+    /// <summary>While a card is shown the picture looks over his shoulder.</summary>
+    BodyView? nearer;
     float until, height, leastHeight, sunk, shotUntil;
     Vector3? spot;
     MatchPlayer? shooter;
@@ -226,12 +226,21 @@ public sealed class MatchDirector : Component
         }
     }
 
-    /// <summary>Over the sinner's shoulder. A card takes a second more.</summary>
+    /// <summary>Over the sinner's shoulder, or over the referee's where no grass is left behind the sinner. A card takes a second
+    /// more.</summary>
     void ShowCard(MatchPlayer sinner, RestartState restart)
     {
-        Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
-        booked = scene.Referee == null ? null : scene.Find(sinner);
+        BodyView? booked = scene.Find(sinner), referee = scene.Referee;
+        if (booked != null && referee != null && IsTooNear(booked, referee, BehindShoulder(booked, referee.Place)))
+            (booked, referee) = (referee, booked);
+        // The nearer arm with the card reaches higher.
+        Show(referee ?? booked, restart.startTime + 100, booked == scene.Referee ? running : standing);
+        nearer = referee == null ? null : booked;
     }
+
+    /// <summary>So near to the camera that little of him would be in the picture.</summary>
+    static bool IsTooNear(BodyView man, BodyView other, Vector3 from) =>
+        Vector3.Distance(from, man.Place) < Vector3.Distance(from, other.Place) * halfway;
 
     /// <summary>The man of the moment, a shot from where it was taken, or what the chosen view shows.</summary>
     void FilmPlay(CameraFollow view, RestartState restart, float now)
@@ -261,7 +270,7 @@ public sealed class MatchDirector : Component
     void Show(BodyView? body, float until, float height)
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
-        (shown, panorama, booked) = (body, false, null);
+        (shown, panorama, nearer) = (body, false, null);
         (this.until, this.height, leastHeight) = (until, height, height * nearestPart);
         (fresh, cheers, rests) = (true, false, false);
     }
@@ -403,11 +412,11 @@ public sealed class MatchDirector : Component
         if (fresh)
         {
             (fresh, aim) = (false, body);
-            place = booked != null ? BehindShoulder(booked.Place, body) : BestPlace(body, takes);
+            place = nearer != null ? BehindShoulder(nearer, body) : BestPlace(body, takes);
             FindWhoSpoils(body, takes);
         }
         // He does not stand still, and must not leave the picture by halves.
-        else if (booked != null) place = Maths.Lerp(place, BehindShoulder(booked.Place, body), pace * App.Delta);
+        else if (nearer != null) place = Maths.Lerp(place, BehindShoulder(nearer, body), pace * App.Delta);
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         LightMgr.Instance?.LightUp(aim, place.Z > 0);
@@ -420,7 +429,7 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         float from = distance * nearest;
-        if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Place) - 1.5f);
+        if (nearer != null) from = Math.Min(from, Vector3.Distance(place, nearer.Place) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Soften(true);
         Vector3 way = shown.Place with { Y = aim.Y } - place,
@@ -429,8 +438,7 @@ public sealed class MatchDirector : Component
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
         if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
         foreach (BodyView other in spoiling) other.HideModel();
-        // So near to the camera that little of him would be in the picture.
-        if (booked != null && Vector3.Distance(place, booked.Place) < distance * halfway) booked.HideModel();
+        if (nearer != null && IsTooNear(nearer, shown, place)) nearer.HideModel();
     }
 
     /// <summary>Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a
@@ -445,7 +453,7 @@ public sealed class MatchDirector : Component
         if (takes)
             spoiling.AddRange(scene.Players.Where(one => one != shown && LooksOverShoulder(one.Place, place, shown!.Place)));
         // A card is between two men.
-        if (booked != null) spoiling.AddRange(scene.Players.Where(one => one != booked && IsBefore(one)));
+        if (nearer != null) spoiling.AddRange(scene.Players.Where(one => one != nearer && IsBefore(one)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) spoiling.Add(referee);
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
@@ -502,11 +510,12 @@ public sealed class MatchDirector : Component
 
     /// <summary>From behind a man towards another one, as far away as there is grass, and so much aside that both are
     /// seen.</summary>
-    static Vector3 BehindShoulder(Vector3 man, Vector3 other)
+    Vector3 BehindShoulder(BodyView man, Vector3 other)
     {
-        const float aside = 0.9f;
-        Vector3 between = Vector3.Normalize((man - other) with { Y = 0 });
-        Vector3 way = man + new Vector3(-between.Z, 0, between.X) * aside - other;
+        // The referee stands to the right: to the left the score board would hide his card.
+        float aside = man == scene.Referee ? -0.9f : 0.9f;
+        Vector3 between = Vector3.Normalize((man.Place - other) with { Y = 0 });
+        Vector3 way = man.Place + new Vector3(-between.Z, 0, between.X) * aside - other;
         float far = Math.Min(Room(other.X, way.X, farthestX), Room(other.Z, way.Z, -cameraZ));
         return (other + way * far) with { Y = lowest + 0.5f };
 
