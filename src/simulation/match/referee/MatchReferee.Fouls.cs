@@ -173,8 +173,7 @@ public sealed partial class MatchReferee
         AwardRestart(penalty ? SetPieceType.Penalty : SetPieceType.FreeKick, false);
         restart.takerSide = foul.victim!.GetTeamIndex();
         restart.active = true;
-        match.GetStatistics().AddFoul(offender.GetTeamIndex());
-        offender.GetPlayerData().AddFoul(1);
+        CountFoul(offender);
         match.View.Show(new MatchSignal(MatchSignalKind.Foul, offender.GetTeamIndex(), offender.GetPlayerIndex(),
             foul.victim.GetPlayerIndex(), A: penalty ? 1 : 0));
         ShowFoulCard(penalty ? "Game7" : "Game6");
@@ -246,6 +245,12 @@ public sealed partial class MatchReferee
         return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetPeriodStartTime());
     }
 
+    void CountFoul(MatchPlayer offender)
+    {
+        match.GetStatistics().AddFoul(offender.GetTeamIndex());
+        offender.GetPlayerData().AddFoul(1);
+    }
+
     /// <summary>Goalkeepers get away with it.</summary>
     void ShowPendingCards()
     {
@@ -253,7 +258,10 @@ public sealed partial class MatchReferee
         var records = new List<MatchPlayerEventRecord>(pendingCards.Count);
         foreach (FoulRecord card in pendingCards)
             if (card.offender is { } offender && !offender.IsGoalkeeper())
+            {
+                CountFoul(offender);
                 records.Add(GiveCard(offender, card.severity, CallsOver(offender, card.severity) ? kPerCard : 40));
+            }
         Notify("PlayerEvent", record: records);
         pendingCards.Clear();
     }

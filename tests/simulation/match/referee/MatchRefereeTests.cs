@@ -241,6 +241,7 @@ public class MatchRefereeTests
         for (int i = 0; i < 5; i++) game.Step();
         Assert.Equal(SetPieceType.ThrowIn, game.Restart.kind);
         Assert.Equal(1, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
+        Assert.Equal(1, game.match.GetStatistics().GetFoul(1));
         // The referee holds it up, as after a free kick.
         game.StepUntil(() => game.match.GetOfficialsCrew().Referee.GetBody().GetPlaybackActionKind() == PlayerActionType.Special,
             200);
