@@ -19,7 +19,8 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
             Assert.True(PlayCommand.OpenWindow());
             Launch.WatchdogEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            OpenMatch(new() { UserSide = 0, Seed = 4 });
+            // With this seed nothing but football happens: a goal and its replay would be counted, too.
+            OpenMatch(new() { UserSide = 0, Seed = 5 });
             MatchPanelView panel = MatchPanelView.Instance!;
             Widget main = panel.Node.Need<Widget>("Main");
             List<double>[] wall = [[], []], work = [[], []];
