@@ -19,7 +19,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
             Assert.True(PlayCommand.OpenWindow());
             Launch.WatchdogEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            // With this seed nothing but football happens: a goal and its replay would be counted, too.
+            // With this seed nothing but football happens: what follows a goal would be counted, too.
             OpenMatch(new() { UserSide = 0, Seed = 5 });
             MatchPanelView panel = MatchPanelView.Instance!;
             Widget main = panel.Node.Need<Widget>("Main");

@@ -187,7 +187,7 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>He runs at the goal with the ball and is brought down from behind: red when nobody but the keeper was left.</summary>
+    /// <summary>He runs at the goal and is brought down from behind: red when nobody but the keeper was left.</summary>
     [Theory]
     [InlineData(150000, 0, 2)]
     [InlineData(-50000, 0, 3)]
