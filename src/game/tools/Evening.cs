@@ -80,9 +80,9 @@ sealed partial class Evening(Guest guest, string? meet)
         if (guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason"))
         {
             guest.Choose("Home", "answer/play", "Next season");
-            Guest.Wait(60);
-            // He has not played the cup.
-            if (guest.Find("CmWait", "n7/btn_2") != null) guest.Choose("CmWait", "n7/btn_2", "Without the cup");
+            // He has not played the cup, and boys of the academy may be ready.
+            for (Guest.Wait(60); guest.Find("CmWait", "n7/btn_2") != null; Guest.Wait(60))
+                guest.Choose("CmWait", "n7/btn_2", "Yes");
             return;
         }
         guest.Choose("Home", "answer/play", $"Match {number}");

@@ -98,7 +98,7 @@ static class MeasureCommand
         GC.Collect();
         using Process game = Process.GetCurrentProcess();
         Write("Memory",
-            $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after {played} matches");
+            $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after match {played}");
     }
 
     static void Write(string what, string found) => Console.WriteLine($"{what,-10} {found}");
