@@ -216,6 +216,11 @@ public sealed partial class Launch : Component
         GC.Collect();
         Match.FrameClock.Restart();
         IsPlaying = true;
+        // Two who play each other first exchange what they do.
+        if (Online != null) return;
+        // The first steps, and what the panels make of them, take longest; here no picture waits for them.
+        ReleaseWorker();
+        WaitForWorker();
     }
 
     /// <summary>A machine that is slow as it is draws the shadows of those who play, and not of those who sit and
