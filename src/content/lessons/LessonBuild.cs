@@ -21,7 +21,7 @@ static class LessonBuild
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
             SearchOption.AllDirectories)).Concat([Tables(build), Shape(content), typeof(InputRecord).Assembly.Location]);
 
-    static string Tables(string build) => Path.Combine(build, "ConfigData.bin");
+    static string Tables(string build) => Path.Combine(build, Config.Table.FileName);
     static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
     public static void Run(string content, string build)
