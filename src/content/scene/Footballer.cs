@@ -31,7 +31,7 @@ sealed class Footballer
     public Footballer(Skeleton rig, Wear wear)
     {
         (this.rig, keeper, coat) = (rig, wear == Wear.Gloves, wear is Wear.Coat or Wear.HerCoat);
-        if (coat) (collar, neckline, neckSlope) = (0.013f, new(0, 1.532f, 0), Vector.Normalize(new(0, 1, -0.3f)));
+        if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
         if (wear == Wear.HerCoat) broad = 0.84f;
         // Further up it disappears in the head's.
         neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
@@ -238,7 +238,9 @@ sealed class Footballer
     /// <summary>The neck comes out of it, and behind the neck one sees its lining.</summary>
     void OpenCollar(Surface all)
     {
-        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + 0.003f, collar + 0.0015f - neck(p));
+        // A collar that stands up ends in one even line.
+        float wide = collar + (coat ? 0.012f : 0.0015f);
+        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (coat ? 0.006f : 0.003f), wide - neck(p));
         Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
         all.Split(Opening);
         all.Triangles.RemoveAll(one => Opening(Middle(one)) > 0);
