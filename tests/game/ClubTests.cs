@@ -157,12 +157,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
-    /// <summary>Two careful sides once met again and again.</summary>
-    [Theory, InlineData(true, 2), InlineData(false, 1)]
-    public void TheSecondDrawInTheCupIsTheLast(bool aimed, double round)
+    [Theory, InlineData(1, 2, false), InlineData(-2, 1, true)]
+    public void PenaltiesDecideACupMatchThatIsLevel(int lead, double round, bool isOut)
     {
         using ScriptEngine scripts = Rules();
-        Assert.Equal([true, round, !aimed], scripts.CallFunction("Tries.Level", aimed)!);
+        Assert.Equal([round, isOut], scripts.CallFunction("Tries.Penalties", lead)!);
     }
 
     /// <summary>The same man once came again after each win.</summary>

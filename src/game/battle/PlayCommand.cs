@@ -64,8 +64,8 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
-        if (wishes.Moment == MatchMoment.ExtraTime)
-            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime } };
+        if (wishes.Moment is MatchMoment.ExtraTime or MatchMoment.ShootOut)
+            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut } };
         if (alone) return wishes.Setup with { UserSide = -1 };
         return wishes.Setup with
         {

@@ -75,6 +75,7 @@ public sealed partial class MatchReferee
         {
             MatchPeriod.FirstHalf => "Game1",
             MatchPeriod.SecondHalf => "Game2",
+            MatchPeriod.Penalties => "ShootOut",
             _ => null,
         };
         if (key != null) Announce(key, 2, 0, taker.GetTeamIndex() == match.GetLocalTeam().GetIndex());
@@ -109,6 +110,9 @@ public sealed partial class MatchReferee
                 case MatchPeriod.PreMatch:
                     match.SetPeriod(MatchPeriod.FirstHalf);
                     break;
+                case MatchPeriod.Penalties when GoesToShootOut:
+                    AwardKick(kToStart);
+                    return false;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
                     match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds);
@@ -129,7 +133,8 @@ public sealed partial class MatchReferee
             return false;
         }
 
-        ArrangeRestart(restart.kind);
+        if (match.GetPeriod() == MatchPeriod.Penalties) ArrangeKick();
+        else ArrangeRestart(restart.kind);
         if (restart.kind != SetPieceType.KickOff) return true;
         if (restart.afterGoal)
         {
