@@ -140,38 +140,45 @@ static class Touch
         }
         pointer.Under = under;
         Arrive(pointer, Vector2.Distance(last, screen), held);
-        if (held && !pointer.Held)
+        if (held && !pointer.Held) Press(pointer, under);
+        else if (held && moved) Drag(pointer, last);
+        else if (!held && pointer.Held) Release(pointer, under);
+    }
+
+    static void Press(Pointer pointer, Node? under)
+    {
+        (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) =
+            (true, pointer.Screen, App.Now, under, null);
+        if (under != null) Tell(under, pointer, PointerStep.Down);
+        pointer.Dragged = pointer.Target == null ? Area(under) : null;
+        pointer.Target ??= under;
+    }
+
+    static void Drag(Pointer pointer, Vector2 last)
+    {
+        if (pointer.Dragged.Alive() is { } area
+            && (pointer.Pressed == null || Vector2.Distance(pointer.Screen, pointer.Start) > dragFrom * Canvas.PixelScale))
         {
-            (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) = (true, screen, App.Now, under, null);
-            if (under != null) Tell(under, pointer, PointerStep.Down);
-            pointer.Dragged = pointer.Target == null ? Area(under) : null;
-            pointer.Target ??= under;
+            // Who drags a list does not click the row he began on.
+            pointer.Pressed = null;
+            scrolling = null;
+            area.Scroll -= (pointer.Screen - last) / Canvas.PixelScale;
         }
-        else if (held && moved)
-        {
-            if (pointer.Dragged.Alive() is { } area
-                && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
-            {
-                // Who drags a list does not click the row he began on.
-                pointer.Pressed = null;
-                scrolling = null;
-                area.Scroll -= (screen - last) / Canvas.PixelScale;
-            }
-            if (pointer.Target.Alive() is { } target) Tell(target, pointer, PointerStep.Drag);
-        }
-        else if (!held && pointer.Held)
-        {
-            pointer.Held = false;
-            Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
-            if (target != null) Tell(target, pointer, PointerStep.Up);
-            pointer.Target = pointer.Pressed = null;
-            // In a text a key says that it is written, not the mouse.
-            if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.PutCaret(screen);
-            else if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
-            Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
-            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
-                Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
-        }
+        if (pointer.Target.Alive() is { } target) Tell(target, pointer, PointerStep.Drag);
+    }
+
+    static void Release(Pointer pointer, Node? under)
+    {
+        pointer.Held = false;
+        Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
+        if (target != null) Tell(target, pointer, PointerStep.Up);
+        pointer.Target = pointer.Pressed = null;
+        // In a text a key says that it is written, not the mouse.
+        if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.PutCaret(pointer.Screen);
+        else if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
+        Vector2 way = (pointer.Screen - pointer.Start) / Canvas.PixelScale;
+        if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
+            Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
     }
 
     /// <summary>On the way from a row to what can be done with it lie other rows: only a mouse that slows down takes the focus

@@ -41,19 +41,7 @@ public partial class HumanoidBase
         }
         if (command.hasDesiredDirection) KeepClipsInDesiredDirection(command);
         KeepIdleLevel();
-
-        SetMode(motion.footSide);
-        QuickSortClips(candidateClips, leadFootCriterion);
-        SetStoredVectorB(motion.snappedLocalFacing);
-        QuickSortClips(candidateClips, startFacingCriterion);
-        SetGait(motion.gait);
-        QuickSortClips(candidateClips, speedBandCriterion);
-        if (command.hasBumpDirection)
-        {
-            SetStoredVectorA(FixVector3.FromSVector3(command.bumpDirection.GetRotated2D(-selectionHeading)));
-            QuickSortClips(candidateClips, bumpDirectionCriterion);
-        }
-        if (command.actionType != PlayerActionType.Movement) QuickSortClips(candidateClips, baseAnimCriterion);
+        SortByFit(command);
         if (command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special))
             return false;
 
@@ -69,6 +57,23 @@ public partial class HumanoidBase
             true, -1);
         LoadClip(command, chosen, reason, fitAngle);
         return true;
+    }
+
+    /// <summary>The best comes first. What is sorted by last counts most.</summary>
+    void SortByFit(PlayerCommand command)
+    {
+        SetMode(motion.footSide);
+        QuickSortClips(candidateClips, leadFootCriterion);
+        SetStoredVectorB(motion.snappedLocalFacing);
+        QuickSortClips(candidateClips, startFacingCriterion);
+        SetGait(motion.gait);
+        QuickSortClips(candidateClips, speedBandCriterion);
+        if (command.hasBumpDirection)
+        {
+            SetStoredVectorA(FixVector3.FromSVector3(command.bumpDirection.GetRotated2D(-selectionHeading)));
+            QuickSortClips(candidateClips, bumpDirectionCriterion);
+        }
+        if (command.actionType != PlayerActionType.Movement) QuickSortClips(candidateClips, baseAnimCriterion);
     }
 
     void FillClipQuery(PlayerCommand command)
