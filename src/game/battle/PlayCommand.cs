@@ -91,7 +91,8 @@ static class PlayCommand
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes, moment);
         }
-        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
+        // Pressed before it, they would lead somewhere else.
+        if (session == null || moment == 0) Hold(wishes);
         if (wishes.Picture == null || wishes.Report) App.Run();
         else
         {
@@ -100,6 +101,11 @@ static class PlayCommand
             App.Stop();
         }
         return errors.Count == 0 || !alone ? 0 : 1;
+    }
+
+    static void Hold(Wishes wishes)
+    {
+        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
     }
 
     internal static bool OpenWindow((int Width, int Height, int Hidden)? size = null)
@@ -160,8 +166,9 @@ static class PlayCommand
             if (wishes.Report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
                 && App.PictureTime != lastPicture)
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
-            bool reached = moment == 0 ? now >= seconds
-                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > wishes.After;
+            bool comes = moment != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= moment;
+            if (comes && since == 0) Hold(wishes);
+            bool reached = moment == 0 ? now >= seconds : comes && (since += App.Delta) > wishes.After;
             if (!reached)
             {
                 if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()
