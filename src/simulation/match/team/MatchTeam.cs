@@ -77,7 +77,7 @@ public sealed partial class MatchTeam : Undoable
 
     /// <summary>What a person's keys mean now: words beside them must not say "pass" when they press.</summary>
     public ControlMode KeyMode =>
-        !match.IsClockRunning() ? ControlMode : HasBallToPlay ? AttackMode : ControlMode.Defence;
+        !match.IsClockRunning() || LooksOn ? ControlMode : HasBallToPlay ? AttackMode : ControlMode.Defence;
 
     ControlMode AttackMode
     {
