@@ -143,7 +143,7 @@ public sealed class GameServer : IAsyncDisposable
         return app;
     }
 
-    /// <summary>Without it the web server would take every signal that ends a program for itself, and the program went on.</summary>
+    /// <summary>Without it the web server takes every signal that ends a program for itself, and the program goes on.</summary>
     sealed class Lifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;

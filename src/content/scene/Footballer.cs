@@ -158,13 +158,13 @@ sealed class Footballer
         /// <summary>Nobody sees it on the pitch.</summary>
         public bool InMenus { get; init; }
 
-        /// <summary>`close`: elsewhere than with the rest.</summary>
-        public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
+        /// <summary>`close`: elsewhere than with the rest; `care`: what has to stay fine before the menus' camera.</summary>
+        public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (Near, near), (Far, far) })
             {
                 if (InMenus && (list == Near || list == Far)) continue;
-                all = Simplifier.To(all, count);
+                all = Simplifier.To(all, count, list == Close ? care : null);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
             }
@@ -177,7 +177,8 @@ sealed class Footballer
     {
         Layer cloth = new() { InMenus = coat }, skin = new() { InMenus = coat };
         Surface closeHands = new();
-        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false);
+        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false,
+            care: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);

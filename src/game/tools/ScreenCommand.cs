@@ -49,8 +49,8 @@ static class ScreenCommand
         CommandLine given = new("screen", arguments);
         LTLocalization.languageName = given.Text("--language") ?? LTLocalization.languageName;
         Wishes wishes = new(given.Text("--picture") ?? "", given.List("--keys"),
-            given.Text("--pages", pages => pages.Contains('=')), given.Number("--after", 1.5), given.Has("--report"), given.Size(),
-            given.Words());
+            given.Text("--pages", pages => pages.Contains('=')), given.Number("--after", 1.5), given.Has("--report"),
+            given.Size(), given.Words());
         if (!given.IsUnderstood()) return null;
         if (wishes is not ({ Words: [everything, ..], Picture: "" } or { Words: [] })) return wishes;
         HelpCommand.Refuse("screen", string.Join(' ', arguments), "");

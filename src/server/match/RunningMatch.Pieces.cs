@@ -306,9 +306,8 @@ sealed partial class RunningMatch
     /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
-        if (isJudged) return;
+        if (isJudged || togetherSince != 0) return;
         link.Options.Log($"match {Id}, {what}");
-        if (togetherSince != 0) return;
         if (differed)
         {
             Judge(step, verdict =>

@@ -98,7 +98,7 @@ sealed class AnimationViewer : Component
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
         ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
-        ball.Scale = GameDefines.kBallNormalScale;
+        (ball.Scale, ball.Active) = (GameDefines.kBallNormalScale, false);
         Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
         Model? face = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", model.Find<Node>("Position"))?.Find<Model>();
         if (face != null) face.Material.Color = new(0.85f, 0.63f, 0.49f, 1);

@@ -138,9 +138,7 @@ public sealed partial class MatchReferee
         if (restart.kind != SetPieceType.KickOff) return true;
         if (restart.afterGoal)
         {
-            restart.afterGoal = false;
             match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
-            match.Events.Raise(MatchEventKind.CenterKickOff);
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }
         Notify("MatchPhaseEvent");
@@ -160,6 +158,10 @@ public sealed partial class MatchReferee
         restart.takeDeadline = restart.beginTime + takeTimeout;
         match.EnableInput();
         match.BeginSetPiece(restart.kind);
+        if (!restart.afterGoal) return;
+        // By now the scorer has been shown, and everybody sees what it brings.
+        restart.afterGoal = false;
+        match.Events.Raise(MatchEventKind.CenterKickOff);
     }
 
     public void ResumePlay()
