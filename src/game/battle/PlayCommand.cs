@@ -64,8 +64,13 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
-        if (wishes.Moment is MatchMoment.ExtraTime or MatchMoment.ShootOut)
-            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut } };
+        // Few matches get there: these begin a minute before.
+        int minute = wishes.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
+        if (minute > 0)
+            wishes = wishes with
+            {
+                Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut, Minute = minute },
+            };
         if (alone) return wishes.Setup with { UserSide = -1 };
         return wishes.Setup with
         {
