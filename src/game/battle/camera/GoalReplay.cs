@@ -243,7 +243,8 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview))
-                    Film(ECameraMove.goalview);
+                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
+                    Film(wasPenalty ? ECameraMove.backview : ECameraMove.goalview);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
