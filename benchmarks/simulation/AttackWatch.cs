@@ -72,7 +72,9 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
 
     string Stand(int by) => match.GetStatistics().GetGoalCount(by).CompareTo(match.GetStatistics().GetGoalCount(1 - by)) switch
     {
-        < 0 => "behind", 0 => "level", _ => "ahead",
+        < 0 => "behind",
+        0 => "level",
+        _ => "ahead",
     };
 
     void Follow(ulong now, int by)
