@@ -36,7 +36,8 @@ sealed class GameContent
     {
         Folder = folder;
         if (ConfigMgr.Instance.Table is { } tables) Tables = tables;
-        else using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
+        else using (FileStream file = File.OpenRead(Path.Combine(folder, Config.Table.FileName)))
+            Tables = Config.Table.Read(file);
         string rig = File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"));
         Rig = Rig.Parse(rig);
         KeyValuePair<string, string>[] clips = [.. Texts("Animations")];
@@ -92,7 +93,7 @@ sealed class GameContent
         for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
         {
             string content = Path.Combine(folder.FullName, "build", "content");
-            if (File.Exists(Path.Combine(content, "ConfigData.bin"))) return content;
+            if (File.Exists(Path.Combine(content, Config.Table.FileName))) return content;
         }
         throw new DirectoryNotFoundException(Missing);
     }

@@ -7,6 +7,8 @@ using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.Extensions.DependencyInjection;
+using Microsoft.Extensions.Hosting;
 
 namespace Server;
 
@@ -135,9 +137,17 @@ public sealed class GameServer : IAsyncDisposable
             kestrel.Limits.MaxRequestBodySize = 0;
             kestrel.Listen(options.Address, port, Listen);
         });
+        builder.Services.AddSingleton<IHostLifetime, Lifetime>();
         WebApplication app = builder.Build();
         app.Run(new WebFiles(options).Answer);
         return app;
+    }
+
+    /// <summary>Without it the web server takes every signal that ends a program for itself, and the program goes on.</summary>
+    sealed class Lifetime : IHostLifetime
+    {
+        public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
+        public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
     // The first byte tells who calls: 22 is TLS, G a file, everything else a game. Inside TLS the second byte tells it again.

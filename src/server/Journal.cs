@@ -10,10 +10,15 @@ sealed class Journal(ServerOptions options)
 
     /// <summary>Each house once in a minute, and all together no more than anybody would read.</summary>
     readonly Allowance each = new(1, 1), all = new(30, 1);
+    /// <summary>What its players do and tell: an evening with many friends needs less.</summary>
+    readonly Allowance own = new(120, 60);
     readonly Lock gate = new();
     int untold;
 
-    public void Say(string news) => options.News(PlainText.Of(news, longest));
+    public void Say(IPAddress? from, string news)
+    {
+        if (own.Take(from ?? IPAddress.None)) options.News(PlainText.Of(news, longest));
+    }
 
     public void Refuse(IPAddress? from, string why)
     {
@@ -24,7 +29,8 @@ sealed class Journal(ServerOptions options)
                 untold++;
                 return;
             }
-            Say($"Refused: {from}, {why}{(untold > 0 ? $" And {untold} more since the last time." : "")}");
+            string more = untold > 0 ? $" And {untold} more since the last time." : "";
+            options.News(PlainText.Of($"Refused: {from}, {why}{more}", longest));
             untold = 0;
         }
     }

@@ -55,6 +55,9 @@ public sealed record ServerOptions
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;
     public double InvitationLasts { get; init; } = 30;
+    /// <summary>So long a goal is shown again and a time-out lasts at most, whatever the two say.</summary>
+    public double ReplayLasts { get; init; } = 15;
+    public double TimeOutLasts { get; init; } = 60;
     public double LongestMatch { get; init; } = 20 * 60;
     /// <summary>No result is believed before so much has been played.</summary>
     public double ShortestMatch { get; init; } = 30;

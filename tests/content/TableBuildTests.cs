@@ -29,9 +29,9 @@ public sealed class TableBuildTests : IDisposable
     public void TheSameSourcesGiveTheSameBytes()
     {
         TableBuild.Run(Content, Build);
-        byte[] first = File.ReadAllBytes(Path.Combine(Build, "ConfigData.bin"));
+        byte[] first = File.ReadAllBytes(Path.Combine(Build, Config.Table.FileName));
         TableBuild.Run(Content, Build);
-        Assert.Equal(first, File.ReadAllBytes(Path.Combine(Build, "ConfigData.bin")));
+        Assert.Equal(first, File.ReadAllBytes(Path.Combine(Build, Config.Table.FileName)));
     }
 
     [Theory]

@@ -101,6 +101,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
         Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
         Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
+        // A side that no game would have taken is no reason to play.
+        Assert.Null(judge.Judge(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
         // A record that stops in the middle leads to no result.
         BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
         Assert.Null(judge.Judge(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
@@ -157,12 +159,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
-    /// <summary>Two careful sides once met again and again.</summary>
-    [Theory, InlineData(true, 2), InlineData(false, 1)]
-    public void TheSecondDrawInTheCupIsTheLast(bool aimed, double round)
+    [Theory, InlineData(1, 2, false), InlineData(-2, 1, true)]
+    public void PenaltiesDecideACupMatchThatIsLevel(int lead, double round, bool isOut)
     {
         using ScriptEngine scripts = Rules();
-        Assert.Equal([true, round, !aimed], scripts.CallFunction("Tries.Level", aimed)!);
+        Assert.Equal([round, isOut], scripts.CallFunction("Tries.Penalties", lead)!);
     }
 
     /// <summary>The same man once came again after each win.</summary>

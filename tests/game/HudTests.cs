@@ -199,6 +199,21 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>What still counts after a move begins the next one, but only when everybody has seen the first.</summary>
+    [Fact]
+    public void AMoveThatHasComeOffIsSeenBeforeTheNextOneGrows()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        TacticLineView lines = Panel.Grass.tacticLines[0];
+        int[] men = [.. Match.GetTeam(0)!.GetPlayers().Skip(5).Take(3).Select(man => man.GetPlayerData().DatabaseID)];
+        lines.Fire(men);
+        lines.BuildLines([new() { playerId = men[2] }], 0);
+        Assert.Equal(3, lines.Count);
+        for (int i = 0; i < 120; i++) lines.UpdateLines();
+        Assert.Equal(1, lines.Count);
+    }
+
     /// <summary>Scripts and servers bring men with heads that nobody has drawn.</summary>
     [Fact]
     public void AManWithoutAPictureIsStillSeen()

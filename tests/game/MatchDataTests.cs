@@ -35,6 +35,10 @@ public sealed class MatchDataTests : IDisposable
         function Sides.Wait() GameSettings.Instance:SetCallback(function(...) Sides.heard = table.concat({ ... }, " ") end) end
         function Sides.Heard() return Sides.heard end
         function Sides.Short() local team = Sides.Team(1, 0) team.PlayerData[1].Height = nil TeamData.New(team) end
+        function Sides.Newcomer()
+            local man = PlayerData.New(7, 1, {}, {})
+            return man.DatabaseID .. " " .. man.Number .. " " .. man.PlayerState .. " " .. PlayerData.New().DatabaseID
+        end
         return Sides
         """;
 
@@ -129,6 +133,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((PlayerRole.GK, 11, 3),
             (team.GetFormationEntry(0).role, (int)team.GetFormationEntry(10).position.x, team.GetCoachData(7)!.SPTactic));
         Assert.InRange(keeper.Skincolor.r, 0.5f, 0.51f);
+        Assert.Equal("7 1 Normal 0", engine.CallFunction("Sides.Newcomer")![0]);
         Assert.Contains("\"Height\" is missing",
             Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }

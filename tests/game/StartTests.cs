@@ -412,7 +412,7 @@ public sealed class StartTests : FreshPlayer
             all.Signal();
         });
         Add("ReadConfigBin", Path.Combine(folder, "missing.bin"), "a");
-        Add("ReadConfigBin", Path.Combine(GameFolders.Packaged, "ConfigData.bin"), "b");
+        Add("ReadConfigBin", Path.Combine(GameFolders.Packaged, Config.Table.FileName), "b");
         Add("UpdateDownload", "http://127.0.0.1:1/x", "c");
         Assert.True(all.Wait(TimeSpan.FromSeconds(20)));
         Assert.Equal(["a ReadConfigBin False", "b ReadConfigBin True", "c UpdateDownloadFailed False"], heard.Order());

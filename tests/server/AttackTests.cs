@@ -1,7 +1,9 @@
 using System.Buffers.Binary;
+using System.IO.Pipelines;
 using System.Net;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Microsoft.AspNetCore.Connections;
 using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
@@ -106,6 +108,55 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.InRange(ben.Forget(MessageId.Inputs), 20, int.MaxValue);
     }
 
+    /// <summary>Whoever was behind never said that he had seen the goal again. The other one's game stood until the match was
+    /// called off.</summary>
+    [Theory, InlineData(8), InlineData(1)]
+    public async Task NobodyKeepsTheOtherWaiting(int halt)
+    {
+        await Restart(Options with { ReplayLasts = 1, TimeOutLasts = 1 });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(0.5, eve, ben);
+        ben.Send(MessageId.Event, new() { ["code"] = halt });
+        Play(2, eve, ben);
+        ben.Check();
+        Assert.True(ben.HasHeard(MessageId.GoOn));
+    }
+
+    /// <summary>It came at a time that both had behind them, so at another step on each machine, and the two no longer played the
+    /// same match.</summary>
+    [Fact]
+    public void NobodyMovesATimeOutIntoThePast()
+    {
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(0.5, eve, ben);
+        eve.Send(Order(int.MaxValue / 5));
+        Play(0.5, eve, ben);
+        ben.Send(MessageId.TimeOut, []);
+        Assert.InRange(ben.Wait(MessageId.TimeOut).Int("time", 0, int.MaxValue), 1000, 5000);
+    }
+
+    /// <summary>Each time the server played the match again to see. So it had no time for others, and their rivals were
+    /// believed.</summary>
+    [Fact]
+    public async Task WhoSaysTwiceThatAMatchHasEndedLosesIt()
+    {
+        await Restart(Options with { ShortestMatch = 1, Judge = static _ => new(null, null) });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1.5, eve, ben);
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.False(ben.HasHeard(MessageId.Result));
+            eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+            // The other one's line is silent for a moment.
+            Play(4, eve);
+            ben.Check();
+        }
+        Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
+    }
+
     /// <summary>Whoever was losing told wrong sums twice, and the match did not count.</summary>
     [Fact]
     public void WhoComesApartWithEverybodyLoses()
@@ -187,6 +238,36 @@ public sealed class AttackTests : IAsyncLifetime
         // Nor does he fill what the owner reads.
         Assert.InRange(news.Count, 1, 400);
     }
+
+    /// <summary>A line that his game tells the owner, twenty times a second: five gigabytes a day.</summary>
+    [Fact]
+    public void NobodyFillsWhatTheOwnerReads()
+    {
+        const int guests = 4, lines = 50;
+        for (int i = 0; i < guests; i++)
+        {
+            using Guest eve = Guest.New(server);
+            for (int line = 0; line < lines; line++) eve.Send([201, 255, 0, 0, 0, 0, 2, 0, (byte)'n', (byte)'o']);
+            eve.Check();
+        }
+        lock (news) Assert.InRange(news.Count, lines, 130);
+    }
+
+    /// <summary>He asked for much, read nothing and then sent nonsense: he was here for ever.</summary>
+    [Fact]
+    public async Task WhoReadsNothingIsNotWaitedFor()
+    {
+        Pipe sent = new(), unread = new(new(pauseWriterThreshold: 1, resumeWriterThreshold: 0));
+        DefaultConnectionContext line = new() { Transport = new Ends(sent.Reader, unread.Writer) };
+        line.ConnectionClosed.Register(() => unread.Reader.Complete());
+        Connection connection = new(line, Options, new(Options), new(1, 1));
+        connection.Send(new byte[1000]);
+        Task all = connection.Run((_, _) => throw new InvalidDataException());
+        await sent.Writer.WriteAsync(FrameReader.Frame([1, 2]));
+        await all.WaitAsync(TimeSpan.FromSeconds(20));
+    }
+
+    sealed record Ends(PipeReader Input, PipeWriter Output) : IDuplexPipe;
 
     /// <summary>A new account, 30 KB of club, the next one: the disk was full in an hour.</summary>
     [Fact]

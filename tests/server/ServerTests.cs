@@ -276,6 +276,29 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(port, server.Port);
     }
 
+    /// <summary>The clock that gives all matches their pieces once stood while a slow disk kept whoever heard of an end.</summary>
+    [Fact]
+    public void NoMatchWaitsForTheEndOfAnother()
+    {
+        using Store store = new(Path.Combine(folder, "store.db"));
+        using MatchLink link = new(Options, 0) { Store = store };
+        using CountdownEvent heard = new(2);
+        using ManualResetEventSlim disk = new();
+        link.Ended = _ =>
+        {
+            heard.Signal();
+            disk.Wait();
+        };
+        for (int i = 0; i < 2; i++)
+        {
+            link.Begin([new(new(1, "", "", 0)), new(new(2, "", "", 0))], ["", ""], [true, true]).Abandon();
+            Thread.Sleep(100);
+        }
+        bool both = heard.Wait(10000);
+        disk.Set();
+        Assert.True(both);
+    }
+
     /// <summary>His new line may stand before the end of the old one has been told to the match.</summary>
     [Fact]
     public void WhoIsBackAlreadyKeepsHisWay()

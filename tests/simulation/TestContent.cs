@@ -6,7 +6,7 @@ static class TestContent
 {
     static readonly Lazy<Config.Table> tables = new(() =>
     {
-        using FileStream file = File.OpenRead(Path.Combine(Folder(), "ConfigData.bin"));
+        using FileStream file = File.OpenRead(Path.Combine(Folder(), Config.Table.FileName));
         return Config.Table.Read(file);
     });
 
@@ -60,7 +60,7 @@ static class TestContent
         {
             if (!File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) continue;
             string content = Path.Combine(folder.FullName, "build", "content");
-            if (File.Exists(Path.Combine(content, "ConfigData.bin"))) return content;
+            if (File.Exists(Path.Combine(content, Config.Table.FileName))) return content;
         }
         throw new DirectoryNotFoundException("There is no build/content: run ./test, or dotnet build -c Release on src/content.");
     }

@@ -5,7 +5,8 @@ local Friendly = {}
 -- The own side as a text for the server.
 function Friendly.Own() return cjson.encode(LineUp.Own()) end
 
--- Friends meet as equals, however long each of them has led his club: so strong both elevens are on average.
+-- Friends meet as equals, however long each of them has led his club: so strong both elevens are on average, and nobody has
+-- learnt more for good than the others.
 local even = 75
 -- So far above that a man may be in what his place does not ask for.
 local beside = 10
@@ -16,6 +17,7 @@ local function Even(side)
     local by = math.floor(even - sum / #side.men + 0.5)
     for _, man in ipairs(side.men) do
         Man.Bring(man, Man.Strength(man) + by)
+        man.done = nil
         local asked, most = {}, Man.Strength(man) + beside
         for _, ability in ipairs(Man.Strong(man)) do asked[ability] = true end
         for i = 1, #man.a do
@@ -38,8 +40,8 @@ end
 -- What the server said when it called, and how it ended for both.
 local call, result
 
--- Both machines look at both sides before they make a match of them.
-local function Sound(lineups)
+-- Whoever makes a match of two sides looks at both before: the two machines, and a server that plays it again.
+function Friendly.AreSound(lineups)
     for i = 1, 2 do
         local read, side = pcall(cjson.decode, lineups[i])
         if not read or type(side) ~= "table" or not Squads[side.club] or not ClubLineUp.IsSound(side) then return false end
@@ -49,7 +51,7 @@ end
 
 -- "back": it runs already, and this machine catches up.
 function Friendly.Called(answer)
-    if not Sound(answer.lineups) then
+    if not Friendly.AreSound(answer.lineups) then
         call = nil
         -- No two machines say the same here, so nobody kicks off.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })

@@ -5,12 +5,12 @@ local Matches = {}
 local yellows = 3
 
 -- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
--- then no task is done, and nobody has learnt anything. `aimed`: whether we have hit the target more often, when a cup match has
--- ended level twice.
-function Matches.Count(kind, own, other, men, left, aimed)
+-- then no task is done, and nobody has learnt anything. `penalties`: by how many we have won a shoot-out, below 0 lost it.
+function Matches.Count(kind, own, other, men, left, penalties)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
-    local news = { won = own > other or own == other and aimed == true, aimed = aimed, learnt = {}, banned = {} }
+    local lead = own == other and penalties or own - other
+    local news = { won = lead > 0, learnt = {}, banned = {} }
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
@@ -38,13 +38,12 @@ function Matches.Count(kind, own, other, men, left, aimed)
         table.insert(now.season.results, { own, other })
         if news.won then news.scouted = Club.Scout(draw) end
     elseif news.won then
-        now.cup.round, now.cup.level = now.cup.round + 1, nil
+        now.cup.round = now.cup.round + 1
         if now.cup.round > 3 then
             Club.Honour(201)
             news.scouted = Club.Scout(draw, true)
         end
-    elseif own < other or aimed == false then now.cup.out = true
-    else now.cup.level = true end
+    elseif lead < 0 then now.cup.out = true end
     LineUp.Mend(true)
     return news
 end
@@ -167,13 +166,12 @@ end
 
 -- So much harder than a match of the league each round of the cup is.
 local deeper = { 0, 8, 16 }
--- Rule "Overtime": a level score leads into extra time. Still level, another half hour is played; then shots on target decide.
-local overtime, decider = 512, { 60, 0, 1, 0 }
+-- Rules "Overtime" and "ShootOut": a level score leads into extra time, and then to penalties.
+local decided = 512 + 1024
 
 local function BeginCup(settings, level)
-    local cup = Club.now.cup
-    settings:InitMatchBG { Difficult = level + deeper[cup.round], TeamStrategy = true, StartTime = cup.level and decider }
-    if not cup.level then settings:SetMatchRule(overtime) end
+    settings:InitMatchBG { Difficult = level + deeper[Club.now.cup.round], TeamStrategy = true }
+    settings:SetMatchRule(decided)
 end
 
 -- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
@@ -354,7 +352,6 @@ local function Learnt(kind, news)
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.left then return Words.Of("LeftEarly") end
-    if news.aimed ~= nil then return Words.Of("CupAimed") end
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
     local count = #news.learnt
@@ -422,14 +419,9 @@ function Matches.Figures(side)
     return own
 end
 
--- Whether we have hit the target more often, when a cup match has ended level for the second time; else nothing.
-local function Aimed(kind, own, other)
-    if kind ~= "cup" or not Club.now.cup.level or own.goals ~= other.goals then return end
-    return own.aimed >= other.aimed
-end
-
 -- A final may be longer than others, a match of an evening shorter: then it says when it was over.
-local function Ending()
+local function Ending(own, other)
+    if own.penalties ~= other.penalties then return Words.Of("AfterPenalties", own.penalties, other.penalties) end
     local played = LuaHelper.GetMatchDataManager()
     -- The minute alone does not tell: the referee lets an attack end.
     if played:HadExtraTime() then return Words.Of("AfterExtraTime") end
@@ -460,7 +452,7 @@ function Matches.Ended(given, reason, home, away)
         own.goals, other.goals = lost, won
     end
     if kind == "drill" then return Academy.Drilled(given) end
-    local news = Matches.Count(kind, own.goals, other.goals, own.men, left, Aimed(kind, own, other))
+    local news = Matches.Count(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
     -- The friend may be the one who has gone.
     news.given = left or given and own.goals <= other.goals
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
@@ -481,7 +473,7 @@ function Matches.Ended(given, reason, home, away)
         news = Matches.News(kind, news),
         -- An evening that this match has earned comes first, and the scout's man after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
-        ending = Ending(), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
     -- One of them was not there any more.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end

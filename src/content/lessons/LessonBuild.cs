@@ -21,7 +21,7 @@ static class LessonBuild
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
             SearchOption.AllDirectories)).Concat([Tables(build), Shape(content), typeof(InputRecord).Assembly.Location]);
 
-    static string Tables(string build) => Path.Combine(build, "ConfigData.bin");
+    static string Tables(string build) => Path.Combine(build, Config.Table.FileName);
     static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
     public static void Run(string content, string build)
@@ -40,33 +40,10 @@ static class LessonBuild
             string name = Path.GetFileNameWithoutExtension(path);
             try
             {
-                XElement lesson = XDocument.Load(path).Root!;
                 bool IsFor(string process) => process != "" && branches.Any(branch => process + branch == name);
-                if (tables.MatchDefine.Find(row => IsFor(row.RecorderProcess)) is not { } match)
-                {
-                    faults.Add($"lessons/{name}.xml: no row of MatchDefine plays it.");
-                    continue;
-                }
-                HashSet<string> scenes = [.. lesson.Elements("Record").Select(record => (string?)record.Attribute("ID") ?? "")];
-                foreach (XElement record in lesson.Elements("Record"))
-                {
-                    string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
-                    faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
-                        $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
-                    string output = Path.Combine(target, scene + ".txt");
-                    faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
-                    // Both are found by their names alone, however they are written.
-                    faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
-                        $"lessons/{name}.xml: a scene must not be called as its lesson.");
-                    using FileStream to = File.Create(output);
-                    string played = Path.Combine(content, "lessons", scene + ".txt");
-                    XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
-                    InputRecord begins = File.Exists(played) ? Played(played, match)
-                        : place.Attribute("Clock") == null ? new() { Side = (int?)place.Attribute("Side") ?? 0 }
-                        : Moment(place, scene, shape, match);
-                    begins.Write(to);
-                }
-                File.Copy(path, Path.Combine(target, name + ".xml"));
+                if (tables.MatchDefine.Find(row => IsFor(row.RecorderProcess)) is { } match)
+                    Write(path, target, shape, match, faults);
+                else faults.Add($"lessons/{name}.xml: no row of MatchDefine plays it.");
             }
             catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException
                 or KeyNotFoundException or InvalidDataException)
@@ -77,6 +54,33 @@ static class LessonBuild
         faults.Check();
         Copy(Path.Combine(content, "guides"), Path.Combine(build, "guideprefab"));
         Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
+    }
+
+    /// <summary>A lesson, and beside it how each of its scenes begins.</summary>
+    static void Write(string path, string target, FormationEntry[] shape, Config.MatchDefineDefine match, Faults faults)
+    {
+        string name = Path.GetFileNameWithoutExtension(path);
+        XElement[] records = [.. XDocument.Load(path).Root!.Elements("Record")];
+        HashSet<string> scenes = [.. records.Select(record => (string?)record.Attribute("ID") ?? "")];
+        foreach (XElement record in records)
+        {
+            string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
+            faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
+                $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
+            string output = Path.Combine(target, scene + ".txt");
+            faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
+            // Both are found by their names alone, however they are written.
+            faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
+                $"lessons/{name}.xml: a scene must not be called as its lesson.");
+            using FileStream to = File.Create(output);
+            string played = Path.Combine(Path.GetDirectoryName(path)!, scene + ".txt");
+            XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
+            InputRecord begins = File.Exists(played) ? Played(played, match)
+                : place.Attribute("Clock") == null ? new() { Side = (int?)place.Attribute("Side") ?? 0 }
+                : Moment(place, scene, shape, match);
+            begins.Write(to);
+        }
+        File.Copy(path, Path.Combine(target, name + ".xml"));
     }
 
     static void Copy(string from, string to)

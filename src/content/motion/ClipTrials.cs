@@ -17,7 +17,7 @@ sealed partial class ClipTrials
 
     public ClipTrials(string build, AnimationLibrary library, Rig rig)
     {
-        using FileStream file = File.OpenRead(Path.Combine(build, "ConfigData.bin"));
+        using FileStream file = File.OpenRead(Path.Combine(build, Config.Table.FileName));
         Config.Table tables = Config.Table.Read(file);
         TeamData Side(string squad) => Squad.Parse(File.ReadAllText(Path.Combine(build, "squads", squad + ".txt")))
             .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));

@@ -129,6 +129,7 @@ sealed class FacePicture(string look, int kind)
         jaw.LineTo(-0.11f, 1.55f); jaw.Close();
         using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
         canvas.DrawPath(jaw, hair);
+        if (look == "beard") BeardHairs(jaw, thick);
         using SKPath forehead = new();
         forehead.AddPoly([new(-0.11f, 1.7f), new(-0.045f, 1.7265f), new(0.045f, 1.7265f), new(0.11f, 1.7f), new(0.11f, 1.8f),
             new(-0.11f, 1.8f)]);
@@ -156,6 +157,29 @@ sealed class FacePicture(string look, int kind)
                     [new(255, 215, 0, 215), new(255, 120, 0, 120), new(255, 0, 0, 0)], [0, 0.4f, 0.95f], SKShaderTileMode.Clamp);
             canvas.DrawPath(before, ends);
         }
+    }
+
+    /// <summary>Single hairs in light and shade, some of them beyond its edge.</summary>
+    void BeardHairs(SKPath jaw, byte thick)
+    {
+        Random random = new(kind * 7 + 5);
+        for (int i = 0; i < 70; i++)
+        {
+            float t = random.NextSingle(), side = random.Next(2) * 2 - 1, x = 0.0715f - 0.0375f * t - 0.012f * t * (1 - t),
+                y = 1.65f - 0.039f * t - 0.045f * t * (1 - t), up = 0.002f + 0.005f * random.NextSingle();
+            using SKPaint one = Pen(0.0009f, Soft(255, thick, 0, 120, 0.0003f));
+            canvas.DrawLine(side * x, y - 0.003f, side * (x - 0.001f), y + up, one);
+        }
+        canvas.Save();
+        canvas.ClipPath(jaw, antialias: true);
+        for (int i = 0; i < 1100; i++)
+        {
+            float x = -0.075f + 0.15f * random.NextSingle(), y = 1.555f + 0.095f * random.NextSingle(),
+                length = 0.004f + 0.005f * random.NextSingle();
+            using SKPaint one = Pen(0.0009f, Shade((byte)random.Next(95, 215), 0.0002f));
+            canvas.DrawLine(x, y, x * 0.97f + 0.002f * (random.NextSingle() - 0.5f), y - length, one);
+        }
+        canvas.Restore();
     }
 
     /// <summary>The lips: hers are fuller, her brows thinner and higher, her lashes longer.</summary>

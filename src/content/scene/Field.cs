@@ -78,14 +78,33 @@ static partial class Field
                 frame.Colour = Builder.Rgb("f0f0ea");
                 Vector3 foot = new(x * length, 0, z * width);
                 frame.Bar(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
-                frame.Colour = Builder.Rgb("e8502a");
-                Vector3 top = foot + new Vector3(0.02f, 1.5f, 0);
-                frame.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f),
-                    top + new Vector3(0, -0.32f, 0));
-                frame.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f),
-                    top + new Vector3(0.42f, -0.05f, 0.05f), top);
+                Pennant(frame, foot + new Vector3(0.02f, 1.49f, 0));
             }
         frame.Write(Path.Combine(folder, "goals" + name));
+    }
+
+    /// <summary>Cloth in the wind: it hangs a little lower with every fold.</summary>
+    static void Pennant(Builder to, Vector3 top)
+    {
+        const int folds = 6;
+        const float wide = 0.42f, high = 0.34f;
+        to.Colour = Builder.Rgb("e8502a");
+        Vector3 At(float fold, float down)
+        {
+            float t = fold / folds;
+            return top + new Vector3(wide * t, -high * down - (0.05f + 0.05f * down) * t * t,
+                t * (0.12f + 0.075f * MathF.Sin(t * 7.5f - down * 0.9f)));
+        }
+        foreach (int face in (int[])[1, -1])
+            for (int i = 0; i <= folds; i++)
+            {
+                Vector3 normal = Vector3.Normalize(Vector3.Cross(At(i + 0.1f, 0.5f) - At(i - 0.1f, 0.5f), -Vector3.UnitY)) * face;
+                int a = to.Point(At(i, 0), normal, new(0, 1), to.Colour), b = to.Point(At(i, 1), normal, new(0, 1), to.Colour);
+                if (i == 0) continue;
+                if (face < 0) (a, b) = (b, a);
+                to.Triangle(a - 2, a, b);
+                to.Triangle(a - 2, b, b - 2);
+            }
     }
 
     /// <summary>Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.</summary>

@@ -31,7 +31,7 @@ sealed class Footballer
     public Footballer(Skeleton rig, Wear wear)
     {
         (this.rig, keeper, coat) = (rig, wear == Wear.Gloves, wear is Wear.Coat or Wear.HerCoat);
-        if (coat) (collar, neckline, neckSlope) = (0.013f, new(0, 1.532f, 0), Vector.Normalize(new(0, 1, -0.3f)));
+        if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
         if (wear == Wear.HerCoat) broad = 0.84f;
         // Further up it disappears in the head's.
         neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
@@ -158,13 +158,13 @@ sealed class Footballer
         /// <summary>Nobody sees it on the pitch.</summary>
         public bool InMenus { get; init; }
 
-        /// <summary>`close`: elsewhere than with the rest.</summary>
-        public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
+        /// <summary>`close`: elsewhere than with the rest; `care`: what has to stay fine before the menus' camera.</summary>
+        public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (Near, near), (Far, far) })
             {
                 if (InMenus && (list == Near || list == Far)) continue;
-                all = Simplifier.To(all, count);
+                all = Simplifier.To(all, count, list == Close ? care : null);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
             }
@@ -177,7 +177,8 @@ sealed class Footballer
     {
         Layer cloth = new() { InMenus = coat }, skin = new() { InMenus = coat };
         Surface closeHands = new();
-        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false);
+        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false,
+            care: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
@@ -238,7 +239,9 @@ sealed class Footballer
     /// <summary>The neck comes out of it, and behind the neck one sees its lining.</summary>
     void OpenCollar(Surface all)
     {
-        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + 0.003f, collar + 0.0015f - neck(p));
+        // A collar that stands up ends in one even line.
+        float wide = collar + (coat ? 0.012f : 0.0015f);
+        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (coat ? 0.006f : 0.003f), wide - neck(p));
         Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
         all.Split(Opening);
         all.Triangles.RemoveAll(one => Opening(Middle(one)) > 0);

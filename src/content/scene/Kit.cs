@@ -204,7 +204,12 @@ sealed class Kit
         if (IsCoat)
         {
             if (front) Zip(canvas);
-            Bar(canvas, -0.12f, 1.508f, 0.12f, 1.512f, new(0, 0, 0, 90));
+            // Where the collar begins.
+            using SKPath seam = new();
+            seam.MoveTo(-0.1f, 1.56f);
+            seam.QuadTo(0, front ? 1.46f : 1.53f, 0.1f, 1.56f);
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 110), 0.004f, 0.001f);
+            canvas.DrawPath(seam, dark);
             return;
         }
         using SKPath collar = new();

@@ -71,7 +71,7 @@ sealed class TouchLine
     /// <summary>The twelve black ones of a ball.</summary>
     static Solid Patches(Vector3 ball)
     {
-        const float golden = 1.618f, deep = 0.083f, size = 0.0325f;
+        const float golden = 1.618f, deep = 0.06f, size = 0.056f;
         List<Solid> all = [];
         foreach (int a in (int[])[-1, 1])
             foreach (int b in (int[])[-1, 1])

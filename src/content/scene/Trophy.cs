@@ -5,8 +5,9 @@ namespace Content;
 /// <summary>The cup that a captain holds after a title: turned around its middle, with two handles.</summary>
 static class Trophy
 {
-    const int around = 28;
-    static readonly Vector4 gold = Builder.Rgb("e8b84a"), wood = Builder.Rgb("20160f");
+    const int around = 56;
+    static readonly Vector4 wood = Builder.Rgb("20160f"), dark = Builder.Rgb("6a4010"), gold = Builder.Rgb("f6c44e"),
+        bright = Builder.Rgb("fff0bc");
 
     /// <summary>Half its width at each height, in metres, from the foot to the rim.</summary>
     static readonly (float Half, float High)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
@@ -20,12 +21,9 @@ static class Trophy
     public static void Write(string folder)
     {
         Builder made = new();
-        Turn(made, foot, wood);
-        Turn(made, Curve(cup), gold);
-        made.Colour = gold;
-        var bow = Curve(handle);
-        foreach (int side in (int[])[-1, 1])
-            for (int i = 1; i < bow.Length; i++) made.Bar(At(bow[i - 1], side), At(bow[i], side), 0.009f);
+        Turn(made, foot, false, _ => wood);
+        Turn(made, Curve(cup), true, Shine);
+        foreach (int side in (int[])[-1, 1]) Handle(made, Curve(handle), side);
         made.Write(Path.Combine(folder, "trophy"));
     }
 
@@ -47,22 +45,27 @@ static class Trophy
         Vector2 P(int i) => points[Math.Clamp(i, 0, points.Length - 1)] is var (half, high) ? new(half, high) : default;
     }
 
-    static Vector3 At((float Half, float High) point, int side) => new(side * point.Half, point.High, 0);
-
-    static void Turn(Builder made, (float Half, float High)[] shape, Vector4 colour)
+    /// <summary>"round": it has no edges from one height to the next.</summary>
+    static void Turn(Builder made, (float Half, float High)[] shape, bool round, Func<Vector3, Vector4> colour)
     {
+        Vector2 Outward(int from, int to)
+        {
+            var (low, high) = (shape[Math.Max(from, 0)], shape[Math.Min(to, shape.Length - 1)]);
+            return Vector2.Normalize(new(high.High - low.High, low.Half - high.Half));
+        }
         for (int i = 1; i < shape.Length; i++)
         {
-            var (low, high) = (shape[i - 1], shape[i]);
-            Vector2 outward = Vector2.Normalize(new(high.High - low.High, low.Half - high.Half));
+            Vector2 low = round ? Outward(i - 2, i) : Outward(i - 1, i), high = round ? Outward(i - 1, i + 1) : low;
             int last = 0;
             for (int part = 0; part <= around; part++)
             {
                 (float sin, float cos) = MathF.SinCos(part * MathF.Tau / around);
-                Vector3 normal = new(outward.X * cos, outward.Y, outward.X * sin);
-                Vector4 tint = (colour * Gleam(part)) with { W = 1 };
-                int a = made.Point(new(low.Half * cos, low.High, low.Half * sin), normal, new(0, 1), tint),
-                    b = made.Point(new(high.Half * cos, high.High, high.Half * sin), normal, new(0, 1), tint);
+                int Point((float Half, float High) at, Vector2 outward)
+                {
+                    Vector3 normal = new(outward.X * cos, outward.Y, outward.X * sin);
+                    return made.Point(new(at.Half * cos, at.High, at.Half * sin), normal, new(0, 1), colour(normal));
+                }
+                int a = Point(shape[i - 1], low), b = Point(shape[i], high);
                 if (part > 0)
                 {
                     made.Triangle(last, last + 1, a);
@@ -73,6 +76,38 @@ static class Trophy
         }
     }
 
-    /// <summary>Polished metal shows what is around it in upright stripes.</summary>
-    static float Gleam(int part) => 0.75f + 0.45f * MathF.Cos(part * MathF.Tau / around * 5);
+    /// <summary>Thickest in its middle.</summary>
+    static void Handle(Builder made, (float Half, float High)[] bow, int side)
+    {
+        const int sides = 12;
+        for (int i = 0; i < bow.Length; i++)
+        {
+            var (from, to) = (bow[Math.Max(i - 1, 0)], bow[Math.Min(i + 1, bow.Length - 1)]);
+            Vector3 across = Vector3.Normalize(new(side * (to.High - from.High), from.Half - to.Half, 0));
+            float thick = 0.0065f + 0.0035f * MathF.Sin(i * MathF.PI / (bow.Length - 1));
+            for (int part = 0; part <= sides; part++)
+            {
+                (float sin, float cos) = MathF.SinCos(part * MathF.Tau / sides * side);
+                Vector3 normal = across * cos + Vector3.UnitZ * sin;
+                int at = made.Point(new Vector3(side * bow[i].Half, bow[i].High, 0) + normal * thick, normal, new(0, 1),
+                    Shine(normal));
+                if (part == 0 || i == 0) continue;
+                int before = at - sides - 1;
+                made.Triangle(before - 1, at - 1, at);
+                made.Triangle(before - 1, at, before);
+            }
+        }
+    }
+
+    /// <summary>What polished gold shows to who stands before it: two lamps, the sky above, and the dark stands.</summary>
+    static Vector4 Shine(Vector3 normal)
+    {
+        Vector3 seen = Vector3.Reflect(Vector3.UnitZ, normal);
+        float way = MathF.Atan2(seen.X, -seen.Z);
+        float Lamp(float at, float wide) => MathF.Exp(-(way - at) * (way - at) / (wide * wide));
+        float light = 0.4f + 0.42f * Footballer.Ramp(-0.15f, 0.75f, seen.Y) + 1.15f * Lamp(-0.75f, 0.42f)
+            + 0.7f * Lamp(1.5f, 0.3f);
+        Vector4 colour = light < 1 ? Vector4.Lerp(dark, gold, light) : Vector4.Lerp(gold, bright, MathF.Min(light - 1, 1));
+        return colour with { W = 1 };
+    }
 }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Makes ConfigData.bin, the skills, the formations and the squads.</summary>
+/// <summary>Makes the tables, the skills, the formations and the squads.</summary>
 static class TableBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -45,8 +45,9 @@ static class TableBuild
         }
         faults.Check();
 
-        Directory.CreateDirectory(build);
-        using (FileStream file = File.Create(Path.Combine(build, "ConfigData.bin"))) Config.TableDataWriter.Write(table, file);
+        string tables = Path.Combine(build, Config.Table.FileName);
+        Directory.CreateDirectory(Path.GetDirectoryName(tables)!);
+        using (FileStream file = File.Create(tables)) Config.TableDataWriter.Write(table, file);
         Write(build, "configxml", skills);
         Write(build, "formations", formations);
         Write(build, "squads", squads);

@@ -87,13 +87,23 @@ static unsafe partial class Renderer
         Upload();
 
         Gl.ActiveTexture(Gl.Texture0);
-        Gl.Disable(Gl.ScissorTest);
         Gl.FrontFace(camera.Target == null ? Gl.Clockwise : Gl.CounterClockwise);
-        if (shadows) Shade(sight, camera, width, height, shadowBatches);
-        Open(camera, target, width, height);
-        view++;
         View seen = new(sight, camera.Node.WorldPosition);
-        DrawSolid(shadowBatches, solidBatches, seen);
+        Open(camera, target, width, height);
+        Clear(camera);
+        view++;
+        int next = shadowBatches;
+        if (shadows)
+        {
+            // Others paint the ground while this thread sets the shadows up.
+            if (next < solidBatches) Draw(batches[next++], seen);
+            Gl.Flush();
+            Gl.Disable(Gl.ScissorTest);
+            Shade(seen, width, height, shadowBatches);
+            Open(camera, target, width, height);
+            view++;
+        }
+        DrawSolid(next, solidBatches, seen);
         if (shadows)
         {
             GroundShadow.Darken(sight, sun!, toSun);
@@ -150,7 +160,7 @@ static unsafe partial class Renderer
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 
-    /// <summary>What is drawn next is the camera's picture, and empty.</summary>
+    /// <summary>What is drawn next is the camera's picture.</summary>
     static void Open(Camera camera, GpuTexture? target, int width, int height)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
@@ -164,6 +174,10 @@ static unsafe partial class Renderer
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
+    }
+
+    static void Clear(Camera camera)
+    {
         Color back = camera.Background;
         Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
@@ -173,7 +187,7 @@ static unsafe partial class Renderer
     /// next are set up: so what covers much with few triangles, such as the pitch, comes first.</summary>
     static void DrawSolid(int from, int to, in View seen)
     {
-        const int enough = 10000;
+        const int enough = 7000;
         int ready = 0;
         for (int i = from; i < to; i++)
         {
@@ -244,11 +258,10 @@ static unsafe partial class Renderer
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
 
     /// <summary>Models are flattened onto the ground and drawn white into a small picture of the same view.</summary>
-    static void Shade(in Matrix4x4 sight, Camera camera, int width, int height, int count)
+    static void Shade(in View seen, int width, int height, int count)
     {
         int lamps = GroundShadow.Lamps(sun);
         GroundShadow.Open(width, height, lamps);
-        View seen = new(sight, camera.Node.WorldPosition);
         for (int one = 0; one < Math.Max(1, lamps); one++)
         {
             view++;

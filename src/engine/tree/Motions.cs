@@ -53,11 +53,20 @@ public sealed class Motions
         return change;
     }
 
+    /// <summary>One line as it runs: from where it begins to where it leads.</summary>
     sealed class Part
     {
         internal required Member Member;
         internal required Change Change;
         internal object? From, To;
+
+        internal void Show(float now)
+        {
+            float done = Change.Seconds <= 0 ? (now + 1e-5f >= Change.After ? 1 : 0)
+                : Math.Clamp((now - Change.After) / Change.Seconds, 0, 1);
+            if (done > 0.9999f) done = 1;
+            Member.Set(Between(From, To, Tween.At(Change.Ease, done), done >= 1));
+        }
     }
 
     internal static Tween Play(Node node, string name, int times, float delay)
@@ -69,32 +78,7 @@ public sealed class Motions
             return Tween.Run(node, 0, static _ => { });
         }
         Stop(node, name);
-        // Lines of one setting follow each other; each line begins where the one before has left it.
-        List<List<Part>> tracks = [];
-        foreach (var group in changes.GroupBy(one => (one.Node, one.Setting)))
-        {
-            Node? target = Target(node, group.Key.Node);
-            // "alpha" of the node itself may have looked like a node's name.
-            Member? member = target == null ? null : Member.Find(target, group.Key.Setting);
-            member ??= Member.Find(node, group.Key.Node == "" ? group.Key.Setting : group.Key.Node + "." + group.Key.Setting);
-            if (member == null)
-            {
-                Log.Missing($"The motion \"{name}\" of {node.Path} finds no {group.Key.Node}.{group.Key.Setting}.");
-                continue;
-            }
-            List<Part> track = [];
-            object? last = member.Read();
-            foreach (Change change in group.OrderBy(one => one.After))
-            {
-                Part part = new()
-                {
-                    Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node),
-                };
-                last = part.To = member.Parse(change.To, node);
-                track.Add(part);
-            }
-            tracks.Add(track);
-        }
+        Part[][] tracks = [.. changes.GroupBy(one => (one.Node, one.Setting)).Select(group => Track(node, name, group))];
         float length = changes.Length == 0 ? 0 : changes.Max(one => one.After + one.Seconds);
         Tween tween = Tween.Run(node, length, Show, Ease.Linear).Loop(times).Delay(delay);
         (node.Playing ??= [])[name] = tween;
@@ -104,17 +88,35 @@ public sealed class Motions
         void Show(float t)
         {
             float now = t * length;
-            foreach (List<Part> track in tracks)
+            foreach (Part[] track in tracks)
             {
-                Part part = track[0];
-                foreach (Part one in track)
-                    if (one.Change.After <= now + 1e-5f) part = one;
-                float done = part.Change.Seconds <= 0 ? (now + 1e-5f >= part.Change.After ? 1 : 0)
-                    : Math.Clamp((now - part.Change.After) / part.Change.Seconds, 0, 1);
-                if (done > 0.9999f) done = 1;
-                part.Member.Set(Between(part.From, part.To, Tween.At(part.Change.Ease, done), done >= 1));
+                int last = track.Length - 1;
+                while (last > 0 && track[last].Change.After > now + 1e-5f) last--;
+                if (last >= 0) track[last].Show(now);
             }
         }
+    }
+
+    /// <summary>Lines of one setting follow each other; each begins where the one before has left it. Empty: there is no such
+    /// setting.</summary>
+    static Part[] Track(Node node, string name, IGrouping<(string Node, string Setting), Change> changes)
+    {
+        var (place, setting) = changes.Key;
+        Node? target = Target(node, place);
+        // "alpha" of the node itself may have looked like a node's name.
+        Member? member = target == null ? null : Member.Find(target, setting);
+        member ??= Member.Find(node, place == "" ? setting : place + "." + setting);
+        if (member == null)
+        {
+            Log.Missing($"The motion \"{name}\" of {node.Path} finds no {place}.{setting}.");
+            return [];
+        }
+        object? last = member.Read();
+        return [.. changes.OrderBy(one => one.After).Select(change => new Part
+        {
+            Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node),
+            To = last = member.Parse(change.To, node),
+        })];
     }
 
     internal static void Stop(Node node, string name)

@@ -181,8 +181,8 @@ public static partial class ClubLineUp
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 
-    /// <summary>What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids
-    /// with goals, cards and marks.</summary>
+    /// <summary>What a side did in the match that has just ended: goals, those of a shoot-out, scorers, its shirt, the best man,
+    /// and men by their ids with goals, cards and marks.</summary>
     public static Dictionary<string, object>? Report(int side) =>
         Launch.Instance?.Match is { } match ? ReportOn(match, side) : null;
 
@@ -195,7 +195,8 @@ public static partial class ClubLineUp
         best.Praise(team.playerData[team.MvpIndex], [.. men, .. Played(1 - side)]);
         return new()
         {
-            ["goals"] = statistics.GetGoalCount(side), ["aimed"] = statistics.GetShotForGoal(side), ["shirt"] = team.ShirtID,
+            ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
+            ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
             ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>

@@ -6,7 +6,7 @@ namespace Game;
 enum MatchMoment
 {
     None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, RedCard,
-    Offside, HalfTime, ExtraTime, End,
+    Offside, HalfTime, ExtraTime, ShootOut, End,
 }
 
 /// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
@@ -93,7 +93,8 @@ static class MomentFinder
                     SetPieceType.Corner => moment == MatchMoment.Corner,
                     SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                     SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
-                    SetPieceType.Penalty => moment == MatchMoment.Penalty,
+                    SetPieceType.Penalty => moment == MatchMoment.Penalty
+                        || moment == MatchMoment.ShootOut && match.GetPeriod() == MatchPeriod.Penalties,
                     SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
                     _ => false,
                 },

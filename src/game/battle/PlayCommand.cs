@@ -12,8 +12,8 @@ static class PlayCommand
         public double Seconds { get; init; }
         public string? Picture { get; init; }
         /// <summary>More pictures, so many seconds apart, to see how things move.</summary>
-        public int Series { get; init; } = 1;
-        public double Every { get; init; } = 0.1;
+        public int Series { get; init; }
+        public double Every { get; init; }
         public bool Report { get; init; }
         public MatchMoment Moment { get; init; }
         /// <summary>When somebody first uses it, by the key of its name; another match, if this one does not have it.</summary>
@@ -30,8 +30,7 @@ static class PlayCommand
         public ECameraMove View { get; init; }
         /// <summary>What each player wants, over his head.</summary>
         public bool Notes { get; init; }
-        public (int Width, int Height, int Hidden) Size { get; init; } =
-            (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
+        public (int Width, int Height, int Hidden) Size { get; init; }
         /// <summary>Keys that are held, as if somebody played.</summary>
         public string[] Keys { get; init; } = [];
     }
@@ -65,8 +64,8 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
-        if (wishes.Moment == MatchMoment.ExtraTime)
-            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime } };
+        if (wishes.Moment is MatchMoment.ExtraTime or MatchMoment.ShootOut)
+            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut } };
         if (alone) return wishes.Setup with { UserSide = -1 };
         return wishes.Setup with
         {
@@ -237,67 +236,45 @@ static class PlayCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new();
-        foreach (var (name, value) in CommandLine.Options(arguments, "--report", "--watch", "--notes"))
+        CommandLine given = new("match", arguments);
+        RecordedMatch? again = null;
+        if (given.Text("--again", File.Exists) is { } file && (again = ReadAgain(file)) == null) return null;
+        string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
+        Wishes wishes = new()
         {
-            bool isNumber =
-                double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
-            switch (name)
-            {
-                case "--report": wishes = wishes with { Report = true }; break;
-                case "--watch": wishes = wishes with { Watch = true }; break;
-                case "--notes": wishes = wishes with { Notes = true }; break;
-                case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
-                case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
-                case "--every" when isNumber: wishes = wishes with { Every = number }; break;
-                case "--at" when isNumber: wishes = wishes with { Time = number }; break;
-                case "--level" when isNumber && number is >= 40 and <= 200: wishes = wishes with { Level = (int)number }; break;
-                case "--after" when isNumber: wishes = wishes with { After = number }; break;
-                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
-                case "--at" when Enum.TryParse(value, true, out MatchMoment moment):
-                    wishes = wishes with { Moment = moment };
-                    break;
-                case "--seed" when isNumber: wishes = wishes with { Setup = wishes.Setup with { Seed = (uint)number } }; break;
-                case "--side" when value is "0" or "1":
-                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
-                    break;
-                case "--view" when Enum.TryParse(value, true, out ECameraMove view): wishes = wishes with { View = view }; break;
-                case "--again" when File.Exists(value):
-                    if (ReadAgain(value) is not { } again) return null;
-                    wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
-                    break;
-                case "--lesson"
-                    when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
-                    bool isDrill = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal);
-                    MatchSetup taught = wishes.Setup with { Define = lesson.ID, IsTraining = isDrill };
-                    wishes = wishes with { Watch = false, Setup = taught };
-                    break;
-                case "--men" when GameContent.Instance.Tables.GetMatchDefineByID(
-                    value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 }) is { } pitch:
-                    wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
-                    break;
-                case "--skill" when IsSkill(value)
-                    || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == value):
-                    wishes = wishes with { Skill = value };
-                    break;
-                case "--try" when IsSkill(value): wishes = wishes with { Setup = wishes.Setup with { Tries = value } }; break;
-                case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
-                case "--home" when GameContent.FindSquad(value) != null:
-                    wishes = wishes with { Setup = wishes.Setup with { Home = value } };
-                    break;
-                case "--away" when GameContent.FindSquad(value) != null:
-                    wishes = wishes with { Setup = wishes.Setup with { Away = value } };
-                    break;
-                case "--size" when CommandLine.IsSize(value, out var size):
-                    wishes = wishes with { Size = size };
-                    break;
-                default:
-                    HelpCommand.Refuse("match", name, value);
-                    return null;
-            }
-        }
-        return wishes;
+            Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
+            Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
+            // Seconds first: a number could also be that of a moment.
+            Time = given.Number("--at", 0.0), Moment = given.Kind<MatchMoment>("--at"), After = given.Number("--after", 0.0),
+            Skill = given.Text("--skill", name => IsSkill(name)
+                || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
+            Setup = ReadSetup(given, again?.Setup ?? new(), side, lesson) with { Again = again },
+            Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
+            Watch = given.Has("--watch") || again != null ? true : side != null || lesson != null ? false : null,
+            View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
+            Keys = given.List("--hold"),
+        };
+        return given.IsUnderstood() ? wishes : null;
     }
+
+    static MatchSetup ReadSetup(CommandLine given, MatchSetup setup, string? side, string? lesson)
+    {
+        int men = given.Number("--men", 0, men => men is 3 or 5 or 11);
+        return setup with
+        {
+            Seed = given.Number("--seed", setup.Seed),
+            Home = given.Squad("--home", setup.Home),
+            Away = given.Squad("--away", setup.Away),
+            Tries = given.Text("--try", IsSkill) ?? setup.Tries,
+            UserSide = side == null ? setup.UserSide : side[0] - '0',
+            Define = lesson != null ? FindLesson(lesson)!.ID : men switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
+            IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
+        };
+    }
+
+    static Config.MatchDefineDefine? FindLesson(string name) =>
+        GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == name);
+    static bool IsLesson(string name) => FindLesson(name) != null;
 
     /// <summary>Or a technique.</summary>
     static bool IsSkill(string name) => GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == name)

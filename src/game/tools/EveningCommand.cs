@@ -28,27 +28,15 @@ static class EveningCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new("keys", null, evening => evening.Play(), ServerOptions.DefaultPort, null);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--return", "--lessons", "--season", "--stubborn"))
-        {
-            switch (name)
-            {
-                case "--hands" when value is "keys" or "mouse": wishes = wishes with { Hands = value }; break;
-                case "--meet" when value != "": wishes = wishes with { Meet = value }; break;
-                case "--return": wishes = wishes with { Doing = evening => evening.ComeBack() }; break;
-                case "--lessons": wishes = wishes with { Doing = evening => evening.Learn() }; break;
-                case "--season": wishes = wishes with { Doing = evening => evening.PlaySeason() }; break;
-                case "--stubborn": wishes = wishes with { Doing = evening => evening.Stumble() }; break;
-                case "--port" when int.TryParse(value, CultureInfo.InvariantCulture, out int port):
-                    wishes = wishes with { Port = port };
-                    break;
-                case "--pictures" when value != "": wishes = wishes with { Pictures = value }; break;
-                default:
-                    HelpCommand.Refuse("evening", name, value);
-                    return null;
-            }
-        }
-        return wishes;
+        CommandLine given = new("evening", arguments);
+        Action<Evening> doing = given.Has("--return") ? evening => evening.ComeBack()
+            : given.Has("--lessons") ? evening => evening.Learn()
+            : given.Has("--season") ? evening => evening.PlaySeason()
+            : given.Has("--stubborn") ? evening => evening.Stumble()
+            : evening => evening.Play();
+        Wishes wishes = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), doing,
+            given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
+        return given.IsUnderstood() ? wishes : null;
     }
 
     /// <summary>The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not

@@ -5,19 +5,23 @@ namespace Game;
 /// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came
 /// before it, how long until he reaches the ball, how hard he has run, his pace, what tiredness and the level leave him of his
 /// skill, and the effects that he wears; yellow for the one whom his side is about, and whether a cross is looked for from
-/// where he stands. On the grass: whoever of each side is there first, where he will touch it, its way in the next second, and
-/// the area in which it lies, with the groups that skills and moves know it by.</summary>
+/// where he stands. On the grass: whoever of each side is there first, where he will touch it and the boxes in which it and
+/// others meet him, its way in the next second, and the area in which it lies, with the groups that skills and moves know it
+/// by.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f, lineHeight = 13;
     const int second = 1000;
-    static readonly Color flight = new(1, 0.92f, 0.02f, 1);
+    static readonly Color flight = new(1, 0.92f, 0.02f, 1), box = new(1, 1, 1, 0.5f);
 
     readonly Dictionary<MatchPlayer, Text> notes = [];
     readonly PitchArea ballArea = new() { color = new(0.3f, 0.95f, 1) };
     FlaggedEntry[] groups = [];
     GuiLineDrawer lines = null!;
     Text areaNote = null!;
+
+    /// <summary>After the camera.</summary>
+    public override int Order => 54;
 
     public static HeadNotes Make()
     {
@@ -49,6 +53,8 @@ sealed class HeadNotes : Component
         Mark(match);
         ShowFlight(match.GetBall(), camera);
         ShowArea(match, camera);
+        for (int side = 0; side < 2; side++)
+            if (match.GetTeam(side)!.GetFirstToBall() is { } first) ShowBoxes(first.GetMatchHumanoid(), camera);
         foreach (MatchPlayerView view in scene.Players)
         {
             if (!notes.TryGetValue(view.Player, out Text? note)) note = notes[view.Player] = NewNote();
@@ -103,6 +109,24 @@ sealed class HeadNotes : Component
         areaNote.At = corners[0] ?? default;
 
         Vector2? Corner(int x, int y) => Seen(camera, new FixVector3(edges[x], edges[y], 0).ToSceneVector());
+    }
+
+    void ShowBoxes(MatchHumanoid body, Camera camera)
+    {
+        body.UpdateHitBoxes();
+        foreach (HumanoidHitBox part in GameContent.Instance.Rig.GetColliders())
+        {
+            FixBounds bounds = body.GetHitBoxBounds(part.name)!;
+            List<Vector3> corners = bounds.corners;
+            corners.Clear();
+            for (int i = 0; i < 8; i++)
+                corners.Add(new FixVector3((i & 1) == 0 ? bounds.Min.x : bounds.Max.x, (i & 2) == 0 ? bounds.Min.y : bounds.Max.y,
+                    (i & 4) == 0 ? bounds.Min.z : bounds.Max.z).ToSceneVector());
+            for (int i = 0; i < 8; i++)
+                for (int edge = 1; edge < 8; edge *= 2)
+                    if ((i & edge) == 0 && Seen(camera, corners[i]) is { } from && Seen(camera, corners[i + edge]) is { } to)
+                        lines.DrawLine(from, to, box, 1, false);
+        }
     }
 
     static string Describe(MatchPlayer player)

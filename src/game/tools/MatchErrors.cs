@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Simulation;
 
 namespace Game;
 
@@ -17,5 +18,10 @@ sealed class MatchErrors(Action<string> tell) : TraceListener
     }
 
     public override void Write(string? message) { }
-    public override void WriteLine(string? message) { }
+
+    /// <summary>Only a game built for it says why its players do what they do.</summary>
+    public override void WriteLine(string? message)
+    {
+        if (TacticParamSet.GetInstance().IsDebugLogEnabled()) Console.Error.WriteLine(message);
+    }
 }

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Text.Json.Nodes;
 using Server;
 using Simulation;
@@ -80,30 +79,11 @@ static class OnlineCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new(1, 1, 40, 0, 0, 0, 0, false, 1, 1200);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
-        {
-            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture,
-                out double number);
-            switch (name)
-            {
-                case "--json": wishes = wishes with { Json = true }; break;
-                case "--matches" when isNumber && number is >= 1 and <= 100:
-                    wishes = wishes with { Matches = (int)number };
-                    break;
-                case "--seed" when isNumber: wishes = wishes with { Seed = (int)number }; break;
-                case "--delay" when isNumber: wishes = wishes with { Delay = number }; break;
-                case "--jitter" when isNumber: wishes = wishes with { Jitter = number }; break;
-                case "--loss" when isNumber && number < 100: wishes = wishes with { Loss = number }; break;
-                case "--burst" when isNumber: wishes = wishes with { Burst = number }; break;
-                case "--cut" when isNumber && number is 0 or >= 5: wishes = wishes with { Cut = number }; break;
-                case "--kind" when isNumber: wishes = wishes with { Define = (int)number }; break;
-                case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
-                default:
-                    HelpCommand.Refuse("online", name, value);
-                    return null;
-            }
-        }
-        return wishes;
+        CommandLine given = new("online", arguments);
+        Wishes wishes = new(given.Number("--matches", 1, matches => matches is >= 1 and <= 100), given.Number("--seed", 1),
+            given.Number("--delay", 40.0), given.Number("--jitter", 0.0), given.Number("--loss", 0.0, percent => percent < 100),
+            given.Number("--burst", 0.0), given.Number("--cut", 0.0, seconds => seconds is 0 or >= 5), given.Has("--json"),
+            given.Number("--kind", 1), given.Number("--seconds", 1200.0));
+        return given.IsUnderstood() ? wishes : null;
     }
 }

@@ -35,7 +35,9 @@ sealed class OnlineGame : IDisposable
     public double Seconds { get; private set; }
     public int Guesses => players.Sum(player => player.Match?.Runner.Guesses ?? 0);
     public int TakenBack => players.Sum(player => player.Match?.Runner.TakenBack ?? 0);
-    public bool IsOver => players.All(player => player.Result != null || player.Error != "");
+    /// <summary>Nobody who is still there will hear anything more.</summary>
+    public bool IsOver => players.All(player =>
+        player.Result != null || player.Error != "" || player.HasLeft || player.Match is { IsAlone: true });
 
     /// <summary>Between two ticks of a player, from his own thread: lines that break, players who leave.</summary>
     public Action<OnlineGame, int>? Happens { get; init; }

@@ -33,6 +33,8 @@ sealed class OnlinePlayer : IDisposable
     public int Side { get; private set; }
     public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
+    /// <summary>His program is gone, and has not come back.</summary>
+    public bool HasLeft { get; private set; }
     /// <summary>What went wrong, in the server's words.</summary>
     public string Error { get; private set; } = "";
     public string Content { get; init; } = "";
@@ -58,11 +60,13 @@ sealed class OnlinePlayer : IDisposable
         Line.Dispose();
         match = null;
         User = 0;
+        HasLeft = true;
     }
 
     public void Return(KcpUdpClient.ILine? badLine = null)
     {
         Line = new() { Received = Receive, BadLine = badLine };
+        HasLeft = false;
         SignIn();
     }
 

@@ -35,23 +35,15 @@ public sealed class PointInMatrixTestA : Component
 
     public static int Run(string[] arguments)
     {
-        string picture = "";
-        MatchSetup setup = new() { UserSide = -1, Seed = 1 };
-        double from = 0;
-        foreach (var (name, value) in CommandLine.Options(arguments))
-        {
-            if (name == "--picture" && value != "") picture = value;
-            else if (name == "--seed" && uint.TryParse(value, out uint seed)) setup = setup with { Seed = seed };
-            else if (name != "--at" || !double.TryParse(value, CultureInfo.InvariantCulture, out from) || from <= 0)
-            {
-                HelpCommand.Refuse("rectangle", name, value);
-                return 2;
-            }
-        }
+        CommandLine given = new("rectangle", arguments);
+        string? picture = given.Text("--picture");
+        MatchSetup setup = new() { UserSide = -1, Seed = given.Number("--seed", 1u) };
+        double from = given.Number("--at", 0.0);
+        if (!given.IsUnderstood()) return 2;
         if (!PlayCommand.OpenWindow()) return 1;
         PointInMatrixTestA test = new Node("rectangle").Add<PointInMatrixTestA>();
         if (from > 0) test.Take(setup, from);
-        if (picture != "") test.After(1, () => App.SavePicture(picture, _ => App.Quit()));
+        if (picture != null) test.After(1, () => App.SavePicture(picture, _ => App.Quit()));
         App.Run();
         return 0;
     }

@@ -9,19 +9,9 @@ static class ScreenCommand
 {
     const string everything = "all";
 
-    sealed record Wishes
-    {
-        /// <summary>The panel, then a page of it or a club.</summary>
-        public List<string> Words { get; } = [];
-        public string Picture { get; init; } = "";
-        public string[] Keys { get; init; } = [];
-        /// <summary>Names of pages, and the one that is to show.</summary>
-        public string[] Pages { get; init; } = [];
-        public double After { get; init; } = 1.5;
-        public bool Report { get; init; }
-        public (int Width, int Height, int Hidden) Size { get; init; } =
-            (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
-    }
+    /// <summary>`Pages`: names of pages, and the one that is to show. `Words`: the panel, then a page of it or a club.</summary>
+    sealed record Wishes(string Picture, string[] Keys, string? Pages, double After, bool Report,
+        (int Width, int Height, int Hidden) Size, List<string> Words);
 
     public static int Run(string[] arguments)
     {
@@ -31,7 +21,7 @@ static class ScreenCommand
         if (name == everything) return TakeAll(wishes.Picture, wishes.After);
         if (HasScript(name)) Open(wishes.Words);
         else if (Show(name) is not { } panel) return 1;
-        else if (wishes.Pages is [var switched, var page]) panel.Pages(switched).Name = page;
+        else if (wishes.Pages?.Split('=') is [var switched, var page]) panel.Pages(switched).Name = page;
         App.Root.Add<DebugMgr>();
         if (wishes.Picture == "" && !wishes.Report)
         {
@@ -56,28 +46,12 @@ static class ScreenCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new();
-        foreach (var (name, value) in CommandLine.Options(arguments, "--report"))
-        {
-            switch (name)
-            {
-                case [not '-', ..]: wishes.Words.Add(name); break;
-                case "--report": wishes = wishes with { Report = true }; break;
-                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
-                case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
-                case "--pages" when value.Contains('='): wishes = wishes with { Pages = value.Split('=') }; break;
-                case "--language" when value != "": LTLocalization.languageName = value; break;
-                case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double after):
-                    wishes = wishes with { After = after };
-                    break;
-                case "--size" when CommandLine.IsSize(value, out var size):
-                    wishes = wishes with { Size = size };
-                    break;
-                default:
-                    HelpCommand.Refuse("screen", name, value);
-                    return null;
-            }
-        }
+        CommandLine given = new("screen", arguments);
+        LTLocalization.languageName = given.Text("--language") ?? LTLocalization.languageName;
+        Wishes wishes = new(given.Text("--picture") ?? "", given.List("--keys"),
+            given.Text("--pages", pages => pages.Contains('=')), given.Number("--after", 1.5), given.Has("--report"),
+            given.Size(), given.Words());
+        if (!given.IsUnderstood()) return null;
         if (wishes is not ({ Words: [everything, ..], Picture: "" } or { Words: [] })) return wishes;
         HelpCommand.Refuse("screen", string.Join(' ', arguments), "");
         return null;

@@ -14,7 +14,9 @@ static class ServerCommand
 
     public static int Run(string[] arguments)
     {
-        if (!Read(arguments, out string? records)) return 2;
+        CommandLine given = new("server", arguments);
+        string? records = given.Text("--records") is { } file ? Path.GetFullPath(file) : null;
+        if (!given.IsUnderstood()) return 2;
         using MatchJudge judge = new();
         if (Start(judge, records) is not { } server) return 1;
         Greet(server, records);
@@ -36,21 +38,6 @@ static class ServerCommand
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         }
-    }
-
-    static bool Read(string[] arguments, out string? records)
-    {
-        records = null;
-        foreach (var (name, value) in CommandLine.Options(arguments))
-        {
-            if (name == "--records" && value != "") records = Path.GetFullPath(value);
-            else
-            {
-                HelpCommand.Refuse("server", name.StartsWith('-') ? name : "server " + name, value);
-                return false;
-            }
-        }
-        return true;
     }
 
     /// <summary>Null, once he has read why: it cannot be.</summary>

@@ -117,33 +117,13 @@ static class SimulateCommand
 
     static Wishes? Read(string[] arguments)
     {
-        var wishes = new Wishes(1, 1, "redmoor", "bluehaven", 0, false, SetPieceType.None);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
-        {
-            bool isNumber = uint.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out uint number);
-            switch (name)
-            {
-                case "--json": wishes = wishes with { Json = true }; break;
-                case "--matches" when isNumber && number is > 0 and <= 100000:
-                    wishes = wishes with { Matches = (int)number };
-                    break;
-                case "--seed" when isNumber: wishes = wishes with { Seed = number }; break;
-                case "--undo" when isNumber && number is > 0 and <= 9: wishes = wishes with { Undo = (int)number }; break;
-                case "--start" when Enum.TryParse(value, true, out SetPieceType kind)
-                    && kind is > SetPieceType.None and < SetPieceType.Tutorial:
-                    wishes = wishes with { Start = kind };
-                    break;
-                case "--kind" when isNumber && GameContent.Instance.Tables.GetMatchDefineByID((int)number) != null:
-                    wishes = wishes with { Kind = (int)number };
-                    break;
-                case "--skills" when value == "random": wishes = wishes with { Skills = value }; break;
-                case "--home" when GameContent.FindSquad(value) != null: wishes = wishes with { Home = value }; break;
-                case "--away" when GameContent.FindSquad(value) != null: wishes = wishes with { Away = value }; break;
-                default:
-                    HelpCommand.Refuse("simulate", name, value);
-                    return null;
-            }
-        }
-        return wishes;
+        CommandLine given = new("simulate", arguments);
+        Wishes wishes = new(given.Number("--matches", 1, matches => matches is > 0 and <= 100000), given.Number("--seed", 1u),
+            given.Squad("--home", "redmoor"), given.Squad("--away", "bluehaven"),
+            given.Number("--undo", 0, steps => steps is > 0 and <= 9), given.Has("--json"),
+            given.Kind<SetPieceType>("--start", fits: kind => kind is > SetPieceType.None and < SetPieceType.Tutorial),
+            given.Number("--kind", 1, kind => GameContent.Instance.Tables.GetMatchDefineByID(kind) != null),
+            given.Text("--skills", skills => skills == "random") ?? "");
+        return given.IsUnderstood() ? wishes : null;
     }
 }

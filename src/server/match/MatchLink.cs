@@ -167,7 +167,8 @@ sealed class MatchLink : IDisposable
             {
                 lock (matches) matches.Remove(match);
                 foreach (MatchSide side in match.Sides) Close(side);
-                Ended?.Invoke(match);
+                // Whoever hears it may have to wait for the disk; the other matches do not.
+                Task.Run(() => Ended?.Invoke(match));
             }
             over.Clear();
             // A piece may come a millisecond late; waiting for the exact moment would cost half a core.

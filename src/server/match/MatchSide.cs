@@ -40,12 +40,15 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     long countedAt;
 
     // What both have to say before the match goes on
-    public bool ReplayBegan, ReplayOver, PauseBegan, PauseOver;
+    public bool ReplayOver, PauseOver;
+    /// <summary>When he has said that his game shows a goal again, or has stopped for a time-out. 0: it has not.</summary>
+    public long ReplaySince, PauseSince;
     public int TimeOuts;
 
     // Results
     public int[]? Goals;
-    public string Kind = "";
+    /// <summary>So often he has said that the match has ended, while it had not.</summary>
+    public int FalseEnds;
 
     /// <summary>Check bytes in their order. Who has come back in the middle sends none that count.</summary>
     public readonly List<byte> Checks = [];

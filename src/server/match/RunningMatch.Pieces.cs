@@ -66,10 +66,13 @@ sealed partial class RunningMatch
         return copy;
     }
 
-    static void Order(MatchSide side, ReadOnlySpan<byte> message)
+    void Order(MatchSide side, ReadOnlySpan<byte> message)
     {
+        // Nobody is further than the pieces go, but for what he guesses.
+        const int stepsAPiece = 3, mostGuessed = 3;
         if (message.Length is not (12 or 13) || ServerMessage.IdOf(message) != MessageId.Input) return;
-        side.Order(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), BinaryPrimitives.ReadInt32LittleEndian(message[6..]),
+        int step = Math.Min(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), (record.Count + mostGuessed) * stepsAPiece);
+        side.Order(step, BinaryPrimitives.ReadInt32LittleEndian(message[6..]),
             BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchLink.Now);
     }
 
@@ -182,20 +185,25 @@ sealed partial class RunningMatch
         }
         if (!stands)
         {
-            if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > replayAtMost) GoOn();
-            else if (replaySince == 0 && All(side => side.ReplayBegan)) replaySince = now;
+            if (All(side => side.ReplayOver) || Array.Exists(Sides, HasWaited)) GoOn();
             // Nobody stops play by his word alone: either both say so, or he had asked for it.
-            if (!All(side => side.PauseBegan) || granted == 0 && Array.Exists(Sides, side => !side.PauseBegan)) return false;
+            if (!All(side => side.PauseSince != 0) || granted == 0 && Array.Exists(Sides, side => side.PauseSince == 0))
+                return false;
             granted = Math.Max(0, granted - 1);
             stands = true;
             standsSince = now;
         }
-        if (now - standsSince < timeOutAtMost && !All(side => side.PauseOver)) return true;
+        if (now - standsSince < link.Options.TimeOutLasts * 1000 && !All(side => side.PauseOver)) return true;
         stands = false;
         foreach (MatchSide side in Sides) side.ForgetPresses();
         GoOn();
         return false;
     }
+
+    /// <summary>His game stands until the other one says something. It goes on without that, too.</summary>
+    bool HasWaited(MatchSide side) =>
+        side.ReplaySince != 0 && MatchLink.Now - side.ReplaySince > link.Options.ReplayLasts * 1000
+        || side.PauseSince != 0 && MatchLink.Now - side.PauseSince > link.Options.TimeOutLasts * 1000;
 
     /// <summary>Who is away does not count; with nobody there it is never true.</summary>
     bool All(Predicate<MatchSide> says)
@@ -215,8 +223,11 @@ sealed partial class RunningMatch
         Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
         piece.Fill(255);
         Put(ServerMessage.Of(MessageId.GoOn), piece);
-        replaySince = 0;
-        foreach (MatchSide side in Sides) side.ReplayBegan = side.ReplayOver = side.PauseBegan = side.PauseOver = false;
+        foreach (MatchSide side in Sides)
+        {
+            side.ReplayOver = side.PauseOver = false;
+            side.ReplaySince = side.PauseSince = 0;
+        }
     }
 
     void WatchSides()
@@ -295,9 +306,8 @@ sealed partial class RunningMatch
     /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
-        if (isJudged) return;
+        if (isJudged || togetherSince != 0) return;
         link.Options.Log($"match {Id}, {what}");
-        if (togetherSince != 0) return;
         if (differed)
         {
             Judge(step, verdict =>

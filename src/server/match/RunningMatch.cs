@@ -12,8 +12,7 @@ sealed partial class RunningMatch
     /// <summary>In ms: so much of the match each piece brings, and a match takes no longer than it is long.</summary>
     public const double PieceTime = 30;
     /// <summary>Times in ms.</summary>
-    const int awayAfter = 1000, replayAtMost = 15000, timeOutAtMost = 60000, bothGone = 60000, secondResult = 60000,
-        togetherAgain = 15000;
+    const int awayAfter = 1000, bothGone = 60000, secondResult = 60000, togetherAgain = 15000;
     /// <summary>Pieces that wait for a player before his way counts as closed: 20 seconds.</summary>
     const int mostWaiting = 600;
     const int timeOuts = 3;
@@ -28,7 +27,7 @@ sealed partial class RunningMatch
     Phase phase;
     double nextPiece;
     bool runs, stands;
-    long replaySince, standsSince, resultSince, goneSince, togetherSince;
+    long standsSince, resultSince, goneSince, togetherSince;
     /// <summary>Time-outs that somebody may still take.</summary>
     int granted;
     readonly bool[] toldAway = new bool[2];
@@ -183,10 +182,10 @@ sealed partial class RunningMatch
         switch (json.Int("code", 0, 1000))
         {
             case pauseBegins:
-                side.PauseBegan = true;
+                if (side.PauseSince == 0) side.PauseSince = MatchLink.Now;
                 break;
             case replayBegins:
-                side.ReplayBegan = true;
+                if (side.ReplaySince == 0) side.ReplaySince = MatchLink.Now;
                 break;
             case givenUp:
                 int loser = Sides[0] == side ? 0 : 1;
@@ -236,10 +235,11 @@ sealed partial class RunningMatch
             else if (verdict.Goals != null) Close(verdict.Goals, true);
             else
             {
-                // It is not over at all. He may say so again when it is.
+                // It is not over at all. He may say so again, when it is.
                 link.Options.News($"Match {Id}: {first.Player} says that it has ended, and it has not.");
                 first.Goals = second.Goals = null;
                 resultSince = 0;
+                if (++first.FalseEnds > 1) Lose(Sides[0] == first ? 0 : 1);
             }
         });
     }
@@ -263,25 +263,29 @@ sealed partial class RunningMatch
     /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself.</summary>
     void Judge(int step, Action<MatchVerdict?> then)
     {
-        if (link.Options.Judge is not { } judge)
-        {
-            then(null);
-            return;
-        }
         isJudged = true;
         MatchDispute dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
             [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step);
+        // What comes of it is written to the disk: the clock of all matches does not wait for that.
         Task.Factory.StartNew(() =>
         {
             MatchVerdict? verdict = null;
-            try { verdict = judge(dispute); }
-            catch (Exception fault) { link.Options.Log($"match {Id}: {fault}"); }
-            lock (gate)
+            Try(() => verdict = link.Options.Judge?.Invoke(dispute));
+            Try(() =>
             {
-                isJudged = false;
-                if (phase != Phase.Over) then(verdict);
-            }
+                lock (gate)
+                {
+                    isJudged = false;
+                    if (phase != Phase.Over) then(verdict);
+                }
+            });
         }, TaskCreationOptions.LongRunning);
+
+        void Try(Action work)
+        {
+            try { work(); }
+            catch (Exception fault) { link.Options.Log($"match {Id}: {fault}"); }
+        }
     }
 
     void CallOff(string why)

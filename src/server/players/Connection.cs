@@ -16,6 +16,8 @@ namespace Server;
 sealed class Connection
 {
     const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
+    /// <summary>In ms.</summary>
+    const int lastWords = 2000;
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
@@ -90,10 +92,10 @@ sealed class Connection
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
             else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
                 journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
-            // Who says nothing reads nothing either: what is still to be written would wait for ever.
-            if (fault is OperationCanceledException) Close();
         }
         outgoing.Writer.TryComplete();
+        // He may read the last words, but nobody waits for ever until he does.
+        if (await Task.WhenAny(writing, Task.Delay(lastWords)) != writing) Close();
         await writing;
         lock (sending)
         {

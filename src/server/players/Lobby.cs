@@ -58,7 +58,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             Decline(player);
             TellFriends(player);
         }
-        journal.Say($"{player} is gone.");
+        journal.Say(connection.House, $"{player} is gone.");
         player.Match?.LineLost(player);
     }
 
@@ -173,7 +173,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             Decline(player);
             TellFriends(player);
         }
-        if (before == null) journal.Say($"{player} is here, from {from.House}.");
+        if (before == null) journal.Say(from.House, $"{player} is here, from {from.House}.");
         // The same player from elsewhere, or after a line that only he knows to be broken.
         before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         before?.CloseAfterSending();
@@ -219,7 +219,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             case MessageId.Log when message.Length >= 8:
                 // Behind its kind.
                 int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
-                journal.Say($"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
+                journal.Say(from.House,
+                    $"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
                 // After a match its last words may still come in.
@@ -396,7 +397,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
-        journal.Say($"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
+        journal.Say(guest.Connection?.House, $"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
         match.Announce();
     }
 }

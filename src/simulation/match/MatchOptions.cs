@@ -1,7 +1,8 @@
 namespace Simulation;
 
 /// <summary>The rules a match is played by. Without `Stamina` legs stay fresh, without `Tired` tired men play as well as ever,
-/// without `Hurt` nobody is injured, and without `PauseRule` there are no time-outs.</summary>
+/// without `Hurt` nobody is injured, and without `PauseRule` there are no time-outs. `Overtime` goes on when the score is level,
+/// and with `ShootOut` penalties decide what is level even then.</summary>
 [Flags]
 public enum MatchRuleFlags
 {

@@ -64,6 +64,7 @@ public enum MatchSignalKind
     YellowCard,
     RedCard,
     Substitution,
+    ShootOutKick,       // A: 1 it was in
     Foul,               // offender and victim, A: 1 a penalty follows
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo

@@ -30,7 +30,7 @@ public sealed partial class MatchSimulation
             predictionAllowed = false;
             return;
         }
-        if (ballInPlay) BookGoal(1 - conceding);
+        if (ballInPlay && !statistics.ShootOut.IsOn) BookGoal(1 - conceding);
     }
 
     void BookGoal(int side)

@@ -88,7 +88,7 @@ public sealed partial class MatchSimulation
         ChooseBallOwner();
         collisions.ResolveBodyCollisions();
 
-        if (IsClockRunning() && !ClockStands)
+        if (IsClockRunning() && !ClockStands && !statistics.ShootOut.IsOn)
         {
             shownClock += GameDefines.kLogicFrameTime;
             runningTime += GameDefines.kLogicFrameTime;

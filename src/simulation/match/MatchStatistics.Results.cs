@@ -23,7 +23,7 @@ public sealed partial class MatchStatistics
         {
             MatchEndType.MatchForceEnd or MatchEndType.MatchLoseEnd => Other(localSide),
             MatchEndType.MatchOppoForceEnd or MatchEndType.MatchOppoLoseEnd => localSide,
-            _ => goals[0] > goals[1] ? 0 : goals[1] > goals[0] ? 1 : 2,
+            _ => GetLead(0) switch { > 0 => 0, < 0 => 1, _ => 2 },
         };
         for (int side = 0; side < 2; side++)
             teams[side].GameOver(WinTeamID == 2 ? kDraw : WinTeamID == side ? kWin : kLoss, endTimeMs);
@@ -63,6 +63,7 @@ public sealed partial class MatchStatistics
         }
         foreach (int[] counter in counters) Array.Clear(counter);
         foreach (ulong[] time in times) Array.Clear(time);
+        ShootOut.Reset();
         matchEndTimems = 0;
         possessionFactor = SFix.kZero;
         WinTeamID = -1;

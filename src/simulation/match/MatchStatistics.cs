@@ -24,6 +24,8 @@ public sealed partial class MatchStatistics : Undoable
     public int WinTeamID { get; private set; } = -1;
     public int MVPSideID { get; private set; } = -1;
 
+    public readonly ShootOut ShootOut = new();
+
     readonly TeamData[] teams = new TeamData[2];
     readonly int[] goals = new int[2];
     readonly int[] assists = new int[2];
@@ -62,6 +64,10 @@ public sealed partial class MatchStatistics : Undoable
     public void SetTeamData(int side, TeamData teamData) => teams[side] = teamData;
 
     public int GetGoalCount(int side) => goals[side];
+
+    /// <summary>By so many goals it leads; when they are level, by so many of a shoot-out.</summary>
+    public int GetLead(int side) =>
+        goals[side] == goals[Other(side)] ? ShootOut.GetLead(side) : goals[side] - goals[Other(side)];
 
     /// <summary>In a league match somebody ought to have scored them.</summary>
     public void SetGoalCount(int side, int count)

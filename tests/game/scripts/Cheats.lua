@@ -40,11 +40,12 @@ function Cheats.Ahead()
     local best = cjson.decode(text)
     for _, man in ipairs(best.men) do
         for i = 1, #man.a do man.a[i] = 95 end
+        man.done = { 9, 9, 9, 9, 9, 9, 9, 9 }
     end
     if not ClubLineUp.IsSound(best) then return "no side at all" end
     local _, _, home, away = Friendly.Sides(cjson.encode(best), text)
     for i = 1, 11 do ahead = ahead + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
-    return ahead
+    return home.men[1].done and "what they have learnt" or ahead
 end
 
 return Cheats

@@ -41,13 +41,11 @@ function Tries.Banned()
     return table.concat(leads, ", "), LineUp.Place(captain) == place
 end
 
--- A cup match that ends level, and again: the round that comes then, and whether we are out. `aimed`: we have aimed better.
-function Tries.Level(aimed)
+-- A cup match that ends level, and then by so many penalties: the round that comes then, and whether we are out.
+function Tries.Penalties(lead)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
-    Matches.Count("cup", 1, 1, {})
-    local again = Club.now.cup.level and Club.now.cup.round == 1 and not Club.now.cup.out
-    Matches.Count("cup", 0, 0, {}, false, aimed)
-    return again, Club.now.cup.round, Club.now.cup.out
+    Matches.Count("cup", 1, 1, {}, false, lead)
+    return Club.now.cup.round, Club.now.cup.out == true
 end
 
 -- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them

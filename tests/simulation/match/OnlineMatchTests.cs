@@ -22,14 +22,16 @@ public class OnlineMatchTests
             return new MatchRunner(match, new End(this));
         }).ToArray();
 
-        /// <summary>`held` is what the person of a side holds.</summary>
-        public void Add(Action<int, FrameInput> held)
+        /// <summary>`held` is what the person of a side holds. `changed`: the side whose game sends just that, and nothing that
+        /// the match wants of him.</summary>
+        public void Add(Action<int, FrameInput> held, int changed = -1)
         {
             for (int side = 0; side < 2; side++)
             {
                 FrameInput hands = new();
                 held(side, hands);
-                Runners[side].SampleOwnInput(hands, newest[side] = new());
+                if (side == changed) newest[side] = hands;
+                else Runners[side].SampleOwnInput(hands, newest[side] = new());
             }
             pieces.Add((newest[0], newest[1]));
         }
@@ -125,6 +127,30 @@ public class OnlineMatchTests
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
         }
         Assert.InRange(exchange.Runners[0].Match.GetMatchClock(), 1000UL, 20000UL);
+        Same.Matches(Difference(exchange));
+    }
+
+    /// <summary>Whoever was behind did not kick off, until the match was called off; whoever was ahead left the ball in his
+    /// keeper's hands.</summary>
+    [Fact]
+    public void NobodyKeepsTheBallForEverByAChangedGame()
+    {
+        // His keeper catches the ball in this one.
+        Exchange exchange = new(o => o with { Seed = 2 });
+        int waits = 0, longest = 0;
+        for (int piece = 0; piece < 5000; piece++)
+        {
+            exchange.Add((side, held) =>
+            {
+                if (side == 1) Random(new(piece / 10), held);
+                else (held.joystickX, held.buttons) = (10000, 1 << (int)ButtonFunction.e_ButtonFunction_Shot);
+            }, changed: 0);
+            foreach (MatchRunner runner in exchange.Runners) runner.Tick();
+            MatchSimulation match = exchange.Runners[0].Match;
+            waits = match.IsPlayStopped() || match.GetHolder()?.IsGoalkeeper() == true ? waits + 30 : 0;
+            longest = Math.Max(longest, waits);
+        }
+        Assert.InRange(longest, 10000, 20000);
         Same.Matches(Difference(exchange));
     }
 

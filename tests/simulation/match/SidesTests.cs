@@ -308,13 +308,30 @@ public class SidesTests
     [InlineData(SetPieceType.Corner, 0, false)]
     public void APersonTakesGoalKicksWithHisKeeper(SetPieceType restart, int lastTouch, bool isHis)
     {
+        Situation scene = OverOurGoalLine(lastTouch);
+        Assert.Equal(restart, scene.Match.GetSetPieceType());
+        Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.HeldBySlot);
+    }
+
+    /// <summary>Who attacked until just now can't pass at the others' corner.</summary>
+    [Theory]
+    [InlineData(0, ControlMode.Defence, ControlMode.OwnRestart)]
+    [InlineData(1, ControlMode.OwnRestart, ControlMode.Defence)]
+    public void KeysMeanWhatTheRestartLetsHimDo(int lastTouch, ControlMode own, ControlMode other)
+    {
+        Situation scene = OverOurGoalLine(lastTouch);
+        Assert.Equal((own, other), (scene.Team(0).KeyMode, scene.Team(1).KeyMode));
+        Assert.Equal(own == ControlMode.OwnRestart, scene.Team(0).HasBallToPlay);
+    }
+
+    static Situation OverOurGoalLine(int lastTouch)
+    {
         var scene = new Situation(userSide: 0);
         scene.Match.GiveBall(scene.Player(lastTouch, 4));
         scene.Ball(-54, 15);
         for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsHoldFlagSet()); i++) scene.Step();
-        Assert.Equal(restart, scene.Match.GetSetPieceType());
         scene.Step(2);
-        Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.HeldBySlot);
+        return scene;
     }
 
     [Fact]

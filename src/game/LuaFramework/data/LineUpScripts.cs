@@ -54,7 +54,14 @@ static class LineUpScripts
 
     public static class ForPlayerData
     {
+        /// <summary>Nobody yet.</summary>
+        public static PlayerData New() => new(Tables, 0);
+
         public static PlayerData New(int id) => new(Tables, id);
+
+        /// <summary>A newcomer in his usual form. What else is said about him does not count yet.</summary>
+        public static PlayerData New(int id, int playerType, ScriptTable? playerData, ScriptTable? basicData) =>
+            new(Tables, id) { PlayerState = PlayerCondition.Normal, RPPlayerID = 0 };
 
         public static PlayerData New(ScriptTable data)
         {

@@ -58,6 +58,8 @@ sealed class MatchJudge : IDisposable
             LuaManager.AddScripts(files);
             scripts = new(files.ReadFile);
         }
+        if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
+            throw new InvalidDataException("Nobody can have such a side.");
         return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
     }
 

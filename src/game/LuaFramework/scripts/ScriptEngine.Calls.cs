@@ -227,27 +227,7 @@ public sealed partial class ScriptEngine
     {
         if (IsClosed) return false;
         nint above = now;
-        int arguments = 0;
-        if (one.Thread == 0)
-        {
-            CheckStack(above, 10);
-            one.Thread = NewThread(above);
-            RawGet(above, Registry, routines);
-            PushValue(above, -2);
-            PushBoolean(above, 1);
-            RawSet(above, -3);
-            Pop(above);
-            one.Place = Ref(above, Registry);
-            waiting++;
-            RawGet(one.Thread, Registry, one.Function.Place);
-        }
-        else
-        {
-            PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);
-            Push(one.Thread, one.Task == null ? null : Outcome(one.Task));
-            one.Task = null;
-            arguments = 2;
-        }
+        int arguments = one.Thread == 0 ? Start(one) : Answer(one);
         bool outer = Begin(), late;
         int status;
         try { status = Lua.Resume(one.Thread, arguments); }
@@ -275,6 +255,32 @@ public sealed partial class ScriptEngine
         }
         Drop(one);
         return fault == null ? false : throw new ScriptException(fault);
+    }
+
+    /// <summary>Gives the script a thread of its own, with nothing to hand it.</summary>
+    int Start(ScriptRoutine one)
+    {
+        nint above = now;
+        CheckStack(above, 10);
+        one.Thread = NewThread(above);
+        RawGet(above, Registry, routines);
+        PushValue(above, -2);
+        PushBoolean(above, 1);
+        RawSet(above, -3);
+        Pop(above);
+        one.Place = Ref(above, Registry);
+        waiting++;
+        RawGet(one.Thread, Registry, one.Function.Place);
+        return 0;
+    }
+
+    /// <summary>Hands it two values: whether what it waited for went well, and what came of it.</summary>
+    int Answer(ScriptRoutine one)
+    {
+        PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);
+        Push(one.Thread, one.Task == null ? null : Outcome(one.Task));
+        one.Task = null;
+        return 2;
     }
 
     static object? Outcome(Task task)

@@ -31,27 +31,10 @@ static class StartCommand
 
     static Wishes? Read(string[] arguments)
     {
-        Wishes wishes = new(null, false, false, [], 0, null);
-        foreach (var (name, value) in CommandLine.Options(arguments, "--report", "--develop"))
-        {
-            switch (name)
-            {
-                case "--server" when value != "":
-                    wishes = wishes with { Server = value };
-                    break;
-                case "--develop": wishes = wishes with { Develop = true }; break;
-                case "--report": wishes = wishes with { Report = true }; break;
-                case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
-                case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double seconds):
-                    wishes = wishes with { After = seconds };
-                    break;
-                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
-                default:
-                    HelpCommand.Refuse("start", name, value);
-                    return null;
-            }
-        }
-        return wishes;
+        CommandLine given = new("start", arguments);
+        Wishes wishes = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.List("--keys"),
+            given.Number("--after", 0.0), given.Text("--picture"));
+        return given.IsUnderstood() ? wishes : null;
     }
 
     /// <summary>With or without a window. False: it cannot be had, and the log says why.</summary>

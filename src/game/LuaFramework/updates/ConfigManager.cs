@@ -7,7 +7,7 @@ public sealed class ConfigManager : Manager
 
     public void LoadAsset()
     {
-        path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, "ConfigData.bin");
+        path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, Config.Table.FileName);
         BeginReadBin();
     }
 
@@ -78,5 +78,9 @@ public sealed class ConfigMgr
     }
 
     /// <summary>"^" begins a line in texts of the tables.</summary>
-    public static string NewLineHandle(string? text) => text?.Replace('^', '\n') ?? "";
+    public static string NewLineHandle(string? text)
+    {
+        if (text == null) Simulation.MatchDebugLog.Log("字符串为空===>>>"); // there is no text
+        return text?.Replace('^', '\n') ?? "";
+    }
 }

@@ -62,38 +62,45 @@ partial class GameManager
             string? fault = FaultOf(list);
             PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(one => one.Name == name) : default;
             Download program = new(from + name, apkPath, file);
-            if (file.Size > 0 && !IsDownOK(program))
-            {
-                loadedFileSize = updateLoadSize = 0;
-                Task arrival = BeginDownload(program, end.Token);
-                while (!arrival.IsCompleted && !end.IsCancellationRequested)
-                {
-                    view?.ShowLoadAKPPro(Math.Min(0.99f, updateLoadSize / program.SizeKB));
-                    yield return Wait.Frame;
-                }
-            }
+            if (file.Size > 0 && !IsDownOK(program)) yield return Run(Fetch(program, end.Token));
             if (end.IsCancellationRequested) yield break;
-            if (file.Size == 0 || !IsDownOK(program))
+            if (file.Size > 0 && IsDownOK(program))
             {
-                // The program could not be fetched.
-                Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
-                LoadTipsView.Tell("BootNoProgram", null, version);
+                view?.ShowLoadAKPPro(1);
+                yield return Run(Unpack(program, version));
                 yield break;
             }
-            view?.ShowLoadAKPPro(1);
-            File.Move(program.Arrival, apkPath, true);
-            Log.Info("下载APK完成"); // it is there
-            yield return Wait.Frame;
-            Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
-            yield return unpacked;
-            if (unpacked.Result) ShowProgram(version);
-            else LoadTipsView.Tell("BootNoCopy", SetInstallPermission, Programs);
+            // The program could not be fetched.
+            Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
+            LoadTipsView.Tell("BootNoProgram", null, version);
         }
         finally
         {
             fetching = null;
             view?.Hide();
         }
+    }
+
+    IEnumerator<Wait> Fetch(Download program, CancellationToken end)
+    {
+        loadedFileSize = updateLoadSize = 0;
+        Task arrival = BeginDownload(program, end);
+        while (!arrival.IsCompleted && !end.IsCancellationRequested)
+        {
+            LoadResource.Instance?.ShowLoadAKPPro(Math.Min(0.99f, updateLoadSize / program.SizeKB));
+            yield return Wait.Frame;
+        }
+    }
+
+    IEnumerator<Wait> Unpack(Download program, string version)
+    {
+        File.Move(program.Arrival, apkPath, true);
+        Log.Info("下载APK完成"); // it is there
+        yield return Wait.Frame;
+        Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
+        yield return unpacked;
+        if (unpacked.Result) ShowProgram(version);
+        else LoadTipsView.Tell("BootNoCopy", SetInstallPermission, Programs);
     }
 
     static string FolderOf(string version) => Path.Combine(Programs, version);

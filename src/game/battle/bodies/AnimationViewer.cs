@@ -30,19 +30,11 @@ sealed class AnimationViewer : Component
             [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
                 .Order(StringComparer.Ordinal)];
         string wanted = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
-        int frame = 0;
-        string picture = "";
-        bool bones = false;
-        foreach (var (name, value) in CommandLine.Options(arguments[(wanted == "" ? 0 : 1)..], "--bones"))
-            switch (name)
-            {
-                case "--frame" when int.TryParse(value, out frame): break;
-                case "--picture" when value != "": picture = value; break;
-                case "--bones" when wanted != "": bones = true; break;
-                default:
-                    HelpCommand.Refuse("clip", name, value);
-                    return 2;
-            }
+        CommandLine given = new("clip", arguments[(wanted == "" ? 0 : 1)..]);
+        int frame = given.Number("--frame", 0);
+        string picture = given.Text("--picture") ?? "";
+        bool bones = wanted != "" && given.Has("--bones");
+        if (!given.IsUnderstood()) return 2;
         int place = Array.FindIndex(names, name => name == wanted);
         if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number, frame, picture, bones);
@@ -106,7 +98,7 @@ sealed class AnimationViewer : Component
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
         ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
-        ball.Scale = GameDefines.kBallNormalScale;
+        (ball.Scale, ball.Active) = (GameDefines.kBallNormalScale, false);
         Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
         Model? face = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", model.Find<Node>("Position"))?.Find<Model>();
         if (face != null) face.Material.Color = new(0.85f, 0.63f, 0.49f, 1);

@@ -17,6 +17,9 @@ public sealed partial class SHumanoidInfo
     /// <summary>How quickly hands close, per second.</summary>
     const float closing = 9;
 
+    /// <summary>And how much narrower an arm that points up draws what is between chest and arm.</summary>
+    const float tight = 0.35f;
+
     readonly Node?[,] soft = new Node?[2, 6];
     /// <summary>How an arm is turned in the model.</summary>
     readonly Quaternion[] modelledArm = new Quaternion[2];
@@ -73,8 +76,11 @@ public sealed partial class SHumanoidInfo
     void LiftShoulder(int side)
     {
         Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
-        if (soft[side, (int)Soft.armpit] is { } armpit)
-            armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
+        if (soft[side, (int)Soft.armpit] is not { } armpit) return;
+        armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
+        // Cloth below a raised arm is drawn tight.
+        float raised = Math.Clamp(Vector3.Transform(-Vector3.UnitY, arm.Rotation).Y + 0.1f, 0, 1);
+        armpit.Scale = new(1 - tight * raised);
     }
 
     /// <summary>A raised thigh pushes the shirt ahead and not up: cloth slides along it. What lies behind hangs as

@@ -329,14 +329,32 @@ public sealed partial class CameraFollow
     void FollowClose(MatchSimulation match, float delta)
     {
         const float pace = 1.5f;
-        // What is in the net is not followed.
-        const float inNet = 55;
         sideSign = EventDirection(match);
-        Vector3 ball = targetball.Position, beside = PlaceBeside(ball);
-        goalPosition = Math.Abs(ball.X) < inNet ? beside : beside with { X = goalPosition.X };
+        goalPosition = PlaceBeside(targetball.Position, match);
         goalRotation = AimAtGoal();
         viewCamera.Fov = closeviewFov;
         Ease(pace * delta);
+    }
+
+    /// <summary>Goes along for so long at once, to know whom it will meet.</summary>
+    internal void TryOut(MatchSimulation match, float seconds)
+    {
+        if (CameraMoveType == ECameraMove.followview) FollowScorer(match, seconds);
+        else if (CameraMoveType == ECameraMove.closeview) FollowClose(match, seconds);
+    }
+
+    /// <summary>He stands large at the edge of the picture, and only a part of him is in it.</summary>
+    internal bool CutsInHalf(Vector3 feet)
+    {
+        const float tall = 1.8f, wide = 0.4f, large = 0.3f;
+        Quaternion turn = Quaternion.Conjugate(Node.Rotation);
+        Vector3 low = Vector3.Transform(feet - Node.Position, turn),
+            high = Vector3.Transform(feet + new Vector3(0, tall, 0) - Node.Position, turn);
+        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height, far = low.Z;
+        if (far < viewCamera.Near / 2 || tall < large * 2 * half * far) return false;
+        float aside = Math.Abs(low.X);
+        bool isSeen = high.Y > -half * high.Z && aside - wide < across * far;
+        return isSeen && (low.Y < -half * far || aside + wide > across * far);
     }
 
     void FollowFromGoal(MatchSimulation match, float delta)

@@ -146,7 +146,7 @@ public sealed partial class CameraFollow
                 Take(60);
                 break;
             case ECameraMove.closeview:
-                goalPosition = PlaceBeside(scorer);
+                goalPosition = PlaceBeside(ball, match);
                 goalRotation = AimAtGoal();
                 Take(closeviewFov);
                 break;
@@ -209,13 +209,14 @@ public sealed partial class CameraFollow
     Quaternion AimAtGoal() =>
         Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
 
-    /// <summary>Where the close view stands: nearer to the middle than what it shows, and a little to the side of what happens
-    /// there, so that the ball does not hide the goal.</summary>
-    static Vector3 PlaceBeside(Vector3 shown)
+    /// <summary>Where the close view stands: behind the ball and behind who shoots it, and a little to the side, so that neither
+    /// hides the goal.</summary>
+    Vector3 PlaceBeside(Vector3 ball, MatchSimulation match)
     {
-        const float along = 0.8f, high = 3, middle = 3, aside = 2;
-        float z = shown.Z is > 0 and < middle ? shown.Z - aside : shown.Z is > -middle and < 0 ? shown.Z + aside : shown.Z;
-        return new(along * shown.X, high, z);
+        const float behind = 8.5f, high = 3, middle = 3, aside = 2;
+        float last = Math.Min(ball.X * sideSign, (FocusPlayer(match) ?? ball).X * sideSign);
+        float z = ball.Z is > 0 and < middle ? ball.Z - aside : ball.Z is > -middle and <= 0 ? ball.Z + aside : ball.Z;
+        return new((last - behind) * sideSign, high, z);
     }
 
     /// <summary>How the dynamic view looks at the ball, and how much it sees: both from 0 to 1, `depth` from the near touch line

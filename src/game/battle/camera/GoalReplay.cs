@@ -147,7 +147,7 @@ public sealed class GoalReplay
         effectsUntil = -1;
         cameraMove = CameraFollow.GetRandomViewType();
         // From the stand a penalty is nothing but men who wait.
-        if (wasPenalty) cameraMove = ECameraMove.followview;
+        if (wasPenalty) cameraMove = ECameraMove.closeview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
@@ -202,10 +202,10 @@ public sealed class GoalReplay
     }
 
     /// <summary>On by a tick's time: how many pictures that is depends on how quickly they were taken.</summary>
-    void Advance()
+    void Advance(float seconds)
     {
         int picture = (int)PlaybackPosition;
-        float part = PlaybackPosition - picture, left = 1000f / App.Rate;
+        float part = PlaybackPosition - picture, left = 1000 * seconds;
         if (replayFrames.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
         while (picture < MaxCount)
         {
@@ -230,24 +230,62 @@ public sealed class GoalReplay
             if (!replayCameraInited && PlaybackPosition > MinCount)
             {
                 replayCameraInited = true;
-                CameraFollow.Instance?.ChangeViewType(cameraMove, false);
+                if (!Film(cameraMove) && !wasPenalty) Film(cameraMove = ECameraMove.backview);
                 // A picture that somebody holds must not come nearer all the same.
                 CameraFollow.Instance?.SetDynamicState(false);
             }
             BallNetSample before = Sample;
-            Advance();
+            Advance(App.Delta);
             Hear(before, Sample);
             if (IsOver) Close();
             else if (PlaybackPosition >= MaxCount)
             {
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
-                ApplyReplayFrame(PlaybackPosition);
-                CameraFollow.Instance?.ChangeViewType(
-                    cameraMove == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.closeview, false);
+                if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview))
+                    Film(ECameraMove.goalview);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
+    }
+
+    /// <summary>Whom the camera would pass so closely that he is cut in half is left out, from the first picture on: nobody
+    /// vanishes while he is looked at. False: he is one of those who play the ball, and another view would be better.</summary>
+    bool Film(ECameraMove view)
+    {
+        const float step = 0.1f, nearBall = 2.5f;
+        if (CameraFollow.Instance is not { } camera) return true;
+        float first = PlaybackPosition;
+        ShowPlaces();
+        camera.ChangeViewType(view, false);
+        HashSet<ReplayTrack> cut = [], plays = [];
+        while (PlaybackPosition < MaxCount)
+        {
+            Advance(step);
+            ShowPlaces();
+            camera.TryOut(runner.Match, step);
+            foreach (ReplayTrack track in replayTrackedObjects)
+            {
+                if (track.Player == null) continue;
+                Vector3 place = track.Transform.WorldPosition;
+                if (Vector3.Distance(place, scene.Ball.WorldPosition) < nearBall) plays.Add(track);
+                if (camera.CutsInHalf(place)) cut.Add(track);
+            }
+        }
+        PlaybackPosition = first;
+        ShowPlaces();
+        camera.ChangeViewType(view, false);
+        foreach (ReplayTrack track in replayTrackedObjects)
+            if (track.Player != null)
+                track.Transform.Active = track.activeAtRecord && (plays.Contains(track) || !cut.Contains(track));
+        return !cut.Overlaps(plays);
+
+        void ShowPlaces()
+        {
+            int frame = (int)PlaybackPosition;
+            foreach (ReplayTrack track in replayTrackedObjects)
+                if (track.Player != null || track.IsBall) track.Show(frame, PlaybackPosition - frame);
+        }
     }
 
     void ApplyReplayFrame(float cursor)

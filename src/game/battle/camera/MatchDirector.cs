@@ -299,8 +299,7 @@ public sealed class MatchDirector : Component
     /// about.</summary>
     MatchPlayer? ManOfTheMoment()
     {
-        MatchStatistics score = match.GetStatistics();
-        int lead = score.GetGoalCount(0) - score.GetGoalCount(1), side = lead < 0 ? 1 : 0;
+        int lead = match.GetStatistics().GetLead(0), side = lead < 0 ? 1 : 0;
         return match.FindPlayerById(lastScorers[side])
             ?? (lead != 0 ? match.GetTeam(side)!.GetControlledPlayer() : match.FindPlayerById(lastScorers[1 - side]))
             ?? match.GetPossessionPlayer();

@@ -15,6 +15,12 @@ public sealed class PlayerTagItem : ResettableItem
     /// <summary>Made when a replay shows it.</summary>
     public Node? sceneObject;
 
+    public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)
+    {
+        (playerKey, effectName, this.action) = (effect.tag, effect.effectName, action);
+        (scaleMode, scaleValue, this.look) = (effect.scaleMode, effect.scaleValue, look);
+    }
+
     public void CopyFrom(PlayerTagItem source)
     {
         (playerKey, effectName, action) = (source.playerKey, source.effectName, source.action);

@@ -142,8 +142,7 @@ public sealed class PlayerEffects : Component
     void RaiseEffectEvent(Worn one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
-        (item.playerKey, item.effectName, item.action) = (one.tag, one.effectName, action);
-        (item.scaleMode, item.scaleValue, item.look) = (one.scaleMode, one.scaleValue, one.Look);
+        item.Fill(one, one.Look, action);
         AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
         scene.Replay?.RegisterReplayTag(item);
     }

@@ -108,11 +108,15 @@ partial class MatchRecorder
             return;
         }
         if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
+        Do(wanted, delta);
+    }
+
+    void Do(LessonEvent wanted, float delta)
+    {
         switch (wanted.Type)
         {
             case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown
-                or GuideEventType.HoldButton
-                or GuideEventType.MoveTo or GuideEventType.Goal:
+                or GuideEventType.HoldButton or GuideEventType.MoveTo or GuideEventType.Goal:
                 if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
                     && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
                 {

@@ -36,7 +36,8 @@ partial class MatchRecorder
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
         foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>())
-            one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
+            foreach (string said in (string[])["Title", "Score", "Reward"])
+                one.SetAttribute(said, LTLocalization.Say(one.GetAttribute(said)));
         AddRecorderEvent(() =>
         {
             panel.InitGuideChoice(choice.ChildNodes);

@@ -23,6 +23,7 @@ public sealed class MatchCaptions : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.Goal, GoalScored);
+        On(MatchSignalKind.ShootOutKick, KickTaken);
         On(MatchSignalKind.PeriodEnds, signal => PeriodEnds((MatchPeriod)signal.A));
         On(MatchSignalKind.SituationBegins, _ => Clear());
     }
@@ -60,6 +61,16 @@ public sealed class MatchCaptions : MatchPart
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
+    }
+
+    void KickTaken(MatchSignal signal)
+    {
+        const float seconds = 2.4f;
+        ShootOut shootOut = match.GetStatistics().ShootOut;
+        string taker = match.FindPlayerById(signal.Player)?.GetLastName() ?? "";
+        Caption(CaptionRank.Goal, seconds, $"{taker}, {looks[signal.Side].Name}",
+            LTLocalization.GetText(signal.A == 1 ? "PenaltyIn" : "PenaltyMissed"),
+            $"{shootOut.GetScored(0)}:{shootOut.GetScored(1)}", looks[signal.Side].Color);
     }
 
     internal static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
@@ -162,15 +173,21 @@ public sealed class MatchCaptions : MatchPart
 
     internal void PeriodEnds(MatchPeriod period)
     {
-        string key = period switch
+        string head = period switch
         {
-            MatchPeriod.FirstHalf => "HalfTime",
+            MatchPeriod.FirstHalf => LTLocalization.GetText("HalfTime"),
             // A final that is still level goes on.
-            _ when match.GetReferee().IsOver => "FullTime",
-            _ => "ExtraTime",
+            _ when match.GetReferee().IsOver => TheEnd(match.GetStatistics()),
+            MatchPeriod.SecondExtraTime => LTLocalization.GetText("ShootOut"),
+            _ => LTLocalization.GetText("ExtraTime"),
         };
-        ShowBigBoard(LTLocalization.GetText(key), BoardTime + 1.5f);
+        ShowBigBoard(head, BoardTime + 1.5f);
     }
+
+    /// <summary>Full time, or how the penalties ended.</summary>
+    internal static string TheEnd(MatchStatistics score) => score.ShootOut.HasBegun
+        ? string.Format(LTLocalization.GetText("AfterPenalties"), score.ShootOut.GetScored(0), score.ShootOut.GetScored(1))
+        : LTLocalization.GetText("FullTime");
 
     internal void ShowBigBoard(string head, float seconds)
     {

@@ -21,6 +21,7 @@ public sealed class MatchResult : MatchPart
     internal void ShowResult(Node panel)
     {
         MatchStatistics statistics = match.GetStatistics();
+        panel.Need<Text>("what").Value = MatchCaptions.TheEnd(statistics);
         for (int side = 0; side < 2; side++)
         {
             TeamLook look = looks[side];

@@ -64,6 +64,11 @@ public sealed class ScoreBoard : MatchPart
 
     internal void PutSocreBoardTime()
     {
+        if (match.GetStatistics().ShootOut is { HasBegun: true } shootOut)
+        {
+            scoreboardtime.Value = $"({shootOut.GetScored(0)}:{shootOut.GetScored(1)})";
+            return;
+        }
         GameDefines defines = match.Defines;
         ulong time = match.GetPeriodStartTime();
         (ulong End, string Text) last = match.GetPeriod() switch

@@ -39,6 +39,8 @@ public sealed class TacticLineView : Component
     readonly List<MatchPlayer> men = [];
     int stage;
     float firedFor = -1;
+    /// <summary>What still counts after a move that has just come off.</summary>
+    (IReadOnlyList<KeyStepInfo> Steps, int Stage) next = ([], 0);
 
     /// <summary>What the next action would finish; 0: nothing yet.</summary>
     public int Stage => stage;
@@ -56,7 +58,8 @@ public sealed class TacticLineView : Component
     /// <summary>The chain has changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
-        if (firedFor >= 0 && steps.Count == 0) return;
+        next = (steps, stage);
+        if (firedFor >= 0 && (steps.Count == 0 || firedFor < runs)) return;
         firedFor = -1;
         this.stage = stage;
         men.Clear();
@@ -74,7 +77,7 @@ public sealed class TacticLineView : Component
     {
         men.Clear();
         foreach (int id in playerIds) Add(id);
-        (firedFor, stage) = (0, 0);
+        (firedFor, stage, next) = (0, 0, ([], 0));
     }
 
     public void Clear()
@@ -90,7 +93,11 @@ public sealed class TacticLineView : Component
 
     public void UpdateLines()
     {
-        if (firedFor >= 0 && (firedFor += App.Delta) > runs + stays) Clear();
+        if (firedFor >= 0 && (firedFor += App.Delta) > runs + stays)
+        {
+            Clear();
+            BuildLines(next.Steps, next.Stage);
+        }
         bool fired = firedFor >= 0, own = team.GetIndex() == match.GetUserSide();
         bool wanted = GameSettings.Instance.TacticLineShowMode && (own || fired);
         MatchPlayer? holder = fired ? null : team.GetBallHolder();

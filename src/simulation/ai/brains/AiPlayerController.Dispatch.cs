@@ -8,6 +8,7 @@ public sealed partial class AiPlayerController
     {
         bool live = match.IsHoldFlagSet();
         if (match.GetReferee().IsOver) MoveAfterEnd(commands);
+        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) LookOn(commands);
         else if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);

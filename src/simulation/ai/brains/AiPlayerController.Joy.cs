@@ -17,8 +17,7 @@ public sealed partial class AiPlayerController
     /// hands.</summary>
     void MoveAfterEnd(PlayerCommandList commands)
     {
-        MatchStatistics score = match.GetStatistics();
-        int lead = score.GetGoalCount(ownTeam.GetIndex()) - score.GetGoalCount(1 - ownTeam.GetIndex());
+        int lead = match.GetStatistics().GetLead(ownTeam.GetIndex());
         MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == ownTeam.GetIndex() ? scorer
             : ownTeam.GetBallHolder() ?? Me;
         FixVector3 heading = Me.GetFacing();
@@ -27,6 +26,17 @@ public sealed partial class AiPlayerController
             AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
         else if (hero == owner) Run(commands, heading, Joy.Fist, true);
         else Join(commands, hero, Joy.Hug);
+    }
+
+    /// <summary>A shoot-out: those cheer whom the last penalty pleases, and who has missed it holds his head.</summary>
+    void LookOn(PlayerCommandList commands)
+    {
+        bool isTaken = !match.IsHoldFlagSet() && match.GetHistoryBaseTime() != 0;
+        bool isOurs = match.GetStatistics().ShootOut.Side == ownTeam.GetIndex();
+        if (isTaken && match.IsBallInGoal() == isOurs) Show(commands, Joy.Fist, Me.GetFacing(), GameDefines.kIdleVelocity);
+        else if (isTaken && match.GetReferee().GetRestartState().taker == owner)
+            Show(commands, Joy.Sorrow, Me.GetFacing(), GameDefines.kIdleVelocity);
+        WaitForRestart(commands);
     }
 
     /// <summary>Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands

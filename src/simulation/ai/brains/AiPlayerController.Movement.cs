@@ -15,6 +15,13 @@ public sealed partial class AiPlayerController
             return;
         }
 
+        if (Hunts)
+        {
+            ownTeam.GetPositioning().AssignPresser();
+            BuildMovementCommand(commands, true, true, false);
+            return;
+        }
+
         bool sprint = fallsBack, press = false;
         if (match.GetPossessionPlayer() != owner)
         {
@@ -36,6 +43,10 @@ public sealed partial class AiPlayerController
         moveSpeed = AnimationLibrary.QuantizeToGaitVelocity(moveSpeed);
         BuildMovementCommand(commands, sprint, press, false);
     }
+
+    /// <summary>A skill has sent him for the ball, whoever has it by now.</summary>
+    bool Hunts => (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) != 0 && match.GetHolder() == null
+        && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
 
     /// <summary>The one nearest to the opponent on the ball steps between him and the goal.</summary>
     void CutTowardsGoal(MatchPlayer opponent)

@@ -118,27 +118,9 @@ public abstract partial class SkillSystem
                 if (team.GetSameGroupPartner(owner) is { } receiver) return IsPlayerInArea(receiver, condition);
                 MatchDebugLog.Log("没有找到接球者"); // no receiver found
                 return false;
-            case SkillConditionType.PlayerInFront:
-                if (!Expect(values, 4, "{0} CheckPlayerInFront Error!!!!!!")) return false;
-                targets.Clear();
-                SkillUtil.GetPlayersInFront(owner, targets, values[2], values[0], values[1]);
-                return IsNumber(values[3]);
-            case SkillConditionType.GetPlayerInFrontOrBehind:
-                if (!Expect(values, 5, "{0} CheckPlayerInFront Error!!!!!!")) return false;
-                targets.Clear();
-                SkillUtil.GetPlayersInFrontOrBehind(owner, targets, values[3], values[0], values[1], values[2]);
-                return IsNumber(values[4]);
-            case SkillConditionType.PlayerInArea:
-                if (!Expect(values, 3, "{0} CheckPlayerInArea Param Error!")) return false;
-                targets.Clear();
-                SkillUtil.GetPlayerInArea(owner, targets, values[0], values[1]);
-                return IsNumber(values[2]);
-            case SkillConditionType.PlayerInRectangle:
-                const int rectangle = 12;
-                if (!Expect(values, 6, "{0} CheckPlayerInRectangle Param Error!")) return false;
-                targets.Clear();
-                SkillUtil.SelectTargets(owner, targets, values[4], rectangle, values.AsSpan(0, 4));
-                return IsNumber(values[5]);
+            case SkillConditionType.PlayerInFront or SkillConditionType.GetPlayerInFrontOrBehind
+                or SkillConditionType.PlayerInArea or SkillConditionType.PlayerInRectangle:
+                return CheckMenAround(owner, condition.conditionType, values);
             case SkillConditionType.MoveDirection:
                 return Expect(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
             case SkillConditionType.IsGoal:
@@ -172,6 +154,37 @@ public abstract partial class SkillSystem
                     && CheckRageChange(owner, side, sign, mode, percent, arguments);
         }
         return false;
+    }
+
+    /// <summary>How many men are in a place beside him; the last value says how many have to be.</summary>
+    bool CheckMenAround(MatchPlayer owner, SkillConditionType place, int[] values)
+    {
+        const int rectangle = 12;
+        var (count, fault) = place switch
+        {
+            SkillConditionType.PlayerInFront => (4, "{0} CheckPlayerInFront Error!!!!!!"),
+            SkillConditionType.GetPlayerInFrontOrBehind => (5, "{0} CheckPlayerInFront Error!!!!!!"),
+            SkillConditionType.PlayerInArea => (3, "{0} CheckPlayerInArea Param Error!"),
+            _ => (6, "{0} CheckPlayerInRectangle Param Error!"),
+        };
+        if (!Expect(values, count, fault)) return false;
+        targets.Clear();
+        switch (place)
+        {
+            case SkillConditionType.PlayerInFront:
+                SkillUtil.GetPlayersInFront(owner, targets, values[2], values[0], values[1]);
+                break;
+            case SkillConditionType.GetPlayerInFrontOrBehind:
+                SkillUtil.GetPlayersInFrontOrBehind(owner, targets, values[3], values[0], values[1], values[2]);
+                break;
+            case SkillConditionType.PlayerInArea:
+                SkillUtil.GetPlayerInArea(owner, targets, values[0], values[1]);
+                break;
+            case SkillConditionType.PlayerInRectangle:
+                SkillUtil.SelectTargets(owner, targets, values[4], rectangle, values.AsSpan(0, 4));
+                break;
+        }
+        return IsNumber(values[^1]);
     }
 
     /// <summary>The player that the skill acts for.</summary>

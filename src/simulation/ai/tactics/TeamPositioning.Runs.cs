@@ -39,6 +39,7 @@ public sealed partial class TeamPositioning
         var candidate = PickRunCandidate();
         if (candidate == null) return;
         if (RateRun(candidate) < (IsWinger(candidate.GetFormationEntry().role) ? new SFix(5, 100) : SFix.kHalf)) return;
+        MatchDebugLog.LogTrace("!!! tactics induced run !!!");
         SetSpecialRolePlayer(candidate);
         runCooldown = pause;
         if (runBudget == kMaxRuns) runRefillTimer = kRunRefill;

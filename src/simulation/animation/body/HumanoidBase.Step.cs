@@ -25,6 +25,7 @@ public partial class HumanoidBase
         if (interruption != InterruptionReason.None) SelectNextClip(interruptCooldownSteps);
         interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
         interruption = InterruptionReason.None;
+        if (clipStartPosition.z != 0) MatchDebugLog.LogTrace("body above the ground: {0}", clipStartPosition.z);
         BlendHeadingOffset();
         WriteAnimPlayback();
         AfterProcess();
@@ -99,6 +100,7 @@ public partial class HumanoidBase
         var position = clipStartPosition + currentAnim.contactCorrection + currentAnim.placementCorrection
             + currentAnim.driftCorrection;
         animPlayback.hasPosition = index < currentAnim.positions.Count;
+        if (!animPlayback.hasPosition) MatchDebugLog.Log("current animation positions < current animation frame num");
         animPlayback.position = animPlayback.hasPosition ? position + currentAnim.positions[index] : position;
         animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
     }

@@ -298,20 +298,10 @@ public sealed partial class MatchHumanoid
             plan.fitTarget = PredictBall((uint)delay);
         }
 
-        if (!request.matchesPose)
-        {
+        if (request.matchesPose) FitToPace(clip, entry);
+        else
             EvaluateClipForCommand(clip, request.command, request.desiredVelocity, request.lookDirection, fittedPoints,
                 out plan.turnValue, 0, false, -1);
-        }
-        else
-        {
-            List<FixVector3> candidateClipPoints = clip.GetClipPoints();
-            long clipSpeed = GetPathVelocity(candidateClipPoints, entry, 1).Magnitude();
-            long bodySpeed = (long)(motion.speed * 10000);
-            fittedPoints.Clear();
-            BuildBoostedPath(clip, fittedPoints, candidateClipPoints, bodySpeed, bodySpeed - clipSpeed, entry,
-                clip.Info.contactFrame, clip.GetFrameCount());
-        }
 
         FixVector3 limbOnPitch = motion.position + fittedPoints[contact.contactFrame - entry] + ToPitchFrame(limb);
         if (missed)
@@ -324,6 +314,16 @@ public sealed partial class MatchHumanoid
         long limbHeight = (long)(footballer.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
         plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - limbHeight);
         plan.contactCorrection = GetContactCorrection(request.action, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
+    }
+
+    /// <summary>The clip's own way, as fast as he is.</summary>
+    void FitToPace(AnimClip clip, int entry)
+    {
+        List<FixVector3> points = clip.GetClipPoints();
+        long clipSpeed = GetPathVelocity(points, entry, 1).Magnitude(), bodySpeed = (long)(motion.speed * 10000);
+        fittedPoints.Clear();
+        BuildBoostedPath(clip, fittedPoints, points, bodySpeed, bodySpeed - clipSpeed, entry, clip.Info.contactFrame,
+            clip.GetFrameCount());
     }
 
     static readonly SFix contactCorrectionDamping = SFix.kDotFour;

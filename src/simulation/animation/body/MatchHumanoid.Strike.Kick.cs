@@ -109,8 +109,11 @@ public sealed partial class MatchHumanoid
             A: Loudness(velocity, 0.9f)));
         if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
         team.TakeBall(footballer, currentAnim, IntentOfClip());
-        match.GetStatistics().AddShot(team.GetIndex());
-        footballer.CreditShot();
+        if (!match.GetStatistics().ShootOut.IsOn)
+        {
+            match.GetStatistics().AddShot(team.GetIndex());
+            footballer.CreditShot();
+        }
         footballer.GetActiveController().CancelUserCommand();
     }
 }

@@ -191,7 +191,10 @@ public sealed partial class MatchHumanoid
     void NotifyTimedMove()
     {
         SpecialMoveCommand timed = footballer.Skills.GetTimedMoveCommand();
-        if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) != 0) footballer.OnAnimationTouch(timed);
+        if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) == 0) return;
+        // He runs after it himself: his team-mates leave it to him.
+        if ((timed & SpecialMoveCommand.KnockOn) != 0) team.SetFirstToBallOverride(footballer);
+        footballer.OnAnimationTouch(timed);
     }
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);

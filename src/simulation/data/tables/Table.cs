@@ -2,10 +2,13 @@ using System.Security.Cryptography;
 
 namespace Config;
 
-/// <summary>All tables of ConfigData.bin. Filled once, then only read, by matches and scripts on any thread.
+/// <summary>All tables of the game. Filled once, then only read, by matches and scripts on any thread.
 /// The order of these lists is the order of the tables in the file.</summary>
 public sealed partial class Table
 {
+    /// <summary>Where they lie in the folder of the game's files.</summary>
+    public const string FileName = "config/configdata.bin";
+
     public readonly Rows<AIConfigDefine> AIConfig = new();
     public readonly Rows<CDefine> C = new();
     public readonly Rows<CertificateDefine> Certificate = new();
@@ -55,7 +58,7 @@ public sealed partial class Table
     /// <summary>The build that a file of tables must come from.</summary>
     public static string GetBuildID() => Convert.ToHexStringLower(MD5.HashData([]));
 
-    /// <summary>Reads a whole ConfigData.bin and refuses a damaged one.</summary>
+    /// <summary>Reads a whole file of tables and refuses a damaged one.</summary>
     public static Table Read(Stream file)
     {
         var reader = new TableDataReader(file);

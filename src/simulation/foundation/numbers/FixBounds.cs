@@ -14,6 +14,9 @@ public sealed class FixBounds
     [Scratch] bool centerDirty;
     [Scratch] bool radiusDirty;
 
+    /// <summary>For whoever draws it, where they are in the scene.</summary>
+    [Scratch] public readonly List<System.Numerics.Vector3> corners = [];
+
     public FixVector3 Min => min;
     public FixVector3 Max => max;
 

@@ -228,4 +228,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public override int GetHashCode() => (int)(x * 73856093 ^ y * 19349663 ^ z * 83492791);
 
     public override string ToString() => $"{x} {y} {z}";
+
+    /// <summary>To the match's diagnostics.</summary>
+    public void Print() => MatchDebugLog.LogTrace("X == {0} Y== {1} Z== {2}", x, y, z);
 }

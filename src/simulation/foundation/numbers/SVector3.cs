@@ -169,4 +169,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         (int)(x.rawValue * 73856093 ^ y.rawValue * 19349663 ^ z.rawValue * 83492791);
 
     public override string ToString() => $"{x} {y} {z}";
+
+    /// <summary>To the match's diagnostics.</summary>
+    public void Print() => MatchDebugLog.LogTrace("X == {0} Y== {1} Z== {2}", x, y, z);
 }

@@ -102,6 +102,7 @@ sealed class BallDeflections
                 touched = true;
             }
             hits.sliding |= action == PlayerActionType.Sliding;
+            MatchDebugLog.LogTrace("HIT: {0}", collider.name);
             if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
                 && match.GetPossessionHolderTimeDecay(kRecentTouch) < SFix.kDot01)

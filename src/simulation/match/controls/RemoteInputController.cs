@@ -20,7 +20,22 @@ public sealed class RemoteInputController : InputController
     /// <summary>Pages and recordings on this machine must not count here: the other machine does not have them.</summary>
     public override void Sample(in InputContext context)
     {
+        if (match?.HasExtraLocalController() == true) PlayOn(match);
         UpdateAutoMode(default);
         UpdateButtonTimers();
+    }
+
+    /// <summary>His own game presses for him when he waits too long with a restart or with the ball in his keeper's hands. One that
+    /// has been changed would not.</summary>
+    void PlayOn(MatchSimulation match)
+    {
+        const ulong patience = 5000, keeperHolds = 3000, press = 600, again = 2600;
+        if (!match.IsHoldFlagSet() || match.GetPossessionPlayer()?.GetHumanController()?.GetInputController() != this) return;
+        ulong due = match.IsPlayStopped() ? match.GetReferee().GetRestartState().takeDeadline
+            : match.GetHolder() is { } keeper && keeper.IsGoalkeeper() ? keeper.GetBallTakenTime() + keeperHolds : 0;
+        ulong now = match.GetMatchTimeMs();
+        if (due == 0 || now < due + patience) return;
+        for (int i = 0; i < kButtons; i++) buttons[i] = false;
+        SetButton(ButtonFunction.e_ButtonFunction_ShortPass, (now - due) % again <= press);
     }
 }

@@ -31,7 +31,7 @@ public sealed class TeamControlSlot : Undoable
             if (index == player.GetPlayerIndex() && team.IsUserTeam()) return;
             Release();
         }
-        player = team.GetPlayerByIndex(index);
+        player = team.LooksOn ? null : team.GetPlayerByIndex(index);
         if (player == null) return;
         player.SetOverrideController(humanController);
         player.HeldBySlot = true;

@@ -75,6 +75,7 @@ public sealed partial class MatchReferee
         {
             MatchPeriod.FirstHalf => "Game1",
             MatchPeriod.SecondHalf => "Game2",
+            MatchPeriod.Penalties => "ShootOut",
             _ => null,
         };
         if (key != null) Announce(key, 2, 0, taker.GetTeamIndex() == match.GetLocalTeam().GetIndex());
@@ -109,6 +110,9 @@ public sealed partial class MatchReferee
                 case MatchPeriod.PreMatch:
                     match.SetPeriod(MatchPeriod.FirstHalf);
                     break;
+                case MatchPeriod.Penalties when GoesToShootOut:
+                    AwardKick(kToStart);
+                    return false;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
                     match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds);
@@ -129,13 +133,12 @@ public sealed partial class MatchReferee
             return false;
         }
 
-        ArrangeRestart(restart.kind);
+        if (match.GetPeriod() == MatchPeriod.Penalties) ArrangeKick();
+        else ArrangeRestart(restart.kind);
         if (restart.kind != SetPieceType.KickOff) return true;
         if (restart.afterGoal)
         {
-            restart.afterGoal = false;
             match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
-            match.Events.Raise(MatchEventKind.CenterKickOff);
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }
         Notify("MatchPhaseEvent");
@@ -155,6 +158,10 @@ public sealed partial class MatchReferee
         restart.takeDeadline = restart.beginTime + takeTimeout;
         match.EnableInput();
         match.BeginSetPiece(restart.kind);
+        if (!restart.afterGoal) return;
+        // By now the scorer has been shown, and everybody sees what it brings.
+        restart.afterGoal = false;
+        match.Events.Raise(MatchEventKind.CenterKickOff);
     }
 
     public void ResumePlay()

@@ -87,7 +87,8 @@ public sealed partial class MatchReferee : Undoable
 
         if (live && !stopped)
         {
-            if (!WatchPlay()) return;
+            if (ShootOut.IsOn) WatchKick(now);
+            else if (!WatchPlay()) return;
         }
         else if (live)
         {
@@ -230,7 +231,7 @@ public sealed partial class MatchReferee : Undoable
     public bool IsOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
     {
         MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
-        MatchPeriod.Penalties => true,
+        MatchPeriod.Penalties => !GoesToShootOut,
         _ => IsCutOff(),
     };
 

@@ -57,6 +57,9 @@ public sealed partial class MatchTeam
         return false;
     }
 
+    /// <summary>The others take their penalty, and its keeper does what he can.</summary>
+    public bool LooksOn => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
+
     /// <summary>One of its people holds this button.</summary>
     public bool IsHeld(ButtonFunction button)
     {
@@ -167,6 +170,7 @@ public sealed partial class MatchTeam
 
     MatchPlayer? FindSwitchCandidate()
     {
+        if (match.GetStatistics().ShootOut.IsOn) return null;
         bool inControlOfPlay = match.GetControlSide() == teamIndex;
         var first = GetFirstToBall();
         MatchPlayer? candidate;

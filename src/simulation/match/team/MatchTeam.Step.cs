@@ -118,7 +118,13 @@ public sealed partial class MatchTeam
     public int GetDefendedSide()
     {
         int side = teamIndex == 0 ? -1 : 1;
-        return match.GetPeriod() is MatchPeriod.SecondHalf or MatchPeriod.SecondExtraTime ? -side : side;
+        bool changed = match.GetPeriod() switch
+        {
+            MatchPeriod.SecondHalf or MatchPeriod.SecondExtraTime => true,
+            MatchPeriod.Penalties => match.GetStatistics().ShootOut.Side == 1,
+            _ => false,
+        };
+        return changed ? -side : side;
     }
 
     public int GetAttackDirection() => -GetDefendedSide();

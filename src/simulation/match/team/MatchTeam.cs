@@ -66,7 +66,10 @@ public sealed partial class MatchTeam : Undoable
     {
         get
         {
-            if (!match.IsClockRunning()) return ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
+            // A corner or a throw-in of the others is theirs, whoever attacked before.
+            if (!match.IsClockRunning())
+                return match.GetReferee().GetRestartState() is { active: true } restart
+                    ? restart.takerSide == teamIndex : ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
             var opponent = GetOpponent();
             bool theirsAlone = opponent.canPlayBall && !canPlayBall;
             if (match.GetPossessionPlayer()?.GetTeam() == this) return !theirsAlone;
@@ -77,7 +80,8 @@ public sealed partial class MatchTeam : Undoable
 
     /// <summary>What a person's keys mean now: words beside them must not say "pass" when they press.</summary>
     public ControlMode KeyMode =>
-        !match.IsClockRunning() ? ControlMode : HasBallToPlay ? AttackMode : ControlMode.Defence;
+        !HasBallToPlay ? ControlMode == ControlMode.OpponentKickOff ? ControlMode : ControlMode.Defence
+        : match.IsClockRunning() ? AttackMode : ControlMode;
 
     ControlMode AttackMode
     {

@@ -5,6 +5,8 @@ public static class SetPieceTakers
 {
     public static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
     {
+        if (team.GetMatch().GetStatistics().ShootOut is { IsOn: true } shootOut)
+            return ChooseForShootOut(team, shootOut.GetTaken(team.GetIndex()));
         int id = GetDatabaseId(team, kind);
         if (id != 0)
         {
@@ -13,6 +15,35 @@ public static class SetPieceTakers
         }
         var ball = team.GetMatch().GetBall().PredictL(0).FlattenZ();
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
+    }
+
+    /// <summary>Everybody has his turn before anybody has a second: first the one who always takes them, then whoever is best at
+    /// it, and the keeper last.</summary>
+    static MatchPlayer ChooseForShootOut(MatchTeam team, int taken)
+    {
+        int men = 0;
+        foreach (var player in team.GetPlayers())
+            if (player.IsOnPitch()) men++;
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch()) continue;
+            int before = 0;
+            foreach (var other in team.GetPlayers())
+                if (other.IsOnPitch() && other != player && GoesBefore(other, player)) before++;
+            if (before == taken % men) return player;
+        }
+        return team.GetControlledPlayer();
+    }
+
+    static bool GoesBefore(MatchPlayer one, MatchPlayer other)
+    {
+        if (one.IsGoalkeeper() != other.IsGoalkeeper()) return other.IsGoalkeeper();
+        int usual = one.GetTeamData().PenaltyPlayerDatabaseID;
+        if (one.GetPlayerData().DatabaseID == usual || other.GetPlayerData().DatabaseID == usual)
+            return one.GetPlayerData().DatabaseID == usual;
+        SFix own = one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick),
+            others = other.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick);
+        return own > others || own == others && one.GetPlayerIndex() < other.GetPlayerIndex();
     }
 
     /// <summary>0: whoever is nearest.</summary>

@@ -1,0 +1,79 @@
+namespace Simulation;
+
+// After extra time that has decided nothing.
+public sealed partial class MatchReferee
+{
+    /// <summary>So long everybody sees what has become of a kick before the next one steps up.</summary>
+    const ulong kAfterKick = 2600;
+
+    ShootOut ShootOut => match.GetStatistics().ShootOut;
+
+    /// <summary>Nobody has won, and penalties are to decide.</summary>
+    bool GoesToShootOut => match.Options.HasRule(MatchRuleFlags.ShootOut) && IsScoreEven() && !ShootOut.IsDecided;
+
+    void AwardKick(ulong toStart)
+    {
+        SetTimes(SetPieceType.Penalty, match.GetMatchTimeMs(), toStart, kToBegin);
+        restart.pauseCheckTime = 0;
+        restart.active = true;
+        restart.periodStart = restart.afterGoal = false;
+    }
+
+    /// <summary>Keepers and the man whose turn it is have their places; all others look on from the middle.</summary>
+    void ArrangeKick()
+    {
+        const long aside = 30000, gap = 11000;
+        ShootOut.NextTurn();
+        restart.takerSide = ShootOut.Side;
+        restart.position = defines.penaltyMarkPos;
+        ArrangeRestart(SetPieceType.Penalty);
+        for (int side = 0; side < 2; side++)
+        {
+            long place = aside;
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+            {
+                if (!player.IsOnPitch() || player.IsGoalkeeper() || player == restart.taker) continue;
+                player.PlaceAndFace(new FixVector3(0, side == 0 ? place : -place, 0), restart.position);
+                place += gap;
+            }
+        }
+    }
+
+    /// <summary>A kick is over when the ball is in, out, held or played again, a moment after a keeper's hands were at it, and in
+    /// any case after a while.</summary>
+    bool IsKickOver(bool isGoal, ulong now)
+    {
+        const ulong longest = 2500, parried = 700;
+        ulong kick = match.GetHistoryBaseTime();
+        if (isGoal || match.GetHolder() != null || now > kick + longest) return true;
+        if (Math.Abs(lastBallPosition.x) > defines.pitchHalfWL + kOverGoalLine) return true;
+        if (match.GetPossessionTeamLeadPlayer() is not { } last) return false;
+        return last.GetBallTakenTime() > kick && (last == restart.taker || last.GetBallTakenTime() + parried < now);
+    }
+
+    void WatchKick(ulong now)
+    {
+        lastBallPosition = match.GetBall().CurrentPos();
+        match.EnableInput();
+        if (!match.IsPredicting()) match.SetPredictionAllowed(true);
+        bool isGoal = match.IsBallInGoal();
+        if (!IsKickOver(isGoal, now) || MustWait()) return;
+
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        ShootOut.Count(isGoal);
+        match.View.Show(new MatchSignal(MatchSignalKind.ShootOutKick, ShootOut.Side, restart.taker?.GetPlayerIndex() ?? -1,
+            A: isGoal ? 1 : 0));
+        if (isGoal) Show(MatchSignalKind.CrowdPhase, (long)(ShootOut.Side == 1 ? AudioPhase.AwayGoal : AudioPhase.HomeGoal));
+        else match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, ShootOut.Side));
+        if (ShootOut.IsOn)
+        {
+            AwardKick(kAfterKick);
+            return;
+        }
+        SetTimes(SetPieceType.KickOff, now, kAfterKick, kKickOffToBegin);
+        restart.active = restart.periodStart = true;
+        Show(MatchSignalKind.Whistle, 3);
+        Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
+    }
+}

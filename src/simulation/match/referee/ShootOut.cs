@@ -1,0 +1,52 @@
+namespace Simulation;
+
+/// <summary>Penalties decide what is still level: five for each side in turn, fewer when one can't catch up any more, then one each
+/// until only one of the two is in.</summary>
+public sealed class ShootOut
+{
+    const int kicks = 5;
+
+    readonly int[] taken = new int[2], scored = new int[2];
+
+    /// <summary>Nobody has won it yet.</summary>
+    public bool IsOn { get; private set; }
+
+    public bool HasBegun => IsOn || taken[0] > 0;
+
+    /// <summary>Whose turn it is. All shoot at one goal, which the other side defends.</summary>
+    public int Side { get; private set; }
+
+    public int GetTaken(int side) => taken[side];
+    public int GetScored(int side) => scored[side];
+    public int GetLead(int side) => scored[side] - scored[1 - side];
+
+    public bool IsDecided
+    {
+        get
+        {
+            int each = Math.Max(kicks, Math.Max(taken[0], taken[1])), lead = GetLead(0);
+            return lead > each - taken[1] || -lead > each - taken[0];
+        }
+    }
+
+    public void NextTurn()
+    {
+        IsOn = true;
+        Side = taken[0] > taken[1] ? 1 : 0;
+    }
+
+    public void Count(bool isGoal)
+    {
+        taken[Side]++;
+        if (isGoal) scored[Side]++;
+        if (IsDecided) IsOn = false;
+    }
+
+    public void Reset()
+    {
+        IsOn = false;
+        Side = 0;
+        Array.Clear(taken);
+        Array.Clear(scored);
+    }
+}
