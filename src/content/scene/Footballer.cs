@@ -245,11 +245,29 @@ sealed class Footballer
         Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
         all.Split(Opening);
         all.Triangles.RemoveAll(one => Opening(Middle(one)) > 0);
+        SmoothEdge(all, p => p.Y > 1.42f && neck(p) < 0.035f);
         Surface lining = all.Copy();
         lining.Triangles.Clear();
         lining.Triangles.AddRange(all.Triangles.Where(one => neck(Middle(one)) < 0.03f)
             .Select(one => (one.A, one.C, one.B, KitMap.Inside)));
         all.Add(lining);
+    }
+
+    /// <summary>Where the surface ends, it ends in a soft line: each point goes between its neighbours.</summary>
+    static void SmoothEdge(Surface all, Func<Vector, bool> where)
+    {
+        HashSet<(int From, int To)> open = [];
+        foreach (var (a, b, c, _) in all.Triangles)
+            foreach (var (from, to) in ((int, int)[])[(a, b), (b, c), (c, a)])
+                if (!open.Remove((to, from))) open.Add((from, to));
+        open.RemoveWhere(edge => !where(all.Points[edge.From]) || !where(all.Points[edge.To]));
+        for (int i = 0; i < 16; i++)
+        {
+            Dictionary<int, Vector> before = open.ToDictionary(edge => edge.To, edge => all.Points[edge.From]);
+            foreach (var (point, next) in open.ToDictionary(edge => edge.From, edge => all.Points[edge.To]))
+                if (before.TryGetValue(point, out Vector last))
+                    all.Points[point] = Vector.Lerp(all.Points[point], (last + next) / 2, 0.6f);
+        }
     }
 
     /// <summary>What the sleeve does not hide; of a keeper his gloves.</summary>

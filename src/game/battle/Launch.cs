@@ -179,6 +179,7 @@ public sealed partial class Launch : Component
             HelpsIdle = setup.HelpsIdle,
             MatchRule = options.MatchRule | setup.Rules,
         };
+        if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         Config.Table tables = content.Tables;

@@ -28,6 +28,8 @@ sealed record MatchSetup
     public string Tries { get; init; } = "";
     /// <summary>Drills to choose from, as in the academy.</summary>
     public bool IsTraining { get; init; }
+    /// <summary>The minute with which it begins.</summary>
+    public int Minute { get; init; }
     /// <summary>Runs ahead without a picture up to this match time, in ms.</summary>
     public ulong StartAt { get; init; }
     /// <summary>To the server through which the other side plays. Null: all play here.</summary>

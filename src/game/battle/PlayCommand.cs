@@ -64,8 +64,13 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
-        if (wishes.Moment is MatchMoment.ExtraTime or MatchMoment.ShootOut)
-            wishes = wishes with { Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut } };
+        // Few matches get there: these begin a minute before.
+        int minute = wishes.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
+        if (minute > 0)
+            wishes = wishes with
+            {
+                Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut, Minute = minute },
+            };
         if (alone) return wishes.Setup with { UserSide = -1 };
         return wishes.Setup with
         {
@@ -91,7 +96,8 @@ static class PlayCommand
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes, moment);
         }
-        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
+        // Pressed before it, they would lead somewhere else.
+        if (session == null || moment == 0) Hold(wishes);
         if (wishes.Picture == null || wishes.Report) App.Run();
         else
         {
@@ -100,6 +106,11 @@ static class PlayCommand
             App.Stop();
         }
         return errors.Count == 0 || !alone ? 0 : 1;
+    }
+
+    static void Hold(Wishes wishes)
+    {
+        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
     }
 
     internal static bool OpenWindow((int Width, int Height, int Hidden)? size = null)
@@ -160,8 +171,9 @@ static class PlayCommand
             if (wishes.Report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
                 && App.PictureTime != lastPicture)
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
-            bool reached = moment == 0 ? now >= seconds
-                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > wishes.After;
+            bool comes = moment != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= moment;
+            if (comes && since == 0) Hold(wishes);
+            bool reached = moment == 0 ? now >= seconds : comes && (since += App.Delta) > wishes.After;
             if (!reached)
             {
                 if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()

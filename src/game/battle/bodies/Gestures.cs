@@ -12,6 +12,16 @@ sealed class Gestures
     const int thinksEvery = 3000, calls = 1300, points = 1100;
 
     static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
+    /// <summary>How he greets: a fist, which also calls for the ball, both arms, or a hand on the crest.</summary>
+    static readonly (HumanoidNode Bone, Quaternion Turn)[][] greetings =
+    [
+        [(HumanoidNode.right_shoulder, up), (HumanoidNode.right_elbow, straight)],
+        [
+            (HumanoidNode.right_shoulder, Turn(-155, 0, -25)), (HumanoidNode.right_elbow, straight),
+            (HumanoidNode.left_shoulder, Turn(-155, 0, 25)), (HumanoidNode.left_elbow, straight),
+        ],
+        [(HumanoidNode.right_shoulder, Turn(40, 0, 30)), (HumanoidNode.right_elbow, Turn(110, 0, 0))],
+    ];
     static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] holdsLeg =
     [
         (HumanoidNode.middle, Turn(-60, 0, 0), true), (HumanoidNode.left_thigh, Turn(30, 0, 0), true),
@@ -21,7 +31,7 @@ sealed class Gestures
     ];
 
     float raised, held, last, callsUntil;
-    int thought;
+    int thought, greeting;
 
     FixVector3 wantedAt;
     float pointing, pointsUntil;
@@ -41,14 +51,17 @@ sealed class Gestures
         if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
 
         bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
+        // After his next goal he has another one.
+        int goals = match.GetStatistics().GetGoalCount(player.GetTeamIndex());
+        if (glad) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
+        else if (raised == 0) greeting = 0;
         raised = Towards(raised, stands && (glad || now < callsUntil), seconds);
         held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
         foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
         if (held > 0) return;
         Point(pose, player, now, seconds, stands);
         if (pointing > 0) return;
-        pose.SetBoneOverride(HumanoidNode.right_shoulder, Soft(raised), up, false);
-        pose.SetBoneOverride(HumanoidNode.right_elbow, Soft(raised), straight, false);
+        foreach (var (bone, turn) in greetings[greeting]) pose.SetBoneOverride(bone, Soft(raised), turn, false);
     }
 
     /// <summary>Forwards or to a side, with the arm on that side; nobody points behind himself.</summary>

@@ -211,17 +211,7 @@ public sealed class MatchOfficialView : BodyView
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
     static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1), orange = new(1, 0.42f, 0.04f, 1);
-    /// <summary>A stick, and the cloth at its far end.</summary>
-    static readonly Mesh flag = new()
-    {
-        Points =
-        [
-            new(-0.01f, 0.06f, 0), new(-0.01f, -0.5f, 0), new(0.01f, -0.5f, 0), new(0.01f, 0.06f, 0),
-            new(0, -0.2f, 0), new(0, -0.5f, 0), new(0.26f, -0.47f, 0.22f), new(0.25f, -0.21f, 0.2f),
-        ],
-        Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 4), .. Enumerable.Repeat(Vector3.UnitX, 4)],
-        Uvs = new Vector2[8], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7],
-    };
+    static readonly Mesh flag = MakeFlag();
     Model? inHand;
 
     internal void Show(float now, bool visible)
@@ -233,8 +223,39 @@ public sealed class MatchOfficialView : BodyView
     void TakeFlag()
     {
         const float aroundStick = 0.8f;
-        Hold("flag", flag).Material.Color = orange;
+        Hold("flag", flag);
         humanoidInfo.Grip = aroundStick;
+    }
+
+    /// <summary>A stick, and at its far end cloth in folds, chequered so that the referee sees it.</summary>
+    static Mesh MakeFlag()
+    {
+        const int folds = 8, rows = 2;
+        const float wide = 0.34f, high = 0.3f, begins = -0.2f;
+        List<Vector3> points = [new(-0.01f, 0.06f, 0), new(-0.01f, -0.5f, 0), new(0.01f, -0.5f, 0), new(0.01f, 0.06f, 0)];
+        List<Color> tints = [.. Enumerable.Repeat(new Color(0.85f, 0.85f, 0.82f, 1), 4)];
+        List<int> triangles = [0, 1, 2, 0, 2, 3];
+        Vector3 along = Vector3.Normalize(new(0.26f, 0, 0.21f)), across = new(-along.Z, 0, along.X);
+        for (int row = 0; row < rows; row++)
+            for (int fold = 0; fold < folds; fold++)
+            {
+                Color cloth = row == 0 == fold < folds / 2 ? orange : yellow;
+                foreach (var (right, down) in ((int, int)[])[(0, 0), (0, 1), (1, 1), (1, 0)])
+                {
+                    float t = (fold + right) / (float)folds, v = (row + down) / (float)rows, wave = t * 9 - v;
+                    points.Add(along * (wide * t) + across * (0.035f * t * MathF.Sin(wave))
+                        + new Vector3(0, begins - high * v + 0.04f * t * t, 0));
+                    float light = 0.8f + 0.2f * MathF.Cos(wave);
+                    tints.Add(new(cloth.X * light, cloth.Y * light, cloth.Z * light, 1));
+                }
+                int first = points.Count - 4;
+                triangles.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
+            }
+        return new()
+        {
+            Points = [.. points], Normals = [.. points.Select(_ => Vector3.UnitX)], Uvs = new Vector2[points.Count],
+            Tints = [.. tints], Triangles = [.. triangles],
+        };
     }
 
     /// <summary>In the hand that he holds up.</summary>

@@ -88,7 +88,10 @@ public sealed partial class AiPlayerController
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
         // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
         if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
-        else if (distance > near) Run(commands, ahead, Joy.Wings, false);
+        // Two of three just run.
+        else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, ahead, Joy.Wings, false);
+        else if (distance > near)
+            AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
         else if ((IsBefore(scorer) || IsBehindMate(way, scorer, runs ? carried : elbow)) && WayToRing(scorer) is var round
             && round.Magnitude() > there)
             AddMovement(commands, round.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());

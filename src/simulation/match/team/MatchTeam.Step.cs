@@ -43,6 +43,8 @@ public sealed partial class MatchTeam
     ControlMode GetNextControlMode()
     {
         const int fresh = 1200;
+        // There is nothing to press.
+        if (LooksOn) return ControlMode.OpponentKickOff;
         var restart = match.GetReferee().GetRestartState();
         if (restart.active)
         {
