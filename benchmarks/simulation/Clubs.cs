@@ -1,13 +1,14 @@
 using System.Collections.Concurrent;
 using System.Globalization;
 using Game;
+using LuaFramework;
 using Simulation;
 
 namespace Benchmarks;
 
 /// <summary>Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side
-/// wins. `clubs MATCHES SEED [HOME-AWAY...]`; `CLUB+`: the club with all abilities 5 points higher against itself with 5 less;
-/// kind3, kind4: three, five a side.</summary>
+/// wins. `clubs MATCHES SEED [HOME-AWAY...]`, where a club may have a style and a formation: redmoor/2/352; `CLUB+`: the club
+/// with all abilities 5 points higher against itself with 5 less; kind3, kind4: three, five a side.</summary>
 static class Clubs
 {
     static readonly string[] usual =
@@ -38,8 +39,13 @@ static class Clubs
             bool swapped = number % 2 == 1;
             TeamData[] clubs = pairs[pair].EndsWith('+')
                 ? [Changed(content, pairs[pair][..^1], 5), Changed(content, pairs[pair][..^1], -5)]
-                : [.. pairs[pair].Split('-').Select(content.LineUp)];
-            if (swapped) Array.Reverse(clubs);
+                : [.. pairs[pair].Split('-').Select(club => LineUp(content, club))];
+            string[] names = pairs[pair].Contains('/') ? pairs[pair].Split('-') : ["all", "all"];
+            if (swapped)
+            {
+                Array.Reverse(clubs);
+                Array.Reverse(names);
+            }
             uint own = seed + (uint)i;
             var match = new MatchSimulation(content.Options(own).WithMatchDefine(kind), clubs[0], clubs[1]);
             var runner = new MatchRunner(match);
@@ -47,20 +53,24 @@ static class Clubs
             var observer = new MatchObserver(match, report);
             var slides = new SlideWatch(match, report);
             var shots = new ShotWatch(match);
+            var attacks = new AttackWatch(match, names);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
                 observer.Look();
                 slides.Look();
                 shots.Look();
+                attacks.Look();
             }
             observer.Finish();
             slides.Finish();
+            attacks.Finish();
             reports.Add((pair, swapped, report));
         });
         for (int pair = 0; pair < pairs.Count; pair++) Print(pairs[pair], [.. reports.Where(one => one.Pair == pair)]);
         Print("all", [.. reports]);
         ShotWatch.Print(reports.Count);
+        AttackWatch.Print();
         Console.WriteLine($"slides {SlideWatch.Slides}, "
             + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
             + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "
@@ -71,6 +81,20 @@ static class Clubs
         Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch "
             + "before it: " + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
                 .Select(cause => $"{cause.Key} {cause.Value}")));
+    }
+
+    /// <summary>CLUB, CLUB/STYLE or CLUB/STYLE/FORMATION: a style is a row of TeamTactic, a formation has no dashes.</summary>
+    static TeamData LineUp(GameContent content, string word)
+    {
+        string[] words = word.Split('/');
+        if (words.Length == 1) return content.LineUp(word);
+        Squad squad = Squad.Parse(File.ReadAllText(GameContent.FindSquad(words[0], content.Folder)!));
+        string formation = words.Length > 2 ? string.Join('-', words[2].ToCharArray()) : squad.Formation;
+        TeamData team = squad.LineUp(content.Tables, Formation.Parse(content.Tables,
+            File.ReadAllText(Path.Combine(content.Folder, "formations", formation + ".txt"))));
+        if (content.Tables.GetTeamTacticByID(int.Parse(words[1], CultureInfo.InvariantCulture)) is { } style)
+            ClubLineUp.SetStyle(team, style);
+        return team;
     }
 
     static TeamData Changed(GameContent content, string club, int points)

@@ -309,7 +309,7 @@ public sealed class BattleTests : GameWithoutWindow
     [Fact]
     public void PhotographersTurnAfterTheBall()
     {
-        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
+        OpenMatch(new() { UserSide = -1, Seed = 5, StartAt = 30000 });
         Ticks(120);
         Node ball = Launch.Instance!.Scene!.Ball;
         Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name.StartsWith("photographer"))];

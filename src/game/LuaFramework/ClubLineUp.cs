@@ -83,14 +83,7 @@ public static partial class ClubLineUp
         };
         team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
         Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
-        TacticParamTable tactics = team.GetTactics().TacticParams;
-        for (int param = 0; param < style.AIConfig.Count; param++)
-            tactics.SetText(((TeamTacticParam)param).ToString(),
-                (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
-        // Who runs with the ball reads numbers: he keeps to his wing, and how straight he makes for goal is a matter of style.
-        tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
-        tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
-            new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
+        SetStyle(team, style);
         team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         int club = side.Get<int>("club");
@@ -111,6 +104,18 @@ public static partial class ClubLineUp
         }
         Help(team, style, side, men);
         return team;
+    }
+
+    internal static void SetStyle(TeamData team, Config.TeamTacticDefine style)
+    {
+        TacticParamTable tactics = team.GetTactics().TacticParams;
+        for (int param = 0; param < style.AIConfig.Count; param++)
+            tactics.SetText(((TeamTacticParam)param).ToString(),
+                (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
+        // Who runs with the ball reads numbers: he keeps to his wing, and how straight he makes for goal is a matter of style.
+        tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
+        tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
+            new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
     }
 
     /// <summary>Men of two clubs may have the same number. The one of the story is known to tasks and talks by his own.</summary>

@@ -132,11 +132,13 @@ public class OnlineMatchTests
 
     /// <summary>Whoever was behind did not kick off, until the match was called off; whoever was ahead left the ball in his
     /// keeper's hands.</summary>
-    [Fact]
-    public void NobodyKeepsTheBallForEverByAChangedGame()
+    [Theory]
+    [InlineData(1)]
+    [InlineData(6)]
+    public void NobodyKeepsTheBallForEverByAChangedGame(int seed)
     {
-        // His keeper catches the ball in this one.
-        Exchange exchange = new(o => o with { Seed = 2 });
+        // His keeper catches the ball in these, and then runs about with it.
+        Exchange exchange = new(o => o with { Seed = (uint)seed });
         int waits = 0, longest = 0;
         for (int piece = 0; piece < 5000; piece++)
         {

@@ -91,8 +91,9 @@ public sealed partial class AiPlayerController
         SFix held = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
         outlook.urge = held * held;
         SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
+        SFix straight = SFix.kOne + 5 * ownTeam.GetPositioning().GetLean(TeamTacticParam.DribbleOffensiveness);
         outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
-            SFix.kOne + (2 + attack) * (SFix.kOne - held));
+            (SFix.kOne + (2 + attack) * (SFix.kOne - held)) * straight);
 
         JudgeShot(ref outlook, situation, attack);
         if (evaluator.GetPredictedPosition((uint)Me.Reach.GetClampedReachTime(), null).z > kHighBall)

@@ -14,6 +14,8 @@ public sealed partial class AiPlayerController
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
+        // A side that plays with the whole width looks for crosses.
+        SFix crossWish = SFix.kDotTwo + 4 * ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseWidthFactor);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
         SFix bestScore = SFix.kZero;
@@ -28,7 +30,7 @@ public sealed partial class AiPlayerController
             if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
 
             // Who waits in the box for a cross counts more, most of all in front of the goal.
-            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
+            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? crossWish : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
             var factors = mate.GetMoveLimits();
             SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
@@ -57,6 +59,8 @@ public sealed partial class AiPlayerController
         SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
         bool mayBeHigh = distance > shortest || highPassCommanded;
         SFix high = mayBeHigh ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        // A side that stands far apart plays long balls.
+        high *= SFix.kOne + 5 * ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseDepthFactor);
         if (shortPassCommanded)
         {
             plain = 2 * plain + wish;

@@ -22,7 +22,7 @@ public static partial class DribbleEvaluator
             var push = run + run.NormalizedOr(dribbler.GetFacing()) * kPush / 10000;
             foreseen = ball.PredictL((int)(clip.clockMark - now)) + push * (long)(now + ms - clip.clockMark) / 1000;
         }
-        SFix skill = SFix.Clamp(SFix.kDotSix + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);
+        SFix skill = SFix.Clamp(SFix.kDotThree + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);
         return seen.GetPredictedPosition(ms, tackler) * (1 - skill) + foreseen * skill;
     }
 }

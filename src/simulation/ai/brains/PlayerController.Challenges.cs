@@ -5,9 +5,8 @@ public partial class PlayerController
 {
     public virtual void TryInterfere(PlayerCommandList commands, bool forced)
     {
-        if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl || !forced && GetChallengeFactor() < SFix.kDotTwo)
-            return;
-        if (IsBallLeaving()) return;
+        if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl) return;
+        if (!forced && GetChallengeFactor() < SFix.kDotFour || IsBallLeaving()) return;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Interfere;
         command.hasDesiredDirection = true;
@@ -52,6 +51,8 @@ public partial class PlayerController
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
         if (!forced && (!me.GetTeam().MaySlide() || IsBallLeaving() && !IsOpponentShooting())) return;
+        // Before his own goal he stays on his feet, unless it is to block a shot.
+        if (!forced && match.Defines.IsInBox(ball, ownTeam.GetDefendedSide()) && !IsOpponentShooting()) return;
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Sliding;

@@ -183,7 +183,7 @@ public sealed partial class TeamPositioning
         var opponent = team.GetOpponent().GetControlledPlayer();
         var position = opponent.GetPosition();
         long depth = position.x * DefendedSide;
-        int patience = depth <= halfway ? 3000 : depth < ownBox ? 2000 : 1500;
+        int patience = (int)((depth <= halfway ? 3000 : depth < ownBox ? 2000 : 1500) * Patience);
         SFix fitness = team.GetControlledPlayer().GetFatigueScaledAiLevel();
         patience = (int)(patience + 3000 * (SFix.kOne - fitness));
         if (Math.Abs(position.y) < central) patience = (int)(patience * SFix.kDotEight);

@@ -42,6 +42,12 @@ public sealed partial class TeamPositioning
     SFix GetTacticValue(PlayerRole role, TeamTacticParam param) =>
         activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
+    /// <summary>By how much the side wants more of it than usual: by its style, late in a match also by the score.</summary>
+    public SFix GetLean(TeamTacticParam param) => activeTactics[(int)param] - baseTactics[(int)param];
+
+    /// <summary>1 is usual. Below it a side defends higher up and presses sooner, above it it waits.</summary>
+    SFix Patience => SFix.kOne + 3 * GetLean(TeamTacticParam.DefenseOwnHalfFactor);
+
     /// <summary>Every second, and at once for a side that has scored.</summary>
     public void RefreshTactics()
     {
@@ -54,6 +60,22 @@ public sealed partial class TeamPositioning
                 activeTactics[i] =
                     SFix.Clamp(baseTactics[i] + (SFix.Parse(setting) - SFix.kHalf) * 2 * tacticWeights[i], SFix.kZero, SFix.kOne);
         }
+        FollowScore();
+    }
+
+    /// <summary>Near the end who is behind defends high up and makes straight for goal; who is one goal ahead waits
+    /// deeper.</summary>
+    void FollowScore()
+    {
+        const int late = 70, end = 85;
+        if (match.RecorderState != MatchRecorderState.None) return;
+        var statistics = match.GetStatistics();
+        int lead = statistics.GetGoalCount(team.GetIndex()) - statistics.GetGoalCount(1 - team.GetIndex());
+        if (lead is 0 or > 1) return;
+        SFix boldness = SFixMath.InverseLerpLong(match.Defines.GetShowTimemin(match.GetPeriodStartTime()), late, end)
+            * new SFix(lead < 0 ? 15 : -5, 100);
+        activeTactics[(int)TeamTacticParam.DefenseOwnHalfFactor] -= boldness;
+        activeTactics[(int)TeamTacticParam.DribbleOffensiveness] += boldness;
     }
 
     /// <summary>Behind by four goals, late in the match, with the ball: then everybody goes forward.</summary>

@@ -93,7 +93,7 @@ public sealed partial class TeamPositioning : Undoable
         const int ahead = 700;
         long side = DefendedSide, end = HalfLength;
         long highest = (long)((30 + 20 * urgency) * 10000);
-        long gap = (long)((20 + 10 * (SFix.kOne - urgency)) * 10000);
+        long gap = (long)((20 + 10 * (SFix.kOne - urgency)) * Patience * 10000);
 
         var ball = match.GetBall();
         long ballDepth = ball.PredictL(0).x * side;

@@ -103,8 +103,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>How strong a player's ability makes him in duels: hundredths of a point for each percent.</summary>
     const int DuelPoints = 40, KeeperDuelPoints = 45;
 
-    /// <summary>What a squad's text says shows: a point more than an ordinary player has counts for one and a quarter.</summary>
-    const int Ordinary = 68, PointsShow = 125;
+    /// <summary>What a squad's text says shows: a point more than an ordinary player has counts for one and an eighth.</summary>
+    const int Ordinary = 68, PointsShow = 112;
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(22, 100);
     /// <summary>How far keepers reach: with all of it hardly a shot would go in. The first is taken off, so that a weak one

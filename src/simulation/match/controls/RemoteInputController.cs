@@ -31,9 +31,10 @@ public sealed class RemoteInputController : InputController
     {
         const ulong patience = 5000, keeperHolds = 3000, press = 600, again = 2600;
         if (!match.IsHoldFlagSet() || match.GetPossessionPlayer()?.GetHumanController()?.GetInputController() != this) return;
-        ulong due = match.IsPlayStopped() ? match.GetReferee().GetRestartState().takeDeadline
-            : match.GetHolder() is { } keeper && keeper.IsGoalkeeper() ? keeper.GetBallTakenTime() + keeperHolds : 0;
         ulong now = match.GetMatchTimeMs();
+        ulong due = match.IsPlayStopped() ? match.GetReferee().GetRestartState().takeDeadline
+            : match.GetHolder() is { } keeper && keeper.IsGoalkeeper()
+                ? now - (ulong)keeper.Reach.GetFlagHeldTime() + keeperHolds : 0;
         if (due == 0 || now < due + patience) return;
         for (int i = 0; i < kButtons; i++) buttons[i] = false;
         SetButton(ButtonFunction.e_ButtonFunction_ShortPass, (now - due) % again <= press);

@@ -51,14 +51,8 @@ public sealed partial class MatchReferee
         Record(victim, offender);
         foul.advantage = victim != victim.GetTeam().GetControlledPlayer();
         foul.advantageShown = false;
-        bool cards = match.Options.HasRule(MatchRuleFlags.FoulCard);
-        if (score < kPenaltyTackle && IsInAttackedBox(victim)) foul.severity = 0;
-        else if ((score > kYellowTackle || StopsAttack(victim)) && cards) foul.severity = TakesGoalAway(victim, offender) ? 3 : 2;
-        if (score > kRedTackle)
-        {
-            if (cards) foul.severity = 3;
-            foul.advantage = false;
-        }
+        foul.severity = score < kPenaltyTackle && IsInAttackedBox(victim) ? 0 : GetSeverity(victim, offender, score);
+        if (score > kRedTackle) foul.advantage = false;
         if (victim != match.GetPossessionPlayer()) foul.advantage = true;
     }
 
@@ -100,10 +94,19 @@ public sealed partial class MatchReferee
             || distance <= underHim && HasPlayedBall(victim, kHadBall);
         if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
-        if (StopsAttack(victim) && match.Options.HasRule(MatchRuleFlags.FoulCard))
-            foul.severity = TakesGoalAway(victim, offender) ? 3 : 2;
+        foul.severity = GetSeverity(victim, offender, SFix.kZero);
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
+    }
+
+    /// <summary>`score`: how bad a slide it was.</summary>
+    int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
+    {
+        if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
+        if (score > kRedTackle) return 3;
+        bool stopsAttack = StopsAttack(victim);
+        if (stopsAttack && TakesGoalAway(victim, offender)) return 3;
+        return stopsAttack || score > kYellowTackle ? 2 : 1;
     }
 
     /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
@@ -114,10 +117,10 @@ public sealed partial class MatchReferee
         return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run;
     }
 
-    /// <summary>Only the keeper was left between him and the goal. In the box the penalty is punishment enough.</summary>
+    /// <summary>Only the keeper was left between him and the goal he ran at. In the box the penalty is punishment enough.</summary>
     bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
     {
-        if (!StopsAttack(victim) || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
+        if (IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
         const long besides = 200000;
         long ahead = victim.GetTeam().GetAttackDirection();
         foreach (var other in offender.GetTeam().GetPlayers())

@@ -211,6 +211,35 @@ public class TeamPositioningTests
         Assert.True(widths[0] + 50000 < widths[1] && widths[1] + 50000 < widths[2], string.Join(" ", widths));
     }
 
+    /// <summary>By its style, and near the end by the score: metres between its line and its goal.</summary>
+    [Fact]
+    public void ABoldSideDefendsHigherUp()
+    {
+        double usual = Line("0.5");
+        Assert.InRange(Line("0.2"), usual + 2, usual + 15);
+        Assert.InRange(Line("0.8"), usual - 15, usual - 2);
+        Assert.Equal(usual, Line("0.5", minute: 60, against: 1));
+        Assert.InRange(Line("0.5", minute: 88, against: 1), usual + 2, usual + 15);
+        Assert.InRange(Line("0.5", minute: 88, goals: 1), usual - 5, usual - 0.5);
+
+        static double Line(string ownHalf, int minute = 50, int goals = 0, int against = 0)
+        {
+            var moment = new Situation();
+            var team = moment.Team(0);
+            team.GetTeamData().GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseOwnHalfFactor), ownHalf);
+            for (int i = 0; i < goals; i++) moment.Match.GetStatistics().AddGoalCount(0);
+            for (int i = 0; i < against; i++) moment.Match.GetStatistics().AddGoalCount(1);
+            moment.Match.SetPeriod(MatchPeriod.SecondHalf);
+            moment.Match.SetHoldFlag();
+            moment.Match.SetHidden("shownClock", moment.Match.Defines.GetTimeOfShownSeconds(minute * 60));
+            team.GetPositioning().RefreshTactics();
+            long side = team.GetDefendedSide();
+            moment.Ball(10 * side, 0);
+            moment.Settle();
+            return (moment.Match.Defines.pitchHalfWL - team.GetPositioning().GetDefensiveLineX() * side) / 10000.0;
+        }
+    }
+
     [Fact]
     public void ARunIsAnnouncedAndLastsFiveSeconds()
     {
