@@ -11,6 +11,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
     static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
     readonly int[] shots = new int[2], goals = new int[2];
     readonly string[] pass = ["alone", "alone"], lane = ["", ""];
+    PlayerActionType before;
     int side = -1;
     ulong won, last;
     bool isWonDeep;
@@ -90,6 +91,9 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             if (depth > 0) Add(by, "won high");
         }
         PlayerActionType touch = ball.GetBallTouchType();
+        if (touch == PlayerActionType.CrossPass && before != touch) Add(by, "crosses");
+        if (touch == PlayerActionType.HighPass && before != touch) Add(by, "high");
+        before = touch;
         if (touch is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
             or PlayerActionType.CrossPass) pass[by] = touch.ToString();
         const long lastThird = 175000, wing = 150000;
@@ -118,7 +122,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             string Late(string stand) => $"{stand} {60 * Sum("shots " + stand) / Math.Max(1, Sum("time " + stand)):f2}";
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{row,-20} {matches,4} ball {Sum("possession") / matches,4:f0} s, passes {Sum("passes") / matches:f0}, "
-                + $"{100 * Sum("arrived") / Math.Max(1, Sum("passes")):f0} % arrived, shots {shots / matches:f2}, goals "
+                + $"{100 * Sum("arrived") / Math.Max(1, Sum("passes")):f0} % arrived, high {Sum("high") / matches:f1}, "
+                + $"crosses {Sum("crosses") / matches:f1}, shots {shots / matches:f2}, goals "
                 + $"{Sum("goals") / matches:f2}; width {Sum("width") / with:f1} m, length {Sum("length") / with:f1}, line "
                 + $"{Sum("line") / Math.Max(1, Sum("seconds without")):f1}, won high "
                 + $"{100 * Sum("won high") / Math.Max(1, Sum("won")):f0} %"));

@@ -14,8 +14,8 @@ public sealed partial class AiPlayerController
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
-        // A side that plays with the whole width looks for crosses.
-        SFix crossWish = SFix.kDotTwo + 4 * ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseWidthFactor);
+        // A side that plays with the whole width looks for its men on the wings.
+        SFix wingWish = ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseWidthFactor);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
         SFix bestScore = SFix.kZero;
@@ -30,10 +30,12 @@ public sealed partial class AiPlayerController
             if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
 
             // Who waits in the box for a cross counts more, most of all in front of the goal.
-            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? crossWish : SFix.kZero;
+            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
             var factors = mate.GetMoveLimits();
             SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
+            long wider = Math.Abs(at.y) - Math.Abs(position.y);
+            rating += wingWish * SFixMath.InverseLerpLong(wider, 0, match.Defines.pitchHalfHL);
             var role = mate.GetFormationEntry().role;
             if (role == PlayerRole.GK) rating *= SFix.kHalf;
             else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
