@@ -37,8 +37,10 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
             foreach (var (career, match, about) in matches)
             {
                 Dictionary<string, object> own = ClubLineUp.ReportOn(match, 0), other = ClubLineUp.ReportOn(match, 1);
-                output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}");
-                if (scripts.CallFunction("Played.Ended", career, own["goals"], other["goals"], own["men"])
+                int penalties = (int)own["penalties"] - (int)other["penalties"];
+                output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}"
+                    + (penalties == 0 ? "" : $" ({own["penalties"]}:{other["penalties"]})"));
+                if (scripts.CallFunction("Played.Ended", career, own["goals"], other["goals"], own["men"], penalties)
                     is not [string line, ..]) continue;
                 played[career - 1]++;
                 output.WriteLine($"career {career}, {line}");
@@ -47,12 +49,17 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
         Assert.Empty(complaints);
     }
 
-    static MatchSimulation Begin(uint seed, object?[] next, object?[] teams) =>
-        new(GameContent.Instance.Options(seed).WithMatchDefine(Convert.ToInt32(next[0], CultureInfo.InvariantCulture)) with
+    static MatchSimulation Begin(uint seed, object?[] next, object?[] teams)
+    {
+        MatchOptions options = GameContent.Instance.Options(seed)
+            .WithMatchDefine(Convert.ToInt32(next[0], CultureInfo.InvariantCulture));
+        return new(options with
         {
             UserSide = 0,
             AILevel = Convert.ToInt32(next[1], CultureInfo.InvariantCulture),
+            MatchRule = options.MatchRule | (next[2] is "cup" ? MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut : 0),
             TeamBuffID = GameSettings.Instance.TeamBuffID,
             TacticRoutineGroupAddParam = GameSettings.Instance.TacticRoutineGroupAddParam,
         }, (TeamData)teams[0]!, (TeamData)teams[1]!);
+    }
 }

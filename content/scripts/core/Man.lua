@@ -181,7 +181,8 @@ function Man.Learn(man, draw)
     return learnt
 end
 
--- How many more sessions it takes until he has learnt an ability for good: then he is better at it in every match.
+-- How many more sessions it takes until he has learnt an ability for good: then he is better at it in
+-- every match but those against friends.
 function Man.Missing(man, ability)
     return math.max(0, Certificates[ability].sessions - (man.done and man.done[ability] or 0))
 end

@@ -10,7 +10,7 @@ function Matches.Count(kind, own, other, men, left, penalties)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
     local lead = own == other and penalties or own - other
-    local news = { won = lead > 0, learnt = {}, banned = {} }
+    local news = { lead = lead, won = lead > 0, learnt = {}, banned = {} }
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
@@ -43,7 +43,7 @@ function Matches.Count(kind, own, other, men, left, penalties)
             Club.Honour(201)
             news.scouted = Club.Scout(draw, true)
         end
-    elseif lead < 0 then now.cup.out = true end
+    else now.cup.out = true end
     LineUp.Mend(true)
     return news
 end
@@ -334,7 +334,7 @@ local function Sentence(kind, news)
     if kind == "cup" then
         local cup = Club.now.cup
         if news.won and Club.Feats()[1] == double then return Words.Of("Honour" .. double) end
-        return Words.Of(news.won and (cup.round > 3 and "CupWon" or "CupThrough") or cup.out and "CupOut" or "CupAgain")
+        return Words.Of(not news.won and "CupOut" or cup.round > 3 and "CupWon" or "CupThrough")
     end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
     return Words.Of(news.given and "AnotherTime" or "JustPlayed")
@@ -362,12 +362,12 @@ local function Learnt(kind, news)
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
--- What a result says below the figures, from what has changed; `trophy`: it is the last one of a title or of the cup, `up`: the
--- club goes up.
+-- What a result says below the figures, from what has changed; `lead`: by how many goals, or else penalties, we have won;
+-- `trophy`: it is the last one of a title or of the cup, `up`: the club goes up.
 function Matches.News(kind, news)
     local title = kind == "league" and Season.Ending() == "Champion"
     local cup = kind == "cup" and news.won and Club.now.cup.round > 3
-    return { title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup,
+    return { lead = news.lead, title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup,
         up = kind == "league" and Season.Ending() == "Up" }
 end
 

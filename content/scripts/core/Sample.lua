@@ -70,6 +70,8 @@ local clubs = {
         local now = Played(0, 5)
         now.cup.out = true
     end,
+    -- As many goals for both.
+    Level = function() Usual().season.results[3] = { 1, 1 } end,
     -- Twice in a row, and he has not been asked yet whether that is enough.
     Beaten = function()
         local now = Usual()
@@ -118,7 +120,8 @@ local function Report(kind)
     local score = now.season.results[round] or { 2, 1 }
     if kind == "league" then table.remove(now.season.results) else now.cup.round = math.min(3, now.cup.round) end
     for _, id in ipairs(now.eleven.men) do men[id] = {} end
-    local news = Matches.Count(kind, score[1], score[2], men)
+    local level = kind == "cup" and score[1] == score[2]
+    local news = Matches.Count(kind, score[1], score[2], men, false, level and 1)
     local function Side(id, goals, scorer)
         local shirts = id == now.slot and now.shirts or Squads[id].shirts
         local minutes = { scorer .. " 12", 34, 58, 71, 80 }
@@ -127,7 +130,8 @@ local function Report(kind)
     end
     return {
         own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
-        news = Matches.News(kind, news), scouted = news.scouted ~= nil, back = "Home",
+        ending = level and Words.Of("AfterPenalties", 4, 3), news = Matches.News(kind, news),
+        scouted = news.scouted ~= nil, back = "Home",
         figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" },
         best = { man = Club.Man(now.eleven.men[11]), rating = 8.4, ofAll = true, praise = { "HatTrick", "MostPasses" } },
     }
@@ -157,9 +161,9 @@ end
 function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About",
-        "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost", "Found", "Eleven 14",
-        "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost", "Home Down", "Home Fresh",
-        "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+        "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost", "Result cup Level",
+        "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost", "Home Down",
+        "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 -- The next match of the own club is the fifth, and nobody more has a place in it.

@@ -62,7 +62,7 @@ function Academy:Draw(fresh)
     end
 end
 
--- What he will have of it in every match once he has learnt it for good.
+-- What he will have of it once he has learnt it for good.
 function Academy:About(ability)
     local certificate, missing = Certificates[ability], Man.Missing(self.man, ability)
     local does = Words.Of(self.man.role == 1 and certificate.keeper or certificate.does)

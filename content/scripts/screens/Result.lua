@@ -11,11 +11,12 @@ function Result:Show(ui, report)
     self.ui, self.report = ui, report
     ui:Find(Image, "score/bar").Color = Club.Colour()
     ui:Find(Text, "score/what").Value = report.given and Words.Of(report.given) or report.ending or Words.Of("FullTime")
+    local lead = report.news.lead
     for i, side in ipairs { report.own, report.other } do
         ui:Find(Image, "score/crest" .. i).Source = side.crest
         ui:Find(Text, "score/name" .. i).Value = side.name
         ui:Find(Text, "score/goals" .. i).Value = side.scorers
-        local won = side.goals >= (i == 1 and report.other or report.own).goals
+        local won = (i == 1 and lead or -lead) >= 0
         ui:Find(Text, "score/name" .. i).Color = won and "#fff" or "#aeb8c8"
         ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
         self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
@@ -30,11 +31,10 @@ function Result:Show(ui, report)
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
     ui:Find(Text, "best/what").Value = best and self:Praise(best) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
-    local won = report.own.goals > report.other.goals
-    local pose = report.news.trophy and "trophy" or won and "cheer" or "crossed"
+    local pose = report.news.trophy and "trophy" or lead > 0 and "cheer" or "crossed"
     local up = report.news.trophy or report.news.up
     -- The music steps back for it. A draw says nothing.
-    local sound = up and "title" or won and "won" or report.own.goals < report.other.goals and "lost"
+    local sound = up and "title" or lead > 0 and "won" or lead < 0 and "lost"
     if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
     if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose) end
 

@@ -3,7 +3,7 @@ namespace Game;
 // The same person stays: until a season is over and the next one has begun.
 sealed partial class Evening
 {
-    /// <summary>Cup matches, evenings and draws that are played again lie between those of the league.</summary>
+    /// <summary>Cup matches and evenings lie between those of the league.</summary>
     const int longestSeason = 40;
 
     static readonly string[] toLookAt = ["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"];
@@ -62,7 +62,6 @@ sealed partial class Evening
     void PlayCup()
     {
         Visit("Cup");
-        // A draw is played again.
         while (guest.Find("Cup", "cup/play") != null)
         {
             guest.Choose("Cup", "cup/play", "The cup");

@@ -112,7 +112,9 @@ local function Match(kind, draw, person, young)
     local strength = Season.Strength(other)
     local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength,
         #first.answers - #second.answers)
-    local news = Matches.Count(kind, own, against, Happened(kind, draw, own))
+    -- Penalties are anybody's.
+    local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)
+    local news = Matches.Count(kind, own, against, Happened(kind, draw, own), false, penalties)
     Person.Train(4)
     if draw:Part() < 0.9 then Person.Scouted() end
     local offer = kind == "league" and Matches.Offer()

@@ -14,7 +14,8 @@ function Played.Found(count)
     end
 end
 
--- Makes the sides of a club's next match. Gives back the row of "MatchDefine", the level, and what may explain the result.
+-- Makes the sides of a club's next match. Gives back the row of "MatchDefine", the level, the kind, and what may explain the
+-- result.
 function Played.Next(i)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
@@ -26,14 +27,14 @@ function Played.Next(i)
     MatchModule.Kind = kind
     Matches.Teams()
     local ours, theirs = LineUp.Strength(), Season.Strength(other)
-    return Matches.Define(), Matches.Level(settings.AILevel, theirs), ours - theirs,
+    return Matches.Define(), Matches.Level(settings.AILevel, theirs), kind, ours - theirs,
         #Matches.sides[1].answers - #Matches.sides[2].answers
 end
 
 function Played.Teams() return Matches.teams[1], Matches.teams[2] end
 
 -- What the match has changed. Gives back a line at the end of a season.
-function Played.Ended(i, own, other, men)
+function Played.Ended(i, own, other, men, penalties)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
@@ -41,7 +42,7 @@ function Played.Ended(i, own, other, men)
     local kind = MatchModule.Kind
     MatchModule.Kind = Matches.CupOpen() and "cup" or "league"
     kind = MatchModule.Kind
-    local news = Matches.Count(kind, own, other, men)
+    local news = Matches.Count(kind, own, other, men, false, penalties)
     if kind == "league" and news.won then club.won = club.won + 1 end
     Person.Train(4)
     Person.Scouted()

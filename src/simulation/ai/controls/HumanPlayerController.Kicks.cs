@@ -45,6 +45,9 @@ public sealed partial class HumanPlayerController
         var special = TimedMove;
         bool swipedUp = userSwipeDirection == SwipeDirection.Up;
         if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
+        // There is nobody to pass to: whichever kick he presses is his penalty.
+        if (match.GetPeriod() == MatchPeriod.Penalties)
+            return BuildShot(commands, charge, special.IsShot() ? special : SpecialMoveCommand.None);
         if (userCommandButton == e_ButtonFunction_ChipPass || userCommandButton == e_ButtonFunction_LongPass && swipedUp)
             return BuildChipPass(commands, charge);
         if (userCommandButton == e_ButtonFunction_LongPass && special == SpecialMoveCommand.None

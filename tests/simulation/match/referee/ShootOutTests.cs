@@ -23,7 +23,7 @@ public class ShootOutTests
     }
 
     /// <summary>In the last minute of extra time nobody has scored.</summary>
-    static MatchRunner Begin(int define, uint seed, int userSide = -1, UndoCheck? undo = null)
+    static MatchRunner Begin(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(define) with
         {
@@ -32,7 +32,46 @@ public class ShootOutTests
             MatchBG = new() { StartMinute = 119, StartRestartType = 6 },
             MatchRule = options.MatchRule | MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut,
         });
-        return new MatchRunner(match) { Undo = undo };
+        return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { Undo = undo };
+    }
+
+    /// <summary>Aims beside the keeper and presses the same button for each of his penalties.</summary>
+    sealed class Taker(MatchSimulation match, ButtonFunction button) : IMatchInput
+    {
+        const ulong wait = 1500, held = 300;
+        ulong since;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            side0.modeSwitch = 1;
+            ulong now = match.GetMatchTimeMs();
+            bool isHis = match.GetPeriod() == MatchPeriod.Penalties && match.IsPlayStopped()
+                && match.GetStatistics().ShootOut.Side == 0;
+            if (!isHis) since = now;
+            side0.joystickY = 10000;
+            if (now >= since + wait && now < since + wait + held) side0.Press(button);
+        }
+    }
+
+    [Theory]
+    [InlineData(ButtonFunction.e_ButtonFunction_Shot)]
+    [InlineData(ButtonFunction.e_ButtonFunction_ShortPass)]
+    [InlineData(ButtonFunction.e_ButtonFunction_LongPass)]
+    [InlineData(ButtonFunction.e_ButtonFunction_HighPass)]
+    public void WhicheverKickSomebodyPressesIsAShot(ButtonFunction button)
+    {
+        int taken = 0, scored = 0;
+        for (uint seed = 1; seed <= 3; seed++)
+        {
+            MatchRunner runner = Begin(1, seed, 0, button: button);
+            runner.RunUntil(420000);
+            ShootOut shootOut = runner.Match.GetStatistics().ShootOut;
+            taken += shootOut.GetTaken(0);
+            scored += shootOut.GetScored(0);
+        }
+        Assert.InRange(scored, taken / 3, taken);
     }
 
     /// <summary>With eleven, five and three on each side, and with a person who touches nothing. Nobody's goals or shots are more
