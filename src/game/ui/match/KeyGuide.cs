@@ -48,10 +48,12 @@ public sealed class KeyGuide
     /// <summary>What a person needs in this situation.</summary>
     public static (ButtonFunction Button, string Text)[] For(ControlMode mode, MatchSimulation match) => mode switch
     {
+        ControlMode.OwnRestart => ForRestart(match),
+        // Between two penalties there is nothing to press.
+        _ when match.GetPeriod() == MatchPeriod.Penalties => [],
         ControlMode.Attack => attack,
         ControlMode.AttackFromOwnHalf => clear,
         ControlMode.Defence => defence,
-        ControlMode.OwnRestart => ForRestart(match),
         _ => [],
     };
 

@@ -91,7 +91,7 @@ public sealed class TutorialTips : MatchPart
 
     internal SkillButtonTrigger? ReadySkill()
     {
-        if (match.GetUserSide() < 0 || !match.IsClockRunning()
+        if (match.GetUserSide() < 0 || !match.IsClockRunning() || match.GetPeriod() == MatchPeriod.Penalties
             || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
         return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
@@ -136,6 +136,12 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
+        // Whoever shoots a penalty has nothing else to learn.
+        if (match.GetPeriod() == MatchPeriod.Penalties)
+        {
+            DeactivateTip();
+            return;
+        }
         ulong seconds = match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || DefenseTip() || ShootTip()
