@@ -78,7 +78,9 @@ public sealed partial class MatchReferee
             MatchPeriod.Penalties => "ShootOut",
             _ => null,
         };
-        if (key != null) Announce(key, 2, 0, taker.GetTeamIndex() == match.GetLocalTeam().GetIndex());
+        bool isOurs = taker.GetTeamIndex() == match.GetLocalTeam().GetIndex();
+        // Penalties leave nobody in doubt where to shoot.
+        if (key != null) Announce(key, 2, 0, isOurs && match.GetPeriod() != MatchPeriod.Penalties);
     }
 
     /// <summary>The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.</summary>
