@@ -146,6 +146,8 @@ function Sample.Show(club, screen)
     if name == "MatchLoading" then Matches.coming = { Club.now, Matches.Guests(14) } end
     if name == "MacthReady" then
         Sample.Teams()
+        -- As they are when a match has been loaded.
+        for i, team in ipairs(Matches.teams) do team:SetTeamShirtData(LuaHelper.GetMatchSetting():GetTeamShirtID(i - 1)) end
         return Matches.Ready()
     end
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end

@@ -76,7 +76,8 @@ public sealed class PauseMenu : MatchPart
         TitlePause();
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
-            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
+            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}"
+            + (score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "");
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Need<Node>("list");
