@@ -10,31 +10,45 @@ static class EveningCommand
     /// <summary>Of so many ticks one is drawn, in a match and outside it.</summary>
     const int seldom = 200, often = 6;
 
-    sealed record Wishes(string Hands, string? Meet, Action<Evening> Doing, int Port, string? Pictures);
+    /// <summary>`GoesOn`: what he does where he left last time; null: he begins anew.</summary>
+    sealed record Wishes(string Hands, string? Meet, Action<Evening>? GoesOn, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } wishes) return 2;
+        MoveIn(wishes.Hands, wishes.GoesOn == null);
         GameSettings.OneMinute = true;
         // Menus are made while they are drawn.
         if (wishes.Pictures != null)
             Guest.Tick = () => App.Tick(App.Ticked % (Launch.Instance is { IsPlaying: true } ? seldom : often) == 0);
         return Play(wishes.Port, wishes.Pictures != null, () =>
         {
-            wishes.Doing(new Evening(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet));
+            Evening evening = new(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet);
+            if (wishes.GoesOn == null) evening.Play();
+            else wishes.GoesOn(evening);
             Console.WriteLine("The evening went well.");
         });
+    }
+
+    /// <summary>He has folders of his own: the club of whoever calls him is not his to play.</summary>
+    static void MoveIn(string hands, bool anew)
+    {
+        string home = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "evening-" + hands);
+        if (anew && Directory.Exists(home)) Directory.Delete(home, true);
+        Directory.CreateDirectory(home);
+        Environment.SetEnvironmentVariable("HOME", home);
+        foreach (string name in AnotherGame.OtherHomes) Environment.SetEnvironmentVariable(name, null);
     }
 
     static Wishes? Read(string[] arguments)
     {
         CommandLine given = new("evening", arguments);
-        Action<Evening> doing = given.Has("--return") ? evening => evening.ComeBack()
+        Action<Evening>? goesOn = given.Has("--return") ? evening => evening.ComeBack()
             : given.Has("--lessons") ? evening => evening.Learn()
             : given.Has("--season") ? evening => evening.PlaySeason()
             : given.Has("--stubborn") ? evening => evening.Stumble()
-            : evening => evening.Play();
-        Wishes wishes = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), doing,
+            : null;
+        Wishes wishes = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), goesOn,
             given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
         return given.IsUnderstood() ? wishes : null;
     }
