@@ -276,7 +276,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(port, server.Port);
     }
 
-    /// <summary>The clock that gives all matches their pieces once stood while a slow disk kept whoever heard of an end.</summary>
+    /// <summary>The clock that gives all matches their pieces once stood while a slow disk kept whoever heard of an
+    /// end.</summary>
     [Fact]
     public void NoMatchWaitsForTheEndOfAnother()
     {

@@ -40,7 +40,20 @@ public sealed class Camera : Component
     public Texture? Beyond { get; set; }
 
     /// <summary>The one whose picture fills the window.</summary>
-    public static Camera? Main => All.Where(one => one.Target == null).MinBy(one => (one.Sorting, one.Age));
+    public static Camera? Main
+    {
+        get
+        {
+            Camera? first = null;
+            foreach (Camera one in All)
+                if (one.Target == null && (first == null || InTurn(one, first) < 0)) first = one;
+            return first;
+        }
+    }
+
+    /// <summary>Pictures that others show come first.</summary>
+    internal static int InTurn(Camera a, Camera b) =>
+        (a.Target == null, a.Sorting, a.Age).CompareTo((b.Target == null, b.Sorting, b.Age));
 
     internal Vector2 Pixels => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);

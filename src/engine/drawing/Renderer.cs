@@ -48,6 +48,8 @@ static unsafe partial class Renderer
     /// <summary>What was drawn for one tick only is forgotten in the next.</summary>
     internal static void Forget() => once.Clear();
 
+    static readonly List<Camera> cameras = [];
+
     internal static void Draw()
     {
         Gl.Bury();
@@ -58,9 +60,10 @@ static unsafe partial class Renderer
         // One whose picture fills the window clears it by itself.
         if (Window.Left > 0 || Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1))
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
-        foreach (Camera camera in Camera.All.OrderBy(one => one.Target == null).ThenBy(one => one.Sorting).ThenBy(one => one.Age)
-            .ToArray())
-            Draw(camera);
+        cameras.Clear();
+        cameras.AddRange(Camera.All);
+        cameras.Sort(Camera.InTurn);
+        foreach (Camera camera in cameras) Draw(camera);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Painter.Canvases();

@@ -84,7 +84,12 @@ public abstract class Component
         if (now == shown) return;
         shown = now;
         if (now && !Started) Ticks.Fresh(this);
-        Guard(now ? OnEnable : OnDisable);
+        try
+        {
+            if (now) OnEnable();
+            else OnDisable();
+        }
+        catch (Exception fault) { Report(fault); }
     }
 
     /// <summary>The node hangs somewhere else now.</summary>

@@ -1,3 +1,5 @@
+using System.Buffers;
+
 namespace Engine;
 
 /// <summary>Everything that is somewhere: the ball, a camera, a button, the name over a head.
@@ -272,8 +274,20 @@ public sealed class Node
         bool now = IsAlive && active && (parent?.ActiveInTree ?? true);
         if (now == ActiveInTree) return;
         ActiveInTree = now;
-        foreach (Component one in components.ToArray()) one.Refresh();
-        foreach (Node child in children.ToArray()) child.Refresh();
+        Each(components, static one => one.Refresh());
+        Each(children, static child => child.Refresh());
+    }
+
+    /// <summary>Who is called may leave the list. In a match somebody appears or vanishes in nearly every tick: copies made anew
+    /// for all his bones would soon call for the collector.</summary>
+    static void Each<T>(List<T> all, Action<T> call)
+    {
+        int count = all.Count;
+        if (count == 0) return;
+        T[] now = ArrayPool<T>.Shared.Rent(count);
+        all.CopyTo(now);
+        for (int i = 0; i < count; i++) call(now[i]);
+        ArrayPool<T>.Shared.Return(now, true);
     }
 }
 

@@ -28,7 +28,7 @@ static class HelpCommand
         ("./play measure frames",
         "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
         ("./play evening",
-        "somebody programmed plays a club of his own from the first start on; --hands keys|mouse --lessons|--season --pictures DIR;"),
+        "somebody programmed plays his own club from the first start on; --hands keys|mouse --lessons|--season --pictures DIR;"),
         ("", "--return: he comes back to his club the next day; --stubborn: he reads nothing and presses whatever there is"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),

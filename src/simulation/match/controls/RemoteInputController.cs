@@ -25,8 +25,8 @@ public sealed class RemoteInputController : InputController
         UpdateButtonTimers();
     }
 
-    /// <summary>His own game presses for him when he waits too long with a restart or with the ball in his keeper's hands. One that
-    /// has been changed would not.</summary>
+    /// <summary>His own game presses for him when he waits too long with a restart or with the ball in his keeper's hands. One
+    /// that has been changed would not.</summary>
     void PlayOn(MatchSimulation match)
     {
         const ulong patience = 5000, keeperHolds = 3000, press = 600, again = 2600;

@@ -117,7 +117,8 @@ public sealed partial class MatchReferee
         return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run;
     }
 
-    /// <summary>Only the keeper was left between him and the goal he ran at. In the box the penalty is punishment enough.</summary>
+    /// <summary>Only the keeper was left between him and the goal he ran at. In the box the penalty is punishment
+    /// enough.</summary>
     bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
     {
         if (IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;

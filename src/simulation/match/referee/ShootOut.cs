@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Penalties decide what is still level: five for each side in turn, fewer when one can't catch up any more, then one each
-/// until only one of the two is in.</summary>
+/// <summary>Penalties decide what is still level: five for each side in turn, fewer when one can't catch up any more, then one
+/// each until only one of the two is in.</summary>
 public sealed class ShootOut
 {
     const int kicks = 5;
