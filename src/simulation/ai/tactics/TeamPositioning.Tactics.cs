@@ -69,8 +69,7 @@ public sealed partial class TeamPositioning
     {
         const int late = 70, end = 85;
         if (match.RecorderState != MatchRecorderState.None) return;
-        var statistics = match.GetStatistics();
-        int lead = statistics.GetGoalCount(team.GetIndex()) - statistics.GetGoalCount(1 - team.GetIndex());
+        int lead = match.GetStatistics().GetLead(team.GetIndex());
         if (lead is 0 or > 1) return;
         SFix boldness = SFixMath.InverseLerpLong(match.Defines.GetShowTimemin(match.GetPeriodStartTime()), late, end)
             * new SFix(lead < 0 ? 15 : -5, 100);
