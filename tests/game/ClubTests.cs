@@ -150,13 +150,19 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
-    /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
     /// <summary>He once stayed on the bench until somebody noticed.</summary>
     [Fact]
     public void WhoWasBannedTakesHisPlaceAgain()
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
+    }
+
+    [Fact]
+    public void TheThirdYellowCardCostsAMatch()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["plays, plays, misses one, plays"], scripts.CallFunction("Tries.Booked")!);
     }
 
     [Theory, InlineData(1, 2, false), InlineData(-2, 1, true)]
@@ -177,6 +183,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, told[1]);
     }
 
+    /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
     {

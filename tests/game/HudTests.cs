@@ -64,6 +64,26 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipBtnState);
     }
 
+    /// <summary>In the first rounds of the cup the pitch is a short one.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(3)]
+    public void AFreeKickSaysHowFarTheGoalIs(int define)
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2, Define = define });
+        PlayOn();
+        Launch.Instance!.Queue(match =>
+        {
+            match.ClearHoldFlag();
+            match.GetReferee().BeginStoryRestart(
+                new() { StartSide = 0, StartRestartType = 5, StartMinute = 20, FreeKickSpot = [15, 2] });
+        });
+        Text distance = App.Scene.All<Text>().First(one => one.Node.Path.EndsWith("PlacekickArrow/distance"));
+        Ticks(200, () => distance.Value != "");
+        FixVector3 way = Match.GetLocalTeam().AttackedGoal - Match.GetBall().CurrentPos().FlattenZ();
+        Assert.Equal($"{way.Magnitude() / 10000f:0} m", distance.Value);
+    }
+
     /// <summary>A friend's match goes on behind the menu, which must not lie over its result.</summary>
     [Fact]
     public void TheEndOfAMatchClosesTheMenuForGood()

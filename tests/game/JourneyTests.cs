@@ -112,6 +112,8 @@ public sealed class JourneyTests : FreshPlayer
         Press("Down", "Enter");
         MeanIt();
         Enter("Result");
+        // Before he has read it: he may end the game here.
+        Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);

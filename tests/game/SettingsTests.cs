@@ -39,6 +39,27 @@ public class SettingsTests
             (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
     });
 
+    /// <summary>One line for each of them is easily forgotten.</summary>
+    [Fact]
+    public void WhateverCanBeChosenIsStillChosenAtTheNextStart() => With([], first =>
+    {
+        // The camera's view decides the one, and the other is no number that can be any.
+        string[] others = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
+        var chosen = typeof(GameSettings).GetProperties().Where(one => !others.Contains(one.Name)
+            && typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType]) != null).ToList();
+        Assert.True(chosen.Count > 10);
+        foreach (var one in chosen)
+        {
+            object other = one.GetValue(first) switch { bool on => !on, int number => number == 1 ? 2 : 1, var same => same! };
+            typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType])!.Invoke(first, [other]);
+        }
+        string Now(GameSettings settings) => string.Join('\n', chosen.Select(one => $"{one.Name} {one.GetValue(settings)}"));
+        string before = Now(first);
+        GameSettings second = new();
+        second.Init();
+        Assert.Equal(before, Now(second));
+    });
+
     [Fact]
     public void StoredNonsenseDoesNoHarm() =>
         With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",

@@ -183,7 +183,8 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         while (ann.Wait(MessageId.Rival).Int("state", 0, 1) == 0) { }
         ann.Send(MessageId.Event, new() { ["code"] = 7 });
-        Assert.False(ann.Wait(MessageId.Result).TryGetProperty("rival", out _));
+        JsonElement given = ann.Wait(MessageId.Result);
+        Assert.Equal((2, false), (given.Int("kind", 0, 9), given.TryGetProperty("rival", out _)));
         ben.SignIn();
         JsonElement missed = ben.Wait(MessageId.Result);
         Assert.Equal((1, 1, 3, true), (missed.Int("side", 0, 1), missed.Int("winner", -1, 1), missed.Int("kind", 0, 9),

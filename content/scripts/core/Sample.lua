@@ -137,6 +137,12 @@ local function Report(kind)
     }
 end
 
+-- What a server would answer.
+local friends = {
+    code = "K7PQ2M", asks = { { user = 4, name = "Dunmarsh", crest = 3 } },
+    friends = { { user = 2, name = "Saltmere", crest = 7, here = true }, { user = 3, name = "Wanderers Bluehavn", crest = 9 } },
+}
+
 -- A screen as it looks with one of these clubs: "Squad LineUp", "Eleven 14".
 function Sample.Show(club, screen)
     clubs[club]()
@@ -153,6 +159,9 @@ function Sample.Show(club, screen)
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
     -- Without the film that comes before him.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
+    if thing == "Friends" then
+        Network.Ask, Network.IsHere = function(_, _, answered) answered(friends) end, function() return false end
+    end
     -- "Evening 3 Lights": what is said after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
     if talk then return Screen.Open(name, tonumber(number), talk) end
@@ -162,10 +171,10 @@ end
 -- One picture of each, some with another club.
 function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
-        "Academy", "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About",
-        "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost", "Result cup Level",
-        "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost", "Home Down",
-        "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+        "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
+        "Settings About", "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost",
+        "Result cup Level", "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost",
+        "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 -- The next match of the own club is the fifth, and nobody more has a place in it.

@@ -46,7 +46,11 @@ function Careers.Check()
     if #now.season.order ~= 7 then Fail("%d clubs", #now.season.order) end
     local points, difference, rows = 0, 0, Season.Table()
     if #rows ~= 8 then Fail("%d clubs in the table", #rows) end
-    for _, row in ipairs(rows) do
+    for place, row in ipairs(rows) do
+        local above = rows[place - 1] or row
+        if above.points < row.points or above.points == row.points and above.difference < row.difference then
+            Fail("the table stands upside down in place %d", place)
+        end
         points, difference = points + row.points, difference + row.difference
         if row.played ~= Season.Round() then Fail("club %d has played %d matches", row.id, row.played) end
     end
@@ -149,6 +153,14 @@ local function Open(draw)
     return differ >= enough
 end
 
+-- What he has read after the last match comes true.
+local function CheckEnding(ending, league)
+    local now = Club.now.season.league
+    local came = now < league and "Up" or now > league and "Down" or "Stays"
+    if ending == "Champion" then ending = league == 2 and "Up" or "Stays" end
+    if came ~= ending then Fail("league %d said %s, and it was %s", league, ending, came) end
+end
+
 -- So many careers of such a person. Gives back shares: how many went up in one of the first two seasons, the champions of
 -- League 1 from season 6 on, and the seasons that were open before the last two matches; then the titles of each and the mean
 -- strength at the end. `young`: the boys of the own academy always play.
@@ -161,15 +173,19 @@ function Careers.Play(careers, seasons, person, young)
         LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
         local up = false
         for season = 1, seasons do
+            local cups, won = Club.Honours(201), 0
             while not Season.Over() do
                 if Season.Round() == Season.Matches - 2 and Open(draw) then open = open + 1 end
                 Match("league", draw, person, young)
-                while Matches.CupOpen() do Match("cup", draw, person, young) end
+                while Matches.CupOpen() do won = won + (Match("cup", draw, person, young).won and 1 or 0) end
                 Careers.Check()
             end
-            local champion = Club.now.season.league == 1 and Season.Ending() == "Champion"
+            if Club.Honours(201) - cups ~= (won == 3 and 1 or 0) then Fail("a cup for %d wins", won) end
+            local ending, league = Season.Ending(), Club.now.season.league
+            local champion = league == 1 and ending == "Champion"
             if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end
             local news = Club.NextSeason()
+            CheckEnding(ending, league)
             Club.BringUp(news.ready, news.spare)
             Careers.Check()
             up = up or season <= 2 and Club.now.season.league == 1

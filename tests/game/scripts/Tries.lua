@@ -41,6 +41,17 @@ function Tries.Banned()
     return table.concat(leads, ", "), LineUp.Place(captain) == place
 end
 
+-- Somebody sees a yellow card in each of three matches, and misses the fourth if he has to.
+function Tries.Booked()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local booked, says = Club.Man(Club.now.eleven.men[5]), {}
+    for match = 1, 4 do
+        Matches.Count("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
+        table.insert(says, booked.out == 0 and "plays" or "misses one")
+    end
+    return table.concat(says, ", ")
+end
+
 -- A cup match that ends level, and then by so many penalties: the round that comes then, and whether we are out.
 function Tries.Penalties(lead)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }

@@ -65,7 +65,7 @@ public sealed class GrassMarks : MatchPart
             return;
         Vector3 feet = launch.Scene.FeetOf(man), way = (feet - ball) with { Y = 0 };
         float distance = way.Length(), pace = (speed with { Y = 0 }).Length();
-        float ahead = 52.5f - feet.X * match.GetLocalTeam().GetAttackDirection();
+        float ahead = (float)match.Defines.pitchHalfW - feet.X * match.GetLocalTeam().GetAttackDirection();
         if (distance < nearest || distance > furthest || ahead > beforeGoal || Math.Abs(feet.Z) > aside || pace < 6) return;
         float seconds = distance / pace;
         // It has to come to him, not past him.

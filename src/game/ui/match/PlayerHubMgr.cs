@@ -390,8 +390,8 @@ public sealed class PlayerHubMgr : Component
     /// side.</summary>
     void PutDistance(int defendedSide, float aim)
     {
-        const float goalLine = 52.5f, quarter = MathF.PI / 2, aside = 0.2f;
-        Vector3 goal = new(-defendedSide * goalLine, 0, 0);
+        const float quarter = MathF.PI / 2, aside = 0.2f;
+        Vector3 goal = new(-defendedSide * (float)match.Defines.pitchHalfW, 0, 0);
         int metres = (int)MathF.Round(Vector3.Distance(goal, hubPosition));
         distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot && Camera.Main != null;
         if (!distance.Visible) return;

@@ -366,7 +366,7 @@ public sealed class TutorialTips : MatchPart
         tutorialNextStep = step + 1 < row.TextDetail.Split('|').Length
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
-            ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
+            ? match.GetLocalTeam().AttackedGoal.ToSceneVector() with { Y = 1 } : launch.Scene!.Ball.WorldPosition;
         OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : KeyGuide.AutoKey, title,
             text[0],
             text.Length > 1 ? text[1] : "", aim);

@@ -84,6 +84,7 @@ public class MatchRefereeTests
         Assert.Equal(kind, game.Restart.kind);
         Assert.Equal(takerSide, game.Restart.takerSide);
         Assert.Equal(new FixVector3(spotX, spotY, 0), game.Restart.position);
+        Assert.Equal(kind == SetPieceType.Corner ? 1 : 0, game.match.GetStatistics().GetCorners(takerSide));
         ExpectRestart(game, 1000, 1000);
     }
 
@@ -516,6 +517,23 @@ public class MatchRefereeTests
             for (int i = 0; i < 100; i++) legs.PayForRunning(0);
             return legs.Share - before;
         }
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(4000, 0)]
+    [InlineData(6000, 1)]
+    public void BeingLevelWithTheLastDefenderIsNoOffside(long beyond, int offsides)
+    {
+        Game game = new Game().Play();
+        MatchTeam team = game.match.GetTeam(0)!;
+        MatchPlayer forward = team.GetPlayers()[^1];
+        long line = DribbleEvaluator.ComputeOffsideLineX(game.match, game.match.Memory.GetEvaluatorAtTime(0), 1, 0);
+        forward.SetBodyPosition(new FixVector3(line + beyond, 0, 0));
+        team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
+        team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
+        for (int i = 0; i < 3; i++) game.Step();
+        Assert.Equal(offsides, game.match.GetStatistics().GetOffSide(0));
     }
 
     /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>
