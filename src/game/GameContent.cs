@@ -45,6 +45,9 @@ sealed class GameContent
         // Without them the same match would go another way.
         foreach (ClipProblem problem in Animations.Problems)
             MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
+        if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
+            && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
+            MatchDebugLog.LogError("No clip lets anybody who stands begin to run: templates are missing.");
         KeyValuePair<string, string>[] skills = [.. Texts("configxml")];
         Skills = [.. skills.Select(skill => skill.Key)];
         sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);

@@ -117,7 +117,8 @@ sealed class ClipMaker
         if (plan.Touch < 0) yield break;
         double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
         int touch = plan.Touch;
-        Point Root(int f) => poses[f].Root.Flat;
+        Point Root(int f) => f >= 0 && f < poses.Length ? poses[f].Root.Flat
+            : throw new FormatException($"{plan.Name}: the ball is met in frame {f}, and there are {poses.Length}");
         double speed = (Root(touch) - Root(touch - 1)).Length * 100;
         switch (plan.Ball)
         {

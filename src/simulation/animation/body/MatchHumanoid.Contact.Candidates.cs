@@ -14,6 +14,8 @@ public sealed partial class MatchHumanoid
         foreach (int order in scratchClipIndices)
         {
             table.TryGetEntryAt(order, out FixVector3 point, out int frame);
+            // A save that meets the ball early has moments before its first frame.
+            if (frame < entry) continue;
             long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
             if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
             long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;

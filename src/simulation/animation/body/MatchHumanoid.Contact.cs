@@ -161,8 +161,10 @@ public sealed partial class MatchHumanoid
         }
         else
         {
+            int last = clip.Info.contactFrame + 2;
+            foreach (ContactCandidate contact in touchCandidates) last = Math.Max(last, contact.contactFrame);
             EvaluateClipForCommand(clip, request.command, request.desiredVelocity, request.lookDirection, fittedPoints,
-                out turnValue, entry, true, clip.Info.contactFrame * 10 + 30);
+                out turnValue, entry, true, last * 10 + 10);
             endVelocity = ToBodyFrame(GetEndVelocity(fittedPoints)).FlattenZ();
         }
         var moment = new ContactMoment

@@ -8,6 +8,8 @@ public sealed partial class AnimClip
     const string propertyRootName = "prop";
     /// <summary>Nobody moves on for 100 seconds; a slip of the pen should not fill the memory.</summary>
     const int longestClip = 9999;
+    /// <summary>Metres, or a part of a turn: a point that is missing in a number should not carry anybody away.</summary>
+    const int largest = 100;
 
     /// <summary>Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that
     /// would fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.</summary>
@@ -63,6 +65,8 @@ public sealed partial class AnimClip
                 text = NextField(ref fields);
                 if (!SFix.TryParse(text, out values[i]))
                     throw new FormatException($"Track \"{track}\", frame {frame}: \"{text}\" is no number.");
+                if (SFix.Abs(values[i]) > largest)
+                    throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
             if (parts == 3) AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
             else AddKey(track, frame, FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized(), default);

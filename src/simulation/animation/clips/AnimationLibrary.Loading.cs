@@ -16,7 +16,7 @@ public sealed partial class AnimationLibrary
         var read = new AnimClip?[sources.Length];
         var mirrored = new AnimClip?[sources.Length];
         var notes = new List<ClipProblem>?[sources.Length];
-        Parallel.For(0, sources.Length, i => read[i] = Read(sources[i], out notes[i]));
+        Parallel.For(0, sources.Length, i => read[i] = Read(sources[i], referenceRig, out notes[i]));
 
         var names = new HashSet<string>();
         for (int i = 0; i < sources.Length; i++)
@@ -66,7 +66,7 @@ public sealed partial class AnimationLibrary
 
     static bool IsTemplate(AnimClip clip) => clip.GetName().Contains(templateMark);
 
-    static AnimClip? Read((string Name, string Text) source, out List<ClipProblem>? notes)
+    static AnimClip? Read((string Name, string Text) source, Rig rig, out List<ClipProblem>? notes)
     {
         notes = null;
         var remarks = new List<string>();
@@ -76,6 +76,7 @@ public sealed partial class AnimationLibrary
         try
         {
             clip.ParseFromTextAsset(source.Name, source.Text, remarks);
+            fault = FindFault(clip, rig);
         }
         catch (FormatException error)
         {
@@ -88,6 +89,21 @@ public sealed partial class AnimationLibrary
         return null;
     }
 
+    /// <summary>What a match would stop at.</summary>
+    static string? FindFault(AnimClip clip, Rig rig)
+    {
+        foreach (AnimClipTrack track in clip.GetTracks())
+            if (!rig.HasNode(track.name)) return $"The rig has no bone \"{track.name}\".";
+        if (clip.GetTracks()[1].name != "body") return "The second track must be that of the body.";
+        foreach (string hand in (string[])[clip.Info.incomingRetainState, clip.Info.outgoingRetainState])
+            if (hand != "" && !rig.HasNode(hand)) return $"The rig has no bone \"{hand}\" to hold the ball with.";
+        if (IsTemplate(clip)) return null;
+        for (int i = 0; clip.BallPoints.TryGetEntryAt(i, out _, out int frame); i++)
+            if (frame < 0 || frame >= clip.GetFrameCount())
+                return $"The ball is met in frame {frame}, and the clip has {clip.GetFrameCount()}.";
+        return null;
+    }
+
     static AnimClip MirrorOf(AnimClip clip)
     {
         var mirror = new AnimClip(clip);
@@ -96,20 +112,19 @@ public sealed partial class AnimationLibrary
         return mirror;
     }
 
-    /// <summary>Each template must move every bone that the second one moves: what is joined has its tracks.</summary>
+    /// <summary>What is joined moves the same bones: a template that lacks one of them can't be used.</summary>
     List<AnimClip> SelectTemplates(AnimClip?[] read)
     {
         var templates = new List<AnimClip>();
         foreach (AnimClip? clip in read)
             if (clip != null && IsTemplate(clip)) templates.Add(clip);
-        if (templates.Count < 2) return templates;
 
-        List<AnimClipTrack> pattern = templates[1].GetTracks();
+        string[] moved = [.. templates.SelectMany(template => template.GetTracks()).Select(track => track.name).Distinct()];
         templates.RemoveAll(template =>
         {
-            AnimClipTrack? missing = pattern.Find(track => template.FindTrack(track.name) == null);
+            string? missing = Array.Find(moved, track => template.FindTrack(track) == null);
             if (missing != null)
-                problems.Add(new(template.GetName(), $"Track \"{missing.name}\" is missing: nothing can be joined.", true));
+                problems.Add(new(template.GetName(), $"Track \"{missing}\" is missing: nothing can be joined.", true));
             return missing != null;
         });
         return templates;

@@ -56,6 +56,19 @@ public class AnimationLibraryTests
         Assert.Equal("unknown variable:colour", library.Problems[1].Text);
     }
 
+    /// <summary>The first who played one of them ended the match.</summary>
+    [Fact]
+    public void ClipsThatAMatchWouldStopAtAreLeftOut()
+    {
+        AnimationLibrary library = TestClips.Load(
+            Clip("hand", "<outgoing_retain_state>right_hand</outgoing_retain_state>"),
+            ("late", TestClips.Text("trap", frames: 25, extension: "25,0,-0.5,0.1")),
+            ("bone", TestClips.Text("trap").Replace("middle", "midle")),
+            ("far", TestClips.Text("trap").Replace("player,0,0", "player,0,5000")));
+        Assert.Equal(["hand", "late", "bone", "far"], library.Problems.Select(problem => problem.Clip));
+        Assert.All(library.Problems, problem => Assert.True(problem.Rejected));
+    }
+
     [Fact]
     public void ASetInWhichNobodyCanStandStillIsRefused()
     {
