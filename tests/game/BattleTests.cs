@@ -157,6 +157,46 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
+    /// <summary>A picture of one man leaves others out. Half the defenders were missing when a goal was shown again, and all men
+    /// when another view was chosen in the pause.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void WhoIsLeftOutOfAPictureIsInTheNextOne(bool pause)
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        Launch launch = Launch.Instance!;
+        int Missing() =>
+            launch.Scene!.Players.Count(one => one.Player.IsOnPitch() && !one.GetHumanoidInfo().Node.Active);
+        Ticks(25000, () => Missing() > 0);
+        Ticks(3);
+        Assert.True(Missing() > 0);
+        if (pause)
+        {
+            launch.IsPaused = true;
+            CameraFollow.Instance!.ChangeViewType(ECameraMove.dynamic, true);
+        }
+        else launch.Queue(match => match.EnterPlayback());
+        Ticks(2);
+        Assert.Equal((!pause, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
+    }
+
+    /// <summary>Somebody asks for the last moments again, without a goal: the shot is filmed where it was.</summary>
+    [Fact]
+    public void AChanceIsShownAgainFromTheGoalWhereItWas()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 9, StartAt = 27000 });
+        Launch launch = Launch.Instance!;
+        ulong shot = 0;
+        launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal.Side == 1 ? signal.Time : 0);
+        Ticks(5000, () => shot > 0 && launch.Match!.GetMatchTimeMs() > shot + 1000);
+        launch.Queue(match => match.EnterPlayback());
+        Ticks(5);
+        CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
+        Assert.True(launch.Match!.IsPlayback());
+        Assert.Equal(launch.Match.GetTeam(1)!.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Position.X));
+    }
+
     /// <summary>Whoever read a page of the guide for a while had pushed the pass and the shot out of the ten seconds.</summary>
     [Fact]
     public void AReplayKeepsNoPicturesOfAMatchThatStands()

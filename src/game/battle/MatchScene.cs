@@ -60,7 +60,7 @@ public sealed class MatchScene
     {
         Replay = new(this, runner);
         signals.On(MatchSignalKind.PassSound, owner, signal => Replay.RememberPass(signal.Time));
-        signals.On(MatchSignalKind.ShotSound, owner, signal => Replay.RememberShot(signal.Time));
+        signals.On(MatchSignalKind.ShotSound, owner, signal => Replay.RememberShot(signal.Time, signal.Player));
         signals.On(MatchSignalKind.Goal, owner, signal =>
         {
             goalTime = signal.Time;
@@ -88,10 +88,12 @@ public sealed class MatchScene
     /// <summary>A replay shows what they wore at the time, and not what they wear now.</summary>
     void ShowLiveEffects(bool show)
     {
+        Effects?.ShowLive(show);
         foreach (MatchPlayerView player in players)
         {
             player.GetHumanoidInfo().ShowEffectAndTalenRoot(show);
             player.GetHumanoidInfo().ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
+            if (!show) player.HideRivalsMark();
         }
     }
 

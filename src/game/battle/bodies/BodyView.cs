@@ -25,8 +25,22 @@ public abstract class BodyView : Component
 
     protected BodyView() => pose = new BodyPose();
 
-    /// <summary>Until he is shown anew.</summary>
-    public void HideModel() => humanoidInfo.Node.Active = false;
+    bool isLeftOut;
+
+    /// <summary>Out of this picture.</summary>
+    public void HideModel()
+    {
+        isLeftOut |= humanoidInfo.Node.Active;
+        humanoidInfo.Node.Active = false;
+    }
+
+    /// <summary>The next one begins with everybody: replays record who is there, and in a pause nobody else brings him
+    /// back.</summary>
+    internal void BringBack()
+    {
+        if (isLeftOut) humanoidInfo.Node.Active = true;
+        isLeftOut = false;
+    }
 
     /// <summary>Under which he is found in the scene.</summary>
     protected void SetModelName(string name) => Node.Name = name;

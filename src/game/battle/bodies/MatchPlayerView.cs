@@ -102,6 +102,12 @@ public sealed class MatchPlayerView : BodyView
         rivalsMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
     }
 
+    /// <summary>Until he is shown anew.</summary>
+    internal void HideRivalsMark()
+    {
+        if (rivalsMark != null) rivalsMark.Node.Active = false;
+    }
+
     /// <summary>The picture shows him once more because he has scored.</summary>
     internal float GladUntil { private get; set; }
 

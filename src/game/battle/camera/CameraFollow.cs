@@ -13,7 +13,7 @@ public sealed partial class CameraFollow : Component
     public Node targetball { get; set; } = null!;
 
     // Tuning
-    /// <summary>Stands in for a scorer in replays: 0 to 10 of one side, 11 to 21 of the other.</summary>
+    /// <summary>Whom replays show when nobody has scored, by his number in the match.</summary>
     public int TargetPlayerID { get; set; } = 10;
     public float FollowViewOff1 { get; set; } = 5;
     public float FollowViewPosY1 { get; set; } = 3.5f;
@@ -155,7 +155,12 @@ public sealed partial class CameraFollow : Component
 
     /// <summary>The scorer, or who stands in for him.</summary>
     Vector3? FocusPlayer(MatchSimulation match) =>
-        Standing(match.Scorer ?? match.GetTeam(TargetPlayerID > 10 ? 1 : 0)!.GetPlayerByIndex(TargetPlayerID));
+        Standing(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
-    static int EventDirection(MatchSimulation match) => match.GetTeam(Math.Max(0, match.GetEventSide()))!.GetAttackDirection();
+    /// <summary>Towards the goal where it happened.</summary>
+    int EventDirection(MatchSimulation match)
+    {
+        int side = match.GetRestartFlag() ? match.GetEventSide() : match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;
+        return match.GetTeam(Math.Max(0, side))!.GetAttackDirection();
+    }
 }

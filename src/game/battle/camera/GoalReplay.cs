@@ -32,6 +32,8 @@ public sealed class GoalReplay
     bool replayCameraInited;
     ulong passTime, firstPass, shotTime, goalTime;
     bool wasPenalty, wasShot;
+    /// <summary>By his number in the match.</summary>
+    int shooter;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -84,9 +86,9 @@ public sealed class GoalReplay
     internal void RememberPass(ulong time) => passTime = time;
 
     /// <summary>The pass before it belongs to it.</summary>
-    internal void RememberShot(ulong time)
+    internal void RememberShot(ulong time, int player)
     {
-        (shotTime, firstPass) = (time, passTime);
+        (shotTime, firstPass, shooter) = (time, passTime, player);
         // By the time of the goal the next kick-off is awarded.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
         wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
@@ -143,6 +145,8 @@ public sealed class GoalReplay
             return;
         }
         ChooseMoments();
+        if (CameraFollow.Instance is { } camera)
+            camera.TargetPlayerID = wasShot ? shooter : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
         cameraMove = CameraFollow.GetRandomViewType();
@@ -243,8 +247,9 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview))
-                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
-                    Film(wasPenalty ? ECameraMove.backview : ECameraMove.goalview);
+                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture; and what was no
+                    // shot is far away from there.
+                    Film(wasPenalty || !wasShot ? ECameraMove.backview : ECameraMove.goalview);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
@@ -252,7 +257,7 @@ public sealed class GoalReplay
 
     /// <summary>Whom the camera would pass so closely that he is cut in half is left out, from the first picture on: nobody
     /// vanishes while he is looked at. False: he is one of those who play the ball, and another view would be better.</summary>
-    bool Film(ECameraMove view)
+    internal bool Film(ECameraMove view)
     {
         const float step = 0.1f, nearBall = 2.5f;
         if (CameraFollow.Instance is not { } camera) return true;

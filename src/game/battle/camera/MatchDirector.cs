@@ -103,6 +103,8 @@ public sealed class MatchDirector : Component
         if (waiting is not { } view) return;
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
+        foreach (MatchPlayerView player in scene.Players) player.BringBack();
+        scene.Referee?.BringBack();
         Soften(false);
         if (!match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }

@@ -51,6 +51,14 @@ public sealed class PlayerEffects : Component
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
 
+    /// <summary>Chains and trails hang on nobody: while the past is shown they must not go from man to man there.</summary>
+    internal void ShowLive(bool show)
+    {
+        foreach (Chain chain in chains) chain.Effect.Active = show;
+        if (show) return;
+        foreach (Worn one in worn) one.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
+    }
+
     /// <summary>What he wears now.</summary>
     internal IEnumerable<TimedEffectRecord> WornBy(MatchPlayer player) => worn.Where(one => one.Player == player);
 
@@ -178,6 +186,8 @@ public sealed class PlayerEffects : Component
 
     void End(int chain)
     {
+        // It may end while the past is shown, and the next one uses it again.
+        chains[chain].Effect.Active = true;
         MatchEffectSpawner.ReleaseEffect(chains[chain].Name, chains[chain].Effect);
         chains.RemoveAt(chain);
     }

@@ -11,9 +11,11 @@ public sealed class AskedReplay : MatchPart
 
     internal override void Begin() => main.Node.Need<Widget>("match/Radar").Clicked = OnClickRadarBtn;
 
-    /// <summary>A friend would have to wait, and a lesson goes on by itself.</summary>
+    /// <summary>A friend would have to wait, and a lesson goes on by itself. In a time-out and below a page of the guide the
+    /// camera stands still.</summary>
     bool MayAsk => !match.Options.IsOnline && launch.Online == null && !IsLesson && !match.IsPlayback()
-        && !match.GetReferee().IsOver && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
+        && CameraFollow.Instance?.GetStop() != true && !match.GetReferee().IsOver
+        && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
     /// <summary>A row of the pause.</summary>
     internal void Offer(Widget row) => (row.Visible, row.Clicked) = (MayAsk, Ask);

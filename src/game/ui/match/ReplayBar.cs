@@ -244,7 +244,10 @@ public sealed class ReplayBar : MatchPart
     {
         cameraType = cameraType % 3 + 1;
         barShownFor = GetShowBtnTime();
-        if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
-        else CameraFollow.Instance?.ExchangeViewType(false);
+        if (CameraFollow.Instance is not { } camera) return;
+        if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
+        else camera.ExchangeViewType(false);
+        // Others stand too near to this one.
+        replay?.Film(camera.CameraMoveType);
     }
 }
