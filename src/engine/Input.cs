@@ -11,6 +11,8 @@ public static class Input
     static readonly Dictionary<string, float> published = [], coming = [];
     static Dictionary<string, float> now = [], before = [];
     static readonly List<string> asked = [];
+    /// <summary>Set in this tick and not before.</summary>
+    static readonly HashSet<string> risen = [];
 
     public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
     /// <summary>The direction of a quick stroke, y up.</summary>
@@ -23,7 +25,10 @@ public static class Input
     {
         if (now.TryGetValue(name, out float value)) return value;
         asked.Add(name);
-        return now[name] = Value(name);
+        value = Value(name);
+        // Nobody has asked before: what has been held for longer is no press.
+        if (!before.ContainsKey(name) && !risen.Contains(name) && !Devices.WentDown(name)) before[name] = value;
+        return now[name] = value;
     }
 
     public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
@@ -88,9 +93,11 @@ public static class Input
         Devices.Tick();
         if (typed || letters != "") (Devices.Typed, letters, typed) = (letters, "", letters != "");
         Newest = Devices.Newest;
+        risen.Clear();
         foreach (var (name, value) in coming)
         {
-            if (value > 0.5f && published.GetValueOrDefault(name) <= 0.5f && Devices.Knows(name)) Newest ??= name;
+            bool rises = value > 0.5f && published.GetValueOrDefault(name) <= 0.5f;
+            if (rises && risen.Add(name) && Devices.Knows(name)) Newest ??= name;
             published[name] = value;
         }
         coming.Clear();

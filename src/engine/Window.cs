@@ -164,7 +164,7 @@ static unsafe class Window
 /// <summary>Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.</summary>
 static unsafe class Devices
 {
-    static readonly HashSet<int> down = [], touched = [];
+    static readonly HashSet<int> down = [], touched = [], fresh = [];
     static readonly Dictionary<string, int> codes = Codes();
     static float wheel, wheelSoFar;
     static string typedSoFar = "";
@@ -243,10 +243,12 @@ static unsafe class Devices
 
     /// <summary>Went down in this tick.</summary>
     internal static string? Newest { get; private set; }
+    internal static bool WentDown(string name) => codes.TryGetValue(name, out int code) && fresh.Contains(code);
 
     internal static void Tick()
     {
         Newest = null;
+        fresh.Clear();
         if (!App.HasWindow) return;
         // With Alt it chooses nothing.
         bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
@@ -255,7 +257,7 @@ static unsafe class Devices
         // What is still held was touched earlier; what was let go is down for this tick only.
         down.RemoveWhere(code => !Down(code));
         foreach (int code in touched)
-            if (!down.Contains(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
+            if (!down.Contains(code) && fresh.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
         down.UnionWith(touched);
         if (touched.Count > 0) PadWasLast = touched.Any(code => code >= firstPad);
         touched.Clear();

@@ -90,6 +90,28 @@ public class FocusTests
         Assert.Equal("lineup", At);
     }
 
+    /// <summary>Whoever ended the opening film with Enter or Escape once closed the news with it, before they showed.</summary>
+    [Fact]
+    public void AKeyThatWasDownBeforeAnybodyAskedIsNoPress()
+    {
+        using Stage stage = new();
+        Input.Set("key:Pause", 1);
+        stage.Tick(3);
+        Assert.Equal((true, false), (Input.Held("key:Pause"), Input.Pressed("key:Pause")));
+        Input.Set("key:Pause", 0);
+        stage.Tick();
+        Input.Set("key:Pause", 1);
+        stage.Tick();
+        Assert.True(Input.Pressed("key:Pause"));
+        Input.Set("key:Pause", 0);
+        // Asked for the first time in the tick in which it goes down.
+        Input.Set("key:Insert", 1);
+        stage.Tick();
+        Assert.True(Input.Pressed("key:Insert"));
+        Input.Set("key:Insert", 0);
+        stage.Tick();
+    }
+
     [Fact]
     public void EnterClicksAndAHeldKeyGoesOn()
     {

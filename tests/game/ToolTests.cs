@@ -286,9 +286,16 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal("", decoder.Decode(new byte[128], true));
 
         // Whoever runs a server can't speak for the makers of the game.
-        string news = "{<signed>" + Convert.ToBase64String(Write("<name>A</name><content>x</content>")) + "</signed>}";
-        Assert.EndsWith("\n\nx", Assert.Single(NoticePanelView.Read(news, decoder)).content);
+        const string first = "<name>A</name><content>do ", second = "not ", third = "pay</content>";
+        string sum = Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(first + second + third)));
+        string news = Signed(Write(first), Write(second), Write(third + sum));
+        Assert.Equal([new("A", "", "do not pay", true)], NoticePanelView.Read(news, decoder));
         Assert.Empty(NoticePanelView.Read(news));
+        // Nor leave out what he does not like.
+        Assert.Empty(NoticePanelView.Read(Signed(Write(first), Write(third + sum)), decoder));
+
+        static string Signed(params byte[][] blocks) =>
+            $"{{<signed>{Convert.ToBase64String([.. blocks.SelectMany(block => block)])}</signed>}}";
 
         byte[] Write(string text)
         {

@@ -39,9 +39,12 @@ static class NewsCommand
         return 2;
     }
 
-    /// <summary>Letter by letter into blocks, each behind the padding that signatures have.</summary>
+    /// <summary>Letter by letter into blocks, each behind the padding that signatures have. The last letters are the sum of all
+    /// before them: else a block could be left out, or put into other news.</summary>
     public static string Sign(string text, string privateKey)
     {
+        text = text.Trim();
+        text += Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
         using RSA key = RSA.Create();
         key.ImportFromPem(privateKey);
         if (key.KeySize != block * 8) throw new ArgumentException($"The key has {key.KeySize} bits in place of {block * 8}.");

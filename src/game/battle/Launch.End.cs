@@ -19,8 +19,14 @@ public sealed partial class Launch
         if (Match == null || HasEnded) return;
         if (Match.Options.IsOnline)
             Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
-        if (Online is { Result: null, IsAlone: false } online) online.GiveUp();
-        else EndMatch(MatchEndType.MatchForceEnd);
+        if (Online is { Result: null, IsAlone: false } online)
+        {
+            online.GiveUp();
+            return;
+        }
+        // As at any other end: whoever has typed a result still writes it.
+        Tell(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
+        EndMatch(MatchEndType.MatchForceEnd);
     }
 
     /// <summary>Between two ticks: whoever hears of it may ask at once for the last figures.</summary>

@@ -8,7 +8,7 @@ namespace Game;
 /// have a say there, too: "{&lt;signed&gt;..&lt;/signed&gt;}", which nobody else can write.</summary>
 public sealed class NoticePanelView : View
 {
-    public readonly record struct NoticeEntry(string name, string title, string content);
+    public readonly record struct NoticeEntry(string name, string title, string content, bool isSigned = false);
 
     const int sorting = 700;
 
@@ -17,7 +17,7 @@ public sealed class NoticePanelView : View
     List<NoticeEntry> notices = [];
     /// <summary>It has opened by itself: then it does not say that there is nothing.</summary>
     bool isUnasked;
-    Text titleField = null!, contentField = null!;
+    Text titleField = null!, contentField = null!, makersField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
 
@@ -35,6 +35,7 @@ public sealed class NoticePanelView : View
         contentPane = window.Need<Widget>("n6");
         contentField = contentPane.Node.Need<Text>("n6");
         titleField = contentPane.Node.Need<Text>("n8");
+        makersField = window.Need<Text>("makers");
         closeButton = window.Need<Widget>("n13");
         confirmButton = window.Need<Widget>("n8");
         confirmButton.Title = LTLocalization.GetText("Confirm1");
@@ -65,7 +66,8 @@ public sealed class NoticePanelView : View
         if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isUnasked = true;
     }
 
-    static string Mark(string news) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(news)))[..16];
+    static string Sum(string text) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
+    static string Mark(string news) => Sum(news)[..16];
     static bool IsRead(string news) => Settings.Get(readKey, "") == Mark(news);
 
     public override void OnMessage(IMessage message)
@@ -93,6 +95,11 @@ public sealed class NoticePanelView : View
             yield break;
         }
         notices = Read(text);
+        if (notices.Count == 0 && isUnasked)
+        {
+            CloseView();
+            yield break;
+        }
         if (notices.Count > 0) Settings.Set(readKey, Mark(text));
         noticeList.Count = notices.Count;
         if (notices.Count > 0) MainManager.Instance.Alive()?.SetBanner(notices[0].name);
@@ -105,24 +112,27 @@ public sealed class NoticePanelView : View
     internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? makers = null)
     {
         List<NoticeEntry> found = [];
+        text = ServerWeb.ForPeople(text);
         for (int at = 0; (at = text.IndexOf('{', at)) >= 0 && text.IndexOf('}', at) is > 0 and var end; at = end)
         {
             string record = text[(at + 1)..end], signed = ReadSigned(record, makers ?? RsaBlockDecoder.Own);
             if (signed != "") record = signed;
             NoticeEntry notice = new(GetTagText(record, "name"), GetTagText(record, "title"), GetTagText(record, "content"));
-            if (notice.name == "" || notice.content == "") continue;
-            found.Add(signed == "" ? notice
-                : notice with { content = $"[color=#ffd21f]{LTLocalization.GetText("NewsSigned")}[/color]\n\n{notice.content}" });
+            if (notice.name != "" && notice.content != "") found.Add(notice with { isSigned = signed != "" });
         }
         return found;
     }
 
-    /// <summary>Empty when it is not signed, or by somebody else.</summary>
+    /// <summary>Empty when it is not signed, or by somebody else, or no longer whole: its last letters are the sum of all before
+    /// them.</summary>
     static string ReadSigned(string record, RsaBlockDecoder makers)
     {
         string text = string.Concat(GetTagText(record, "signed").Where(letter => !char.IsWhiteSpace(letter)));
         byte[] data = new byte[text.Length];
-        return Convert.TryFromBase64String(text, data, out int length) ? makers.Decode(data.AsSpan(0, length), true) : "";
+        if (!Convert.TryFromBase64String(text, data, out int length)) return "";
+        string signed = makers.Decode(data.AsSpan(0, length), true);
+        int end = Math.Max(0, signed.Length - Sum("").Length);
+        return signed[end..] == Sum(signed[..end]) ? signed[..end] : "";
     }
 
     static string GetTagText(string text, string tag)
@@ -143,6 +153,8 @@ public sealed class NoticePanelView : View
         NoticeEntry notice = notices[(int)item.Data!];
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
+        // Beside the text: in it anybody could write the same.
+        makersField.Visible = notice.isSigned;
         contentField.Value = notice.content;
         contentField.FitHeight();
         contentPane.Scroll = default;

@@ -43,11 +43,8 @@ public sealed class LoginVideo : Component
         LoginPanelView.Instance?.FilmIsOver();
     }
 
-    public void Close()
-    {
-        videoBG?.Stop("film");
-        Node.Destroy();
-    }
+    /// <summary>The eye goes on to its place.</summary>
+    public void Close() => Node.Destroy();
 
     protected override void OnDestroy()
     {

@@ -43,8 +43,15 @@ static class ServerWeb
     }
 
     /// <summary>What the server says about rules (0) or privacy (1), in the player's language.</summary>
-    public static async Task<string> Agreement(int which) =>
-        LTLocalization.Half((await Last(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]) ?? "").Trim());
+    public static async Task<string> Agreement(int which)
+    {
+        string? text = await Last(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
+        return LTLocalization.Half(ForPeople(text ?? "").Trim());
+    }
+
+    /// <summary>Nobody reads more, and the game would stand still while it is laid out.</summary>
+    public static string ForPeople(string text) => text.Length > mostRead ? text[..mostRead] : text;
+    const int mostRead = 100_000;
 
     /// <summary>A text that is shown also while its server is silent, as it was last. Null: nobody has ever read it.</summary>
     public static Task<string?> Last(string kind, string address) =>
