@@ -166,7 +166,8 @@ public sealed class MatchDataTests : IDisposable
     public void TwoSidesNeverLookAlike()
     {
         Config.Table tables = GameContent.Instance.Tables;
-        int[] shirts = [.. tables.TeamShirt.Select(row => row.ID)];
+        // A club has three colours, however they are cut.
+        int[] shirts = [.. tables.TeamShirt.DistinctBy(row => row.ShirtColorType).Select(row => row.ID)];
         int[][] pools =
             [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
         foreach (int[] mine in pools)

@@ -18,11 +18,11 @@ return {
         task = "Coach", about = "She says it once.",
     }),
     Person("Mika", {
-        no = 27, role = 10, h = 178, b = 0, skin = 5, head = 10, top = 88, a = { 55, 66, 55, 55, 55, 66, 55, 20 },
+        no = 27, role = 10, h = 176, b = -8, skin = 5, head = 10, top = 88, a = { 55, 66, 55, 55, 55, 66, 55, 20 },
         task = "17 years old", about = "He runs until the lights go out.",
     }),
     Person("Juno", {
-        no = 28, role = 9, h = 175, b = 0, skin = 1, head = 9, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 },
+        no = 28, role = 9, h = 173, b = -8, skin = 1, head = 9, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 },
         task = "17 years old", about = "He sees it before it happens.",
     }),
 }

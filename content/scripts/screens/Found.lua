@@ -26,6 +26,8 @@ function Found:Take(slot)
     local squad, wish = Squads[slot], self.wish
     wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
     wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
+    -- Its colour, of those that one can choose.
+    wish.shirts[1] = wish.shirts[1] % 10
     self:Try()
 end
 

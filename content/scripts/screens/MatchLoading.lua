@@ -11,10 +11,10 @@ function MatchLoading:Show(ui)
     self:Sides(ui)
 end
 
--- The second one wears another where both have the same.
+-- The second one wears another where both have the same colour.
 local function Shirt(sides, i)
     local shirts = sides[i].shirts
-    return i == 2 and shirts[1] == sides[1].shirts[1] and shirts[2] or shirts[1]
+    return i == 2 and shirts[1] % 10 == sides[1].shirts[1] % 10 and shirts[2] or shirts[1]
 end
 
 -- Who meets whom, as soon as it is known; on the way back to the menus nobody does.

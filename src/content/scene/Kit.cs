@@ -48,7 +48,7 @@ sealed class Kit
         const float inside = 0.3f;
         canvas.Clear(Colour("shirt"));
         On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11 + way * 100); Neck(canvas, true); Front(canvas); });
-        On(canvas, KitMap.Back, () => { Cloth(canvas); Folds(canvas, 23 + way * 100); Neck(canvas, false); });
+        On(canvas, KitMap.Back, () => { Cloth(canvas); Quiet(canvas); Folds(canvas, 23 + way * 100); Neck(canvas, false); });
         On(canvas, KitMap.Sleeve, () => Sleeve(canvas));
         On(canvas, KitMap.Shorts, () => Shorts(canvas));
         On(canvas, KitMap.Sock, () => Sock(canvas));
@@ -130,6 +130,12 @@ sealed class Kit
             default: throw new ContentException($"kits/kits.txt: {Name} has no pattern {row["pattern"]}");
         }
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
+    }
+
+    /// <summary>Name and number have a plain ground, whatever the shirt's pattern.</summary>
+    void Quiet(SKCanvas canvas)
+    {
+        if (row["pattern"] is "stripes" or "hoops" or "sash") Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Colour("shirt"));
     }
 
     bool IsCoat => row["pattern"] == "coat";

@@ -357,6 +357,13 @@ public sealed partial class CameraFollow
         return isSeen && (low.Y < -half * far || aside + wide > across * far);
     }
 
+    /// <summary>Who shoots from far away is brought near; what comes at the goal needs room.</summary>
+    float FromTheNet(Vector3 ball)
+    {
+        const float room = 8, longest = 20;
+        return Math.Clamp(2 * Degrees(MathF.Atan(room / 2 / Vector3.Distance(ball, goalPosition))), longest, goalviewFov);
+    }
+
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
@@ -366,6 +373,7 @@ public sealed partial class CameraFollow
         Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
         if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
+        if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, FromTheNet(ball), pace * delta);
         if (!isIn || aim == ball) return;
         float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
         viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);

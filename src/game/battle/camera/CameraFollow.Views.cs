@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48, closeviewFov = 40;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48, closeviewFov = 30;
     /// <summary>The dynamic view goes along with the ball, so far to both sides of the middle.</summary>
     const int dynamicReach = 40;
     /// <summary>So far behind the goal line is the point that replays aim at when they show the goal.</summary>
@@ -143,7 +143,7 @@ public sealed partial class CameraFollow
                 goalPosition = scorer + FollowViewOff1 * Unit(scorer - ball);
                 goalRotation = Look(goalPosition, ball, FollowViewRotX1);
                 goalPosition.Y = FollowViewPosY1;
-                Take(60);
+                Take(followFov);
                 break;
             case ECameraMove.closeview:
                 goalPosition = PlaceBeside(ball, match);
@@ -155,7 +155,7 @@ public sealed partial class CameraFollow
                 float aside = (float)match.Defines.goalHalfWidth * 0.7f;
                 goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -aside : aside);
                 goalRotation = Maths.Look(ball - goalPosition);
-                Take(goalviewFov);
+                Take(FromTheNet(ball));
                 break;
         }
         return true;
@@ -207,7 +207,7 @@ public sealed partial class CameraFollow
     }
 
     Quaternion AimAtGoal() =>
-        Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
+        Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
 
     /// <summary>Where the close view stands: behind the ball and behind who shoots it, and a little to the side, so that neither
     /// hides the goal.</summary>

@@ -15,9 +15,9 @@ public sealed partial class CameraFollow : Component
     // Tuning
     /// <summary>Whom replays show when nobody has scored, by his number in the match.</summary>
     public int TargetPlayerID { get; set; } = 10;
-    public float FollowViewOff1 { get; set; } = 5;
-    public float FollowViewPosY1 { get; set; } = 3.5f;
-    public float FollowViewRotX1 { get; set; } = 23;
+    public float FollowViewOff1 { get; set; } = 6;
+    public float FollowViewPosY1 { get; set; } = 2.5f;
+    public float FollowViewRotX1 { get; set; } = 11;
     public float FollowViewOffset3 { get; set; }
     /// <summary>Seconds with the same player after which the camera may come closer.</summary>
     public float PossessionTimeMax { get; set; } = 5;

@@ -24,7 +24,7 @@ public sealed class MatchDirector : Component
     /// <summary>Over whose shoulder the picture looks must be farther away than this part of it.</summary>
     const float halfway = 0.55f;
     /// <summary>How soft the background is behind him: steps between a picture's sizes.</summary>
-    const float softBoards = 2.6f;
+    const float softBoards = 4.4f;
 
     MatchScene scene = null!;
     MatchSimulation match = null!;
@@ -69,8 +69,8 @@ public sealed class MatchDirector : Component
     {
         camera = Node.Need<Camera>();
         lens = new(camera);
-        boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader == "Board").Select(one => one.Material.Texture)
-            .OfType<Texture>().Distinct()];
+        boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Banner")
+            .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
         onlookers = [.. App.Scene.All<Onlookers>().SelectMany(one => one.Node.Children).Select(one => one.WorldPosition)];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>

@@ -123,7 +123,7 @@ public sealed class Captions
     /// <summary>As large as the words.</summary>
     void PutPlate()
     {
-        plate.Visible = (place.At.X > 0 || isShort) && shade.Alpha > 0;
+        plate.Visible = shade.Alpha > 0;
         plate.Alpha = shade.Alpha;
         if (current == null) return;
         // Its edges are so soft that nobody sees where it ends.
