@@ -146,7 +146,8 @@ public class TimeTests
         {
             Settings.File = file;
             Settings.Set("volume", 3);
-            App.Post(() => System.Diagnostics.Process.Start("kill", ["-TERM", $"{Environment.ProcessId}"]));
+            // Every shell can do it; small systems have no program of that name.
+            App.Post(() => System.Diagnostics.Process.Start("sh", ["-c", $"kill -TERM {Environment.ProcessId}"]));
             App.Run();
             Assert.Contains("volume=3", File.ReadAllText(file));
         }

@@ -44,6 +44,9 @@ static class SceneBuild
     public static void Layouts(string content, string build)
     {
         string models = Path.Combine(build, "PlayerModel");
+        // One that has been renamed or taken out must not go on to players.
+        foreach (string old in Directory.EnumerateFiles(Directory.CreateDirectory(Path.Combine(build, "shaders")).FullName))
+            if (!File.Exists(Path.Combine(content, "shaders", Path.GetFileName(old)))) File.Delete(old);
         Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));

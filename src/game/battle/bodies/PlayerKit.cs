@@ -125,7 +125,7 @@ static class PlayerKit
     /// <summary>Nobody on a slow machine sees lips and eyes from the stands.</summary>
     static void ReplaceHeadShaders(Node head)
     {
-        foreach (Model part in head.All<Model>()) part.Material.Shader = "Textured Colored";
+        foreach (Model part in head.All<Model>()) part.Material.Shader = "TexturedColored";
     }
 
     /// <summary>What the head of a woman is marked with.</summary>
