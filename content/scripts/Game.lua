@@ -44,6 +44,8 @@ function Game.EnterSceneMain()
         Evening.goals = after[3]
         return Game.TellStory(after[1], after[2])
     end
+    -- Its match may have been broken off: the next one is played by the eleven of before.
+    Evening.Return()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)

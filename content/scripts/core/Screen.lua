@@ -21,7 +21,7 @@ local calm, pause, between = 0, 20, 5
 -- Seconds in which a screen goes.
 Screen.Fades = 0.12
 -- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
-local above, covering = 50, 700
+local above, covering = 5, 700
 
 -- The screen that shows, as a table.
 function Screen.Now()

@@ -39,7 +39,7 @@ function Evening.Story(number) return evenings[math.max(1, number)].story end
 function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 
 -- Tomorrow the line-up is again what it was.
-local function Return()
+function Evening.Return()
     local story = Club.now.story
     if Club.Man(Club.Boy) and Club.Man(story.instead) then LineUp.Swap(Club.Boy, story.instead) end
     if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
@@ -50,7 +50,7 @@ end
 function Evening:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
     -- Its match may have been broken off the last time.
-    if not talk then Return() end
+    if not talk then Evening.Return() end
     local evening = evenings[self.number]
     -- Only on the first evening the ground is theirs alone.
     MenuStage.Fill(self.number > 1)
@@ -116,7 +116,7 @@ function Evening:Name()
     title:Find(Text, "name").Value = Words.Of("EveningName" .. self.number)
     title:Play("in")
     self.title = title
-    self.stage:After(named, function() self.stage:DestroyStage(title) end)
+    self.stage:After(named, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
 -- The film has come to a line; 0: to its end.
@@ -135,7 +135,10 @@ end
 -- Who was chosen on the first evening plays for the club from now on. Whoever sees it again changes nothing.
 function Evening:Choose(name)
     local now = Club.now
-    if Club.Man(Club.Boy) then return end
+    local boy = Club.Man(Club.Boy)
+    if self:IsOld() or boy and boy.name == name then return end
+    -- Broken off in its match, the first evening begins anew: now it is the other one.
+    if boy then Club.LetGo(boy) end
     now.story.chosen.name = name
     if #now.men >= Club.Most then return end
     local from = Evening.Person(name)
@@ -198,7 +201,7 @@ function Evening:CheckClose()
     -- The first one is over with its match: who breaks off in between begins with it again.
     if self.talk then
         now.story.next = math.max(now.story.next, number + 1)
-        Return()
+        Evening.Return()
     end
     Club.Save()
     -- A scout's man has waited until the evening was over.
@@ -234,7 +237,7 @@ function Evening:IsOld() return not self.talk and Club.now.story.next > self.num
 -- Esc: to the next choice, or to the end.
 function Evening:Back()
     if self:IsOld() then
-        Return()
+        Evening.Return()
         Screen.Open("Story")
     elseif not self.stage:Return() then self.stage:SkipToNextNode() end
     return true

@@ -107,6 +107,8 @@ static class LessonBuild
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
         bool theirs = (string?)place.Attribute("Theirs") == "1";
         (double X, double Y) ball = Point(Read("Ball"));
+        // After half-time the sides have changed ends; places are written towards the goal that the person attacks.
+        double ends = shown < 45 * 60 ? metre : -metre;
         List<FixVector3> places = [];
         for (int side = 0; side < 2; side++)
         {
@@ -119,7 +121,7 @@ static class LessonBuild
             foreach (int man in men)
             {
                 (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
-                places.Add(new((long)(x * metre), (long)(y * metre), 0));
+                places.Add(new((long)(x * ends), (long)(y * ends), 0));
             }
         }
         return new()
@@ -127,7 +129,7 @@ static class LessonBuild
             // The same luck in every build.
             RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
             AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
-            Ball = new((long)(ball.X * metre), (long)(ball.Y * metre), 0),
+            Ball = new((long)(ball.X * ends), (long)(ball.Y * ends), 0),
             Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
             SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
             // What happens every so often needs a time that a step meets.

@@ -80,7 +80,6 @@ public sealed class MatchScene
         {
             Replay.End();
             ShowLiveEffects(true);
-            ballState.Apply(default, FixQuaternion.identity);
             BallAverage.Ins?.Reset();
         });
     }

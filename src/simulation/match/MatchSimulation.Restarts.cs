@@ -138,6 +138,10 @@ public sealed partial class MatchSimulation
                 break;
             case MatchPeriod.Penalties:
                 shownClock = Defines.kSecondExtraTime;
+                // Few men run more: without a rest hardly anybody would hit the goal.
+                if (!Options.IsSmallPitch) break;
+                teams[0].ApplyFatigueRelief(SFix.kOne);
+                teams[1].ApplyFatigueRelief(SFix.kOne);
                 break;
         }
     }

@@ -219,6 +219,8 @@ public sealed partial class MatchSimulation
         Notifier.Tell(MatchEventCode.ReplayEnds, 0, 0, 1);
         // Somebody has only looked back: play goes on from where it was.
         if (!goalScored) return;
+        // Who asked for it while they cheered has seen the goal: it is not shown once more.
+        goalCelebrationTime = Math.Max(goalCelebrationTime, kCelebration);
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);
         referee.RunPauseWindow(true, false, ended, true);

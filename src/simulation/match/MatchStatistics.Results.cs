@@ -46,7 +46,7 @@ public sealed partial class MatchStatistics
         // The shown clock has gone on to the next period.
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetPeriodStartTime()));
         match.Options.SimGameDataEx?.Invoke(minute, skipType);
-        match.SetPeriod(MatchPeriod.FirstExtraTime);
+        if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
     /// <summary>Before kick-off. How the last match ended stays known.</summary>

@@ -14,9 +14,23 @@ partial class GameManager
     /// from.</summary>
     internal static bool CopyIsCurrent()
     {
-        string marker = Path.Combine(GameFolders.Data, extractFinish);
-        return File.Exists(marker) && File.Exists(Path.Combine(GameFolders.Data, PackageList.Name))
-            && File.ReadAllText(marker) == Marker(PackagedList);
+        string marker = Path.Combine(GameFolders.Data, extractFinish), list = Path.Combine(GameFolders.Data, PackageList.Name);
+        return File.Exists(marker) && File.Exists(list) && File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
+            && File.ReadAllText(marker) == Marker(PackagedList) && IsWhole(File.ReadAllBytes(list));
+    }
+
+    /// <summary>A power cut or a program that "cleans up" may have taken some of it: then it is made anew.</summary>
+    static bool IsWhole(byte[] list)
+    {
+        try
+        {
+            return PackageList.Parse(list).Files.All(file =>
+                new FileInfo(Path.Combine(GameFolders.Data, file.Name)) is { Exists: true } copy && copy.Length == file.Size);
+        }
+        catch (InvalidDataException)
+        {
+            return false;
+        }
     }
 
     /// <summary>Where the files lie that are played with. Who only works on the game has no copy, or an old one.</summary>

@@ -168,6 +168,9 @@ public sealed class GoalReplay
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
         bool isGoal = runner.Match.GetRestartFlag();
+        // While play stands everybody has been put in his place: what was before that is asked for.
+        int placed = isGoal || runner.Match.IsClockRunning() ? 0 : AfterLastJump(0, GetReplayFrameCount() - 1);
+        if (placed > 1) end = replayFrames.GetValue(placed - 1).time;
         if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
@@ -179,6 +182,7 @@ public sealed class GoalReplay
         MinCount = PictureAt(shotTime - Math.Min(shotTime, lead));
         MinCount = AfterLastJump(MinCount, PictureAt(shotTime));
         MaxCount = Math.Max(MinCount + 1, PictureAt(goalTime + celebration));
+        if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
     }
 
     /// <summary>Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the
@@ -336,7 +340,8 @@ public sealed class GoalReplay
     /// <summary>The match has left the replay.</summary>
     internal void End()
     {
-        Forget();
+        // Who has only looked back goes on where he was, and a goal that follows is shown from its first pass.
+        if (runner.Match.GetRestartFlag()) Forget();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.EndEffects();

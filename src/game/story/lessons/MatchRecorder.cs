@@ -331,6 +331,6 @@ sealed partial class MatchRecorder : IMatchInput
     // Between the person and the match
 
     public int Ready => source.Ready;
-    public InputContext Context => source.Context with { IsRecorderOn = Enable };
+    public InputContext Context => source.Context with { IsRecorderOn = Enable || source.Context.IsRecorderOn };
     public bool GoesOn() => source.GoesOn();
 }

@@ -411,6 +411,12 @@ public sealed class LessonPages : MatchPart
         skips?.Invoke();
     }
 
+    internal override void End()
+    {
+        base.End();
+        HideSkip();
+    }
+
     public void HideSkip()
     {
         if (guideDesc != null) Guide.Need<Widget>("GuideSkip").Visible = false;

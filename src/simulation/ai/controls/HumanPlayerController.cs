@@ -187,7 +187,7 @@ public sealed partial class HumanPlayerController : PlayerController
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
-        if (userCommandMode == UserCommandMode.Defence && IsDown(e_ButtonFunction_ShortPass)) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickNew())) CancelUserCommand();
         if (IsTakenBack()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
@@ -216,12 +216,14 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsTakenBack()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
-        bool pressed = IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
-            || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
-        return pressed
+        return (IsNew(e_ButtonFunction_ShortPass) || IsKickNew())
             && !(Me.GetPlayback().startClock >= commandTime && Me.IsPlannedTouchAhead()
                 && Me.GetCurrentActionType().IsKick());
     }
+
+    /// <summary>The keys send these only to a side that has the ball.</summary>
+    bool IsKickNew() => IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
+        || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
 
     void ChooseCommand()
     {
@@ -275,7 +277,7 @@ public sealed partial class HumanPlayerController : PlayerController
         // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
         bool stands = match.IsPlayStopped();
         bool shortPassAllowed = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
-        bool longPassAllowed = shortPassAllowed && match.GetMatchTimeMs() >= Me.ControlSwitchUntil;
+        bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ControlSwitchUntil);
         bool shotAllowed = (stands || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 

@@ -9,9 +9,11 @@ public abstract partial class SkillSystem
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
         if (amount < default(SFix))
         {
-            amount -= team.KeeperPressure.CapacityEffectValue;
+            // What a trained move has gained is meant for the others: his own men don't pay for it.
+            bool isRival = target.GetTeam() != team;
+            if (isRival) amount -= team.KeeperPressure.CapacityEffectValue;
             if (IsShotFromFar(source, target)) amount = default;
-            team.KeeperPressure.ClearCapacityEffect();
+            if (isRival) team.KeeperPressure.ClearCapacityEffect();
         }
         if (amount > default(SFix))
         {

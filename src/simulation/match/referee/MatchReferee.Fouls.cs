@@ -121,7 +121,8 @@ public sealed partial class MatchReferee
     /// enough.</summary>
     bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
     {
-        if (IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
+        // Where few men play, only the keeper is soon left.
+        if (match.Options.IsSmallPitch || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
         const long besides = 200000;
         long ahead = victim.GetTeam().GetAttackDirection();
         foreach (var other in offender.GetTeam().GetPlayers())
