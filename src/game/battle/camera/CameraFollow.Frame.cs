@@ -71,7 +71,8 @@ public sealed partial class CameraFollow
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters, and nobody runs after a ball that is out.
-        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar;
+        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
+            || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
         bool follows = at.Z > tooNear && !isOut
             && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;

@@ -47,6 +47,7 @@ public sealed partial class CameraFollow : Component
 
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
     float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
+    float TouchLine => (float)(Match?.Defines.pitchHalfH ?? 34);
 
     /// <summary>The view that the player has chosen.</summary>
     static ECameraMove StoredView =>

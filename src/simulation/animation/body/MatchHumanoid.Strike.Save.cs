@@ -61,13 +61,16 @@ public sealed partial class MatchHumanoid
         FixVector3 body = motion.velocity;
         FixVector3 way;
         long lift = 0;
-        bool overBar = ballNow.z > 15000;
+        // From further out the ball would roll past an empty goal.
+        const long nearLine = 40000;
+        bool guardsLine = match.Defines.pitchHalfWL - Math.Abs(ballNow.x) < nearLine;
+        bool overBar = guardsLine && ballNow.z > 15000;
         if (overBar)
         {
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
         }
-        else if (!IsStretched())
+        else if (!guardsLine || !IsStretched())
         {
             way = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);

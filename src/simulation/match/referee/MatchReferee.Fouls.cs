@@ -125,10 +125,14 @@ public sealed partial class MatchReferee
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
         const long besides = 200000;
         long ahead = victim.GetTeam().GetAttackDirection();
+        FixVector3 goal = offender.GetTeam().OwnGoal;
+        long way = FixVector3.Distance(victim.GetPosition(), goal);
         foreach (var other in offender.GetTeam().GetPlayers())
         {
-            FixVector3 way = other.GetPosition() - victim.GetPosition();
-            if (other != offender && other.IsOnPitch() && !other.IsGoalkeeper() && way.x * ahead > 0 && Math.Abs(way.y) < besides)
+            if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
+            FixVector3 between = other.GetPosition() - victim.GetPosition();
+            // From the wing the goal and those who guard it are further aside.
+            if (between.x * ahead > 0 && Math.Abs(between.y) < besides || FixVector3.Distance(other.GetPosition(), goal) < way)
                 return false;
         }
         return true;
