@@ -7,14 +7,17 @@ namespace Server;
 /// <summary>Where a line comes from, as far as one person can choose it.</summary>
 static class Callers
 {
-    /// <summary>Null: from no network. An IPv6 provider gives each house a whole net of addresses: it counts as one.</summary>
-    public static IPAddress? HouseOf(this ConnectionContext context)
+    /// <summary>Null: from no network.</summary>
+    public static IPAddress? HouseOf(this ConnectionContext context) =>
+        (context.RemoteEndPoint as IPEndPoint)?.Address is { } address ? HouseOf(address) : null;
+
+    /// <summary>An IPv6 provider gives each house up to 65,536 nets of addresses: all of them count as one.</summary>
+    public static IPAddress HouseOf(IPAddress address)
     {
-        if ((context.RemoteEndPoint as IPEndPoint)?.Address is not { } address) return null;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
         if (address.AddressFamily != AddressFamily.InterNetworkV6 || IPAddress.IsLoopback(address)) return address;
         byte[] net = address.GetAddressBytes();
-        net.AsSpan(8).Clear();
+        net.AsSpan(6).Clear();
         return new IPAddress(net);
     }
 }

@@ -20,7 +20,7 @@ sealed class Records(ServerOptions options)
     public bool Take(HttpRequest request, IPAddress? from)
     {
         if (options.Records is not { } file) return false;
-        if (!each.Take(from ?? IPAddress.None)) return true;
+        if (!each.Take(Callers.HouseOf(from ?? IPAddress.None))) return true;
         Dictionary<string, string> record = new() { ["time"] = DateTime.UtcNow.ToString("s") };
         foreach (var (name, value) in request.Query) record.TryAdd(name, value.ToString());
         try

@@ -458,4 +458,38 @@ public sealed class AttackTests : IAsyncLifetime
             }
         }
     }
+
+    /// <summary>Two accounts with each other's codes for names: "out CODE" meant both, so neither.</summary>
+    [Fact]
+    public void WhoIsNamedLikeAnothersCodeIsThrownOutAllTheSame()
+    {
+        using Guest eve = Guest.New(server), twin = Guest.New(server);
+        foreach (var (one, other) in new[] { (eve, twin), (twin, eve) })
+        {
+            one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = other.Code } });
+            one.Wait(MessageId.SaveClub);
+        }
+        Assert.Equal(eve.Code, server.ThrowOut(eve.Code)?.Code);
+    }
+
+    /// <summary>After each no the same question came again, seventeen times a second.</summary>
+    [Fact]
+    public void WhoHasSaidNoIsLeftAlone()
+    {
+        using Guest eve = Guest.New(server), ann = Guest.New(server);
+        eve.Befriend(ann);
+        eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
+        ann.Wait(MessageId.Invite);
+        ann.Send(MessageId.Answer, new() { ["user"] = eve.User, ["yes"] = false });
+        eve.Wait(MessageId.Answer);
+        eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
+        eve.Wait(MessageId.Answer);
+        ann.Check();
+        Assert.False(ann.HasHeard(MessageId.Invite));
+    }
+
+    /// <summary>A provider gives one house up to 65,536 nets: each of them had its own sixteen lines.</summary>
+    [Fact]
+    public void AHouseIsAHouseWithAllItsNets() =>
+        Assert.Equal(Callers.HouseOf(IPAddress.Parse("2001:db8:1:1::1")), Callers.HouseOf(IPAddress.Parse("2001:db8:1:ff02::9")));
 }

@@ -17,6 +17,8 @@ sealed class Guest : IDisposable
     TcpClient client = null!;
     FrameReader frames = new();
     MessageCipher? cipher;
+    /// <summary>The number of the last message that he has read.</summary>
+    byte[] seen = [0, 0];
 
     public int User { get; private set; }
     public string Code { get; private set; } = "";
@@ -50,6 +52,7 @@ sealed class Guest : IDisposable
         client.Connect(From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback, port);
         frames = new();
         cipher = null;
+        seen = [0, 0];
         unread.Clear();
     }
 
@@ -79,7 +82,7 @@ sealed class Guest : IDisposable
 
     public void Send(byte[] message)
     {
-        byte[] numbered = [.. message, 0, 0];
+        byte[] numbered = [.. message, .. seen];
         SendBytes(FrameReader.Frame(cipher?.DesEncode(numbered) ?? numbered));
     }
 
@@ -102,7 +105,11 @@ sealed class Guest : IDisposable
                 unread.RemoveAt(place);
                 return found;
             }
-            while (frames.Next() is { } body) unread.Add(cipher?.DesDecode(body) ?? body);
+            while (frames.Next() is { } body)
+            {
+                unread.Add(cipher?.DesDecode(body) ?? body);
+                if (cipher != null) seen = unread[^1][^2..];
+            }
             if (unread.Exists(message => ServerMessage.IdOf(message) == id)) continue;
             byte[] bytes = new byte[8192];
             int count = client.GetStream().Read(bytes);

@@ -185,11 +185,14 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Send(MessageId.Event, new() { ["code"] = 7 });
         JsonElement given = ann.Wait(MessageId.Result);
         Assert.Equal((2, false), (given.Int("kind", 0, 9), given.TryGetProperty("rival", out _)));
+        // The line that tells him may break, too.
+        ben.SignIn();
         ben.SignIn();
         JsonElement missed = ben.Wait(MessageId.Result);
         Assert.Equal((1, 1, 3, true), (missed.Int("side", 0, 1), missed.Int("winner", -1, 1), missed.Int("kind", 0, 9),
             missed.Yes("counts")));
         Assert.Equal(ann.User, missed.GetProperty("rival").Int("user", 1, int.MaxValue));
+        ben.Check();
         ben.SignIn();
         ben.Check();
         Assert.False(ben.HasHeard(MessageId.Result));

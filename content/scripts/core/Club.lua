@@ -138,12 +138,27 @@ function Club.IsWhole(club)
     for _, man in ipairs(club.men) do
         if not IsMan(man) then return false end
     end
-    return true
+    -- No server takes a higher one, and nobody saves so often.
+    if club.rev < 0 or club.rev > 1e9 then return false end
+    -- What is asked of every club must have an answer.
+    local own = Club.now
+    Club.now = cjson.decode(cjson.encode(club))
+    local answers = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
+    Club.now = own
+    return answers
 end
 
--- Another one takes its place: it can still be found beside it.
+-- Another one takes its place: it can still be found beside it. For a month no further one takes that place, too: whoever sends
+-- two would have wiped it out.
+local month = 30 * 86400
+
 function Club.KeepBefore(club)
-    pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
+    local name, now = copy .. "-before", os.time()
+    local read, kept = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(name))) end)
+    if read and kept.left and math.abs(now - kept.left) < month then return end
+    club.left = now
+    pcall(TeamdataFileMgr.WriteOnFile, name, { cjson.encode(club) })
+    club.left = nil
 end
 
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.

@@ -240,16 +240,17 @@ public sealed partial class Store : IDisposable
         lock (gate) Run("INSERT INTO missed (account, result) VALUES ($id, $result)", ("$id", account), ("$result", message));
     }
 
-    /// <summary>Each is given out once.</summary>
-    internal List<byte[]> TakeResults(int account)
+    internal List<(long Id, byte[] Message)> Results(int account)
     {
         lock (gate)
-        {
-            List<byte[]> results = Read("SELECT result FROM missed WHERE account = $id ORDER BY id",
-                row => row.GetFieldValue<byte[]>(0), ("$id", account));
-            if (results.Count > 0) RunIfPossible("DELETE FROM missed WHERE account = $id", ("$id", account));
-            return results;
-        }
+            return Read("SELECT id, result FROM missed WHERE account = $id ORDER BY id",
+                row => (row.GetInt64(0), row.GetFieldValue<byte[]>(1)), ("$id", account));
+    }
+
+    /// <summary>He has heard them, up to this one.</summary>
+    internal void ForgetResults(int account, long last)
+    {
+        lock (gate) RunIfPossible("DELETE FROM missed WHERE account = $id AND id <= $last", ("$id", account), ("$last", last));
     }
 
     // What the server keeps for itself

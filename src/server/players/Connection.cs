@@ -48,6 +48,9 @@ sealed class Connection
 
     /// <summary>Nobody on the way reads what is said here.</summary>
     public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
+    /// <summary>The number of the last message that he has seen, and of the last one that was sent.</summary>
+    public ushort Seen { get; private set; }
+    public ushort Sent => sent;
     public IPAddress House => context.HouseOf() ?? IPAddress.None;
 
     /// <summary>Null: not signed in.</summary>
@@ -120,10 +123,12 @@ sealed class Connection
             context.Transport.Input.AdvanceTo(read.Buffer.End);
             while (frames.Next() is { } body)
             {
-                // Behind it stands the number of the last message that he has seen.
                 if (cipher != null)
-                    body = cipher.DesDecode(body) is [.. var message, _, _]
-                        ? message : throw new InvalidDataException("A message ends before its number.");
+                {
+                    if (cipher.DesDecode(body) is not [.. var message, var low, var high])
+                        throw new InvalidDataException("A message ends before its number.");
+                    (body, Seen) = (message, (ushort)(low | high << 8));
+                }
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
                 // Nobody loses his line for saving often, and nobody else waits for him.

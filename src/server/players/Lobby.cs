@@ -80,13 +80,17 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         Connection? line;
         lock (gate)
         {
-            if (players.Values.Where(one => one.IsHere && (one.Account.Code.Equals(who, StringComparison.OrdinalIgnoreCase)
-                || one.Account.Name.Equals(who, StringComparison.OrdinalIgnoreCase))).ToArray() is not [var only]) return null;
+            // Somebody may have taken another one's code for his name.
+            Player[] named = Here(one => one.Code);
+            if ((named.Length > 0 ? named : Here(one => one.Name)) is not [var only]) return null;
             (player, card, line) = (only, Card(only), only.Connection);
         }
         store.KeepOut(player.Id);
         line?.Close();
         return card;
+
+        Player[] Here(Func<Account, string> name) =>
+            [.. players.Values.Where(one => one.IsHere && name(one.Account).Equals(who, StringComparison.OrdinalIgnoreCase))];
     }
 
     /// <summary>The match is over, and a player who has left is forgotten.</summary>
@@ -179,13 +183,22 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         before?.CloseAfterSending();
         player.Match?.Return(player);
         // Not earlier: his match may just have been about to end.
-        foreach (byte[] result in store.TakeResults(player.Id)) from.Send(result);
+        foreach (var (id, result) in store.Results(player.Id))
+        {
+            from.Send(result);
+            player.Told = (id, from.Sent);
+        }
     }
 
     // Everything else
 
     void Receive(Player player, Connection from, int id, byte[] message)
     {
+        if (player.Told is { } told && (short)(from.Seen - told.Message) >= 0)
+        {
+            player.Told = null;
+            store.ForgetResults(player.Id, told.Last);
+        }
         switch (id)
         {
             case MessageId.Ping:
@@ -343,7 +356,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
-            bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
+            bool possible = guest is { IsFree: true } && (guest.Refused.Host != host.Id || guest.Refused.Until < Now) && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
                 && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host);
             if (!possible)
             {
@@ -390,6 +403,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
+            if (!wants) guest.Refused = (host.Id, Now + (long)(options.InvitationLasts * 1000));
             bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);

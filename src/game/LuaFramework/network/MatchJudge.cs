@@ -8,10 +8,10 @@ namespace LuaFramework;
 /// One match after the other, on a thread of its own.</summary>
 sealed class MatchJudge : IDisposable
 {
-    /// <summary>More than these are not waited for.</summary>
-    const int mostWaiting = 8;
+    /// <summary>More than can be played at once. Nobody is believed because others keep the judge busy.</summary>
+    const int mostWaiting = 1000;
 
-    readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Answer)> waiting = new(mostWaiting);
+    readonly BlockingCollection<(MatchDispute Dispute, string Files, TaskCompletionSource<MatchVerdict?> Answer)> waiting = new(mostWaiting);
     readonly Func<string, string, TeamData[]>? named;
     Thread? thread;
     ScriptEngine? scripts;
@@ -19,13 +19,16 @@ sealed class MatchJudge : IDisposable
     /// <summary>`teams` makes both sides out of what the players sent; without it the scripts do, as in every game.</summary>
     public MatchJudge(Func<string, string, TeamData[]>? teams = null) => named = teams;
 
-    /// <summary>Null: it cannot tell. From any thread; it takes some seconds.</summary>
-    public MatchVerdict? Judge(MatchDispute dispute)
+    public MatchVerdict? Judge(MatchDispute dispute) => Judge(dispute, GameContent.Instance.Folder);
+
+    /// <summary>Null: it cannot tell. From any thread; it takes some seconds. `files`: the folder of those that the two
+    /// have.</summary>
+    public MatchVerdict? Judge(MatchDispute dispute, string files)
     {
         TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
         lock (waiting)
         {
-            if (waiting.IsAddingCompleted || !waiting.TryAdd((dispute, answer))) return null;
+            if (waiting.IsAddingCompleted || !waiting.TryAdd((dispute, files, answer))) return null;
             if (thread == null)
             {
                 // Each player's machine has more time than this one.
@@ -38,15 +41,30 @@ sealed class MatchJudge : IDisposable
 
     void Work()
     {
-        foreach (var (dispute, answer) in waiting.GetConsumingEnumerable())
+        foreach (var (dispute, files, answer) in waiting.GetConsumingEnumerable())
         {
             MatchVerdict? verdict = null;
-            try { verdict = Play(dispute); }
+            try
+            {
+                if (files != GameContent.Instance.Folder) Take(files);
+                verdict = Play(dispute);
+            }
             // Without scripts, for one thing: then the two are told as before.
             catch (Exception fault) { Log.Error($"A match cannot be played again: {fault.Message}"); }
             answer.SetResult(verdict);
         }
         scripts?.Dispose();
+    }
+
+    /// <summary>An update that lies here for the players.</summary>
+    void Take(string files)
+    {
+        GameContent.Use(files);
+        LuaLoader packed = new();
+        foreach (string bundle in Directory.EnumerateFiles(Path.Combine(files, "lua"), "*.zip", SearchOption.AllDirectories))
+            packed.AddBundle(bundle);
+        scripts?.Dispose();
+        scripts = new(packed.ReadFile);
     }
 
     TeamData[] Teams(string first, string second)

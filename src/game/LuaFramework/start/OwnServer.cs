@@ -32,8 +32,7 @@ static class OwnServer
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
             // With other files than the players have it would come to another match.
-            Judge = judge == null ? null
-                : dispute => Content() == ContentOf(GameContent.Instance.Folder) ? judge.Judge(dispute) : null,
+            Judge = judge == null ? null : dispute => judge.Judge(dispute, Newest()),
             Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
@@ -45,7 +44,9 @@ static class OwnServer
     }
 
     /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
-    static string Content()
+    static string Content() => ContentOf(Newest());
+
+    static string Newest()
     {
         string files = GameManager.Files;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
@@ -53,7 +54,7 @@ static class OwnServer
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
         if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
             files = Path.Combine(released, newest!);
-        return ContentOf(files);
+        return files;
     }
 
     static string ContentOf(string folder)
