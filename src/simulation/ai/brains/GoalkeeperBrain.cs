@@ -143,12 +143,16 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         return evaluator.GetPredictedPosition(first, player);
     }
 
-    /// <summary>His person calls him out: at the ball, but never so far that his goal stands open.</summary>
+    /// <summary>His person calls him out: at a free ball, and close before an opponent who has it, but never so far that his goal
+    /// stands open. Who ran on to the dribbler's feet would be passed.</summary>
     FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
     {
-        const long farthest = 250000;
+        const long farthest = 250000, beforeDribbler = 50000;
         const uint foreseen = 600;
         uint ms = Math.Min(GetMatchPlayer()!.Reach.GetReachTime(), foreseen);
-        return team.OwnGoal + (evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal).ClampedMagnitude(farthest);
+        FixVector3 way = evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal;
+        long distance = way.Magnitude();
+        if (controller.GetOpponentTeam().CanPlayBall()) distance -= Math.Min(beforeDribbler, distance / 2);
+        return team.OwnGoal + way.ClampedMagnitude(Math.Min(distance, farthest));
     }
 }

@@ -15,9 +15,10 @@ public sealed partial class MatchTeam
     /// <summary>The place in the line-up that belongs to a match-wide index.</summary>
     int GetSlot(int index) => index - teamIndex * GameDefines.kPlayerNum;
 
+    int GetSlot(MatchPlayer player) => player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex());
+
     /// <summary>What the line-up says about his place.</summary>
-    public FormationEntry GetLineUpEntry(MatchPlayer player) =>
-        teamData.GetFormationEntry(player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex()));
+    public FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
 
     /// <summary>None for an index that no player of this side has.</summary>
     public FormationEntry? GetFormationEntryFor(int index) =>
@@ -27,7 +28,7 @@ public sealed partial class MatchTeam
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
-        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, GetSlot(player.GetPlayerIndex()));
+        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, GetSlot(player));
         var offset = player.Skills.GetSkillHubPoint();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);

@@ -10,7 +10,10 @@ public static class SetPieceTakers
         int id = GetDatabaseId(team, kind);
         if (id != 0)
         {
-            if (team.GetPlayerByDatabaseId(id) is { } taker && taker.IsOnPitch()) return taker;
+            // Who stands in for the keeper stays where he is needed.
+            bool isFarFromGoal = kind is SetPieceType.Corner or SetPieceType.FreeKick;
+            if (team.GetPlayerByDatabaseId(id) is { } taker && taker.IsOnPitch()
+                && !(isFarFromGoal && taker.IsGoalkeeper())) return taker;
             MatchDebugLog.Log("没有找到{0} 的罚球球员{1}", kind, id); // the taker is not on the pitch
         }
         var ball = team.GetMatch().GetBall().PredictL(0).FlattenZ();
