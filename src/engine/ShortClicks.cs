@@ -2,43 +2,66 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Sees the clicks that begin and end while one picture is drawn. The window only tells how the mouse is between two
-/// pictures, and on a slow machine a click is shorter than that.</summary>
-static class ShortClicks
+/// <summary>Hears the clicks that begin and end between two pictures. The window only tells how the mouse is now, and on a slow
+/// machine a click is shorter than a picture; some touchpads always send them so.</summary>
+static unsafe class ShortClicks
 {
-    /// <summary>Milliseconds between two looks: nobody clicks faster.</summary>
-    const int pause = 10;
-    const uint leftButton = 1 << 8;
+    // Numbers of X11 and of its extension for devices.
+    const int everyMouse = 1, ofAnExtension = 35, buttonDown = 15, leftButton = 1;
 
-    static volatile bool seen;
-    static Thread? watch;
+    struct Wanted
+    {
+        public int Devices, Length;
+        public uint* Events;
+    }
+
+    [StructLayout(LayoutKind.Explicit, Size = 192)]
+    struct Happened
+    {
+        [FieldOffset(0)] public int Kind;
+        [FieldOffset(36)] public int What;
+        [FieldOffset(48)] public byte* More;
+    }
+
+    /// <summary>Where the number of the button stands in `More`.</summary>
+    const int button = 56;
 
     [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
+    [DllImport("libX11.so.6")] static extern int XPending(nint screen);
+    [DllImport("libX11.so.6")] static extern int XNextEvent(nint screen, out Happened next);
+    [DllImport("libX11.so.6")] static extern int XGetEventData(nint screen, ref Happened next);
+    [DllImport("libX11.so.6")] static extern void XFreeEventData(nint screen, ref Happened next);
+    [DllImport("libXi.so.6")] static extern int XIQueryVersion(nint screen, ref int major, ref int minor);
+    [DllImport("libXi.so.6")] static extern int XISelectEvents(nint screen, nint window, ref Wanted wanted, int count);
 
-    [DllImport("libX11.so.6")]
-    static extern int XQueryPointer(nint screen, nint window, out nint root, out nint child, out int rootX, out int rootY,
-        out int x, out int y, out uint buttons);
+    static nint screen;
 
     /// <summary>Over a connection to the screen that nobody else uses.</summary>
-    internal static void Watch(nint screen)
+    internal static void Watch(nint own)
     {
-        if (watch != null) return;
-        watch = new(() =>
+        try
         {
-            nint root = XDefaultRootWindow(screen);
-            for (; ; Thread.Sleep(pause))
-                if (XQueryPointer(screen, root, out _, out _, out _, out _, out _, out _, out uint buttons) != 0
-                    && (buttons & leftButton) != 0) seen = true;
-        })
-        { IsBackground = true, Name = "clicks" };
-        watch.Start();
+            int major = 2, minor = 2;
+            if (XIQueryVersion(own, ref major, ref minor) != 0) return;
+            uint events = 1 << buttonDown;
+            Wanted wanted = new() { Devices = everyMouse, Length = sizeof(uint), Events = &events };
+            if (XISelectEvents(own, XDefaultRootWindow(own), ref wanted, 1) == 0) screen = own;
+        }
+        // Then only those count that last for a picture.
+        catch (DllNotFoundException) { }
     }
 
     /// <summary>Since somebody asked last.</summary>
     internal static bool Any()
     {
-        bool any = seen;
-        seen = false;
+        bool any = false;
+        while (screen != 0 && XPending(screen) > 0)
+        {
+            XNextEvent(screen, out Happened next);
+            if (next.Kind != ofAnExtension || XGetEventData(screen, ref next) == 0) continue;
+            any |= next.What == buttonDown && *(int*)(next.More + button) == leftButton;
+            XFreeEventData(screen, ref next);
+        }
         return any;
     }
 }

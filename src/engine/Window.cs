@@ -100,11 +100,12 @@ static unsafe class Window
 
     static void Poll()
     {
+        // The window may have told of it last time: it must not count twice.
+        bool clicked = !Raylib.IsMouseButtonDown(MouseButton.Left) & ShortClicks.Any();
         Raylib.PollInputEvents();
         everFocused |= Raylib.IsWindowFocused();
         // One beside the window, or into another one that lies over it, is not meant for the game.
-        bool clicked = ShortClicks.Any() && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused);
-        Devices.Read(clicked);
+        Devices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
     }
 
     /// <summary>Looks at the keys in between, so that none is missed that is pressed for a moment only.</summary>
@@ -165,6 +166,8 @@ static unsafe class Window
 static unsafe class Devices
 {
     static readonly HashSet<int> down = [], touched = [], fresh = [];
+    /// <summary>Those that went down since the last tick, also where they were down before.</summary>
+    static readonly HashSet<int> pressed = [];
     static readonly Dictionary<string, int> codes = Codes();
     static float wheel, wheelSoFar;
     static string typedSoFar = "";
@@ -173,7 +176,7 @@ static unsafe class Devices
     const int firstMouse = 1000, firstPad = 2000;
 
     internal static Vector2 Pointer;
-    /// <summary>Letters as the player's keyboard writes them; \b and \x7f remove one.</summary>
+    /// <summary>Letters as the player's keyboard writes them; \b and \x7f remove one, \x1 marks all.</summary>
     internal static string Typed = "";
     internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
@@ -211,14 +214,8 @@ static unsafe class Devices
 
     internal static void Read(bool clicked)
     {
-        if (clicked) touched.Add(firstMouse);
-        for (int key; (key = Raylib.GetKeyPressed()) != 0;) touched.Add(key);
-        for (int letter; (letter = Raylib.GetCharPressed()) != 0;) typedSoFar += char.ConvertFromUtf32(letter);
-        foreach (var (key, letter) in new[] { (KeyboardKey.Backspace, '\b'), (KeyboardKey.Delete, '\x7f') })
-            if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) typedSoFar += letter;
-        if (Raylib.IsKeyPressed(KeyboardKey.V)
-            && (Raylib.IsKeyDown(KeyboardKey.LeftControl) || Raylib.IsKeyDown(KeyboardKey.RightControl)))
-            typedSoFar += Raylib.GetClipboardText_();
+        if (clicked) pressed.Add(firstMouse);
+        ReadKeys();
         for (int i = 0; i < 7; i++)
             if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(firstMouse + i);
         if (Raylib.IsGamepadAvailable(0))
@@ -227,6 +224,37 @@ static unsafe class Devices
         wheelSoFar += Raylib.GetMouseWheelMove();
         Pointer = Window.ToPicture(Raylib.GetMousePosition());
     }
+
+    /// <summary>Each that went down, however shortly, in the order in which they did.</summary>
+    static void ReadKeys()
+    {
+        for (int key; (key = Raylib.GetKeyPressed()) != 0;)
+        {
+            pressed.Add(key);
+            if (IsLetter(key)) ReadLetter();
+            Remove((KeyboardKey)key);
+            if (!IsHeld(KeyboardKey.LeftControl) && !IsHeld(KeyboardKey.RightControl)) continue;
+            if (key == (int)KeyboardKey.V) typedSoFar += Raylib.GetClipboardText_();
+            if (key == (int)KeyboardKey.A) typedSoFar += '\x1';
+        }
+        // Of keys that are held, or of several together.
+        while (ReadLetter()) { }
+        foreach (KeyboardKey key in (ReadOnlySpan<KeyboardKey>)[KeyboardKey.Backspace, KeyboardKey.Delete])
+            if (Raylib.IsKeyPressedRepeat(key)) Remove(key);
+
+        static bool ReadLetter()
+        {
+            int letter = Raylib.GetCharPressed();
+            if (letter != 0) typedSoFar += char.ConvertFromUtf32(letter);
+            return letter != 0;
+        }
+
+        static void Remove(KeyboardKey key) =>
+            typedSoFar += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
+    }
+
+    /// <summary>On a slow machine it may have been let go since.</summary>
+    static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key) || pressed.Contains((int)key);
 
     /// <summary>Where the screen tells several fingers apart.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
@@ -250,22 +278,25 @@ static unsafe class Devices
         Newest = null;
         fresh.Clear();
         if (!App.HasWindow) return;
+        touched.UnionWith(pressed);
+        // Let go and pressed again since the last tick: it is up in this one, or nobody would notice, and down in the next.
+        pressed.IntersectWith(down);
+        touched.ExceptWith(pressed);
         // With Alt it chooses nothing.
         bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
         if (alt && touched.Remove((int)KeyboardKey.Enter) || touched.Contains((int)KeyboardKey.F11))
             App.FillsScreen = !App.FillsScreen;
         // What is still held was touched earlier; what was let go is down for this tick only.
-        down.RemoveWhere(code => !Down(code));
+        down.RemoveWhere(code => !Down(code) || pressed.Contains(code));
         foreach (int code in touched)
             if (!down.Contains(code) && fresh.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
         down.UnionWith(touched);
         if (touched.Count > 0) PadWasLast = touched.Any(code => code >= firstPad);
         touched.Clear();
+        touched.UnionWith(pressed);
+        pressed.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
         (Typed, typedSoFar) = (typedSoFar, "");
-
-        // On a slow machine it may have been let go since.
-        static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key);
     }
 
     static bool Down(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))

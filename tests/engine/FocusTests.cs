@@ -249,9 +249,11 @@ public class FocusTests
         Press("key:Home");
         Write("\x7f\x7f\b");
         Assert.Equal("[x^", name.Value);
+        Write("\u0001Ben");
+        Assert.Equal("Ben", name.Value);
         Press("key:Up");
         Write("no");
-        Assert.Equal("[x^", name.Value);
+        Assert.Equal("Ben", name.Value);
 
         void Write(string letters)
         {

@@ -6,6 +6,8 @@ namespace Engine;
 public partial class Text
 {
     int caret;
+    /// <summary>All of it: what is typed next takes its place.</summary>
+    bool isMarked;
 
     public bool Editable { get; set; }
     /// <summary>Shows dots.</summary>
@@ -26,8 +28,16 @@ public partial class Text
         else if (way.X > 0) caret = Forth(caret);
         if (Input.Pressed("key:Home")) caret = 0;
         if (Input.Pressed("key:End")) caret = text.Length;
+        if (way.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) isMarked = false;
         foreach (Rune letter in Devices.Typed.EnumerateRunes())
-            if (letter.Value == '\b') Cut(Back(caret), caret);
+            if (letter.Value == '\x1') isMarked = text != "";
+            else if (isMarked)
+            {
+                isMarked = false;
+                Value = Rune.IsControl(letter) ? "" : letter.ToString();
+                caret = text.Length;
+            }
+            else if (letter.Value == '\b') Cut(Back(caret), caret);
             else if (letter.Value == '\x7f') Cut(caret, Forth(caret));
             else if (!Rune.IsControl(letter) && text.Length + letter.Utf16SequenceLength <= Longest)
             {
@@ -47,7 +57,7 @@ public partial class Text
     /// <summary>Between the two letters where somebody clicks.</summary>
     internal void PutCaret(Vector2 screen)
     {
-        (Focused, caret) = (true, 0);
+        (Focused, caret, isMarked) = (true, 0, false);
         // It is laid out by then, even if it has just changed.
         if (Extent.X == 0) return;
         float at = ToLocal(screen).X / laidUnit;
@@ -58,6 +68,15 @@ public partial class Text
     // A letter beyond the first 65,536 takes two places.
     int Back(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int Forth(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
+
+    void DrawMark(in Matrix4x4 at, in Brush brush, float unit)
+    {
+        if (!isMarked || letters.Count == 0) return;
+        float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
+        Rectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
+            (letters[^1].At.X + letters[^1].Glyph.Advance * shrink) * unit, middle + fontSize * 0.6f, default, Vector2.One,
+            Tint(brush, new(1, 1, 1, 0.3f)));
+    }
 
     void DrawCaret(in Matrix4x4 at, in Brush brush, float unit)
     {

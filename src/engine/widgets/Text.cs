@@ -102,6 +102,7 @@ public partial class Text : Widget
         uint upper = Tint(brush, Color.One),
             lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
         if (inked) upper = lower = Colors.Pack(brush.Ink with { W = Color.W * brush.Alpha });
+        if (IsTyped) DrawMark(at, brush, unit);
         if (Outline.W > 0 && !inked)
         {
             uint rim = Colors.Pack(Outline with { W = Outline.W * brush.Alpha * Color.W });
