@@ -101,6 +101,10 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
         Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
         Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
+        // The two may have an update that only lies here.
+        string installed = GameContent.Instance.Folder;
+        Assert.Equal(verdict.Sums, judge.Judge(dispute, Path.Combine(installed, "."))!.Sums);
+        GameContent.Use(installed);
         // A side that no game would have taken is no reason to play.
         Assert.Null(judge.Judge(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
         // A record that stops in the middle leads to no result.

@@ -265,7 +265,7 @@ sealed partial class RunningMatch
     {
         isJudged = true;
         MatchDispute dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
-            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step);
+            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, Sides[0].Player.Content);
         // What comes of it is written to the disk: the clock of all matches does not wait for that.
         Task.Factory.StartNew(() =>
         {

@@ -11,7 +11,9 @@ sealed class MatchJudge : IDisposable
     /// <summary>More than can be played at once. Nobody is believed because others keep the judge busy.</summary>
     const int mostWaiting = 1000;
 
-    readonly BlockingCollection<(MatchDispute Dispute, string Files, TaskCompletionSource<MatchVerdict?> Answer)> waiting = new(mostWaiting);
+    sealed record Question(MatchDispute Dispute, string Files, TaskCompletionSource<MatchVerdict?> Answer);
+
+    readonly BlockingCollection<Question> waiting = new(mostWaiting);
     readonly Func<string, string, TeamData[]>? named;
     Thread? thread;
     ScriptEngine? scripts;
@@ -21,14 +23,14 @@ sealed class MatchJudge : IDisposable
 
     public MatchVerdict? Judge(MatchDispute dispute) => Judge(dispute, GameContent.Instance.Folder);
 
-    /// <summary>Null: it cannot tell. From any thread; it takes some seconds. `files`: the folder of those that the two
-    /// have.</summary>
+    /// <summary>Null: it cannot tell. From any thread; it takes some seconds. `files`: where those lie with which the two have
+    /// played. Nobody else in this process plays with others.</summary>
     public MatchVerdict? Judge(MatchDispute dispute, string files)
     {
         TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
         lock (waiting)
         {
-            if (waiting.IsAddingCompleted || !waiting.TryAdd((dispute, files, answer))) return null;
+            if (waiting.IsAddingCompleted || !waiting.TryAdd(new(dispute, files, answer))) return null;
             if (thread == null)
             {
                 // Each player's machine has more time than this one.
@@ -56,13 +58,12 @@ sealed class MatchJudge : IDisposable
         scripts?.Dispose();
     }
 
-    /// <summary>An update that lies here for the players.</summary>
+    /// <summary>An update may lie here that only the players have, and another one may have come since they began.</summary>
     void Take(string files)
     {
         GameContent.Use(files);
         LuaLoader packed = new();
-        foreach (string bundle in Directory.EnumerateFiles(Path.Combine(files, "lua"), "*.zip", SearchOption.AllDirectories))
-            packed.AddBundle(bundle);
+        LuaManager.AddBundles(packed, files);
         scripts?.Dispose();
         scripts = new(packed.ReadFile);
     }

@@ -55,11 +55,16 @@ public sealed class LuaManager : Manager, IScripts
     /// <summary>An update puts its scripts into the player's own folder; they stand for those that came with the game.</summary>
     static void InitLuaBundle(LuaLoader loader)
     {
-        if (!AppConst.LuaBundleMode || LuaLoader.Sources != null) return;
+        if (AppConst.LuaBundleMode && LuaLoader.Sources == null) AddBundles(loader, Util.DataPath);
+    }
+
+    /// <summary>Those in `folder`; what is missing there came with the game.</summary>
+    internal static void AddBundles(LuaLoader loader, string folder)
+    {
         string root = Environment.Is64BitProcess ? "lua64" : "lua32";
         foreach (string bundle in bundles)
         {
-            string file = Path.Combine("lua", root, bundle + AppConst.ExtName), updated = Path.Combine(Util.DataPath, file);
+            string file = Path.Combine("lua", root, bundle + AppConst.ExtName), updated = Path.Combine(folder, file);
             loader.AddBundle(File.Exists(updated) ? updated : Path.Combine(GameContent.FindFolder(), file));
         }
     }

@@ -32,7 +32,7 @@ static class OwnServer
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
             // With other files than the players have it would come to another match.
-            Judge = judge == null ? null : dispute => judge.Judge(dispute, Newest()),
+            Judge = judge == null ? null : dispute => FilesOf(dispute.Content) is { } files ? judge.Judge(dispute, files) : null,
             Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
@@ -45,6 +45,10 @@ static class OwnServer
 
     /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
     static string Content() => ContentOf(Newest());
+
+    /// <summary>Null: they are no longer here.</summary>
+    static string? FilesOf(string content) =>
+        new[] { GameContent.Instance.Folder, Newest(), GameManager.Files }.FirstOrDefault(folder => ContentOf(folder) == content);
 
     static string Newest()
     {
