@@ -1,5 +1,6 @@
 using System.Net;
 using System.Text;
+using System.Text.Json.Nodes;
 using Engine;
 using LuaFramework;
 using Microsoft.Data.Sqlite;
@@ -51,19 +52,22 @@ public sealed class HostileServerTests : FreshPlayer
         Enter("Home");
     }
 
-    /// <summary>47 bytes once took the place of the whole club.</summary>
-    [Fact]
-    public async Task WhatIsNoClubDoesNotTakeItsPlace()
+    /// <summary>47 bytes once took the place of the whole club, and later one without a season, with which nobody could play on.
+    /// With the highest number no other server ever took it.</summary>
+    [Theory, InlineData("men", "[]"), InlineData("season", "{}"), InlineData("rev", "2147483647")]
+    public async Task WhatIsNoClubDoesNotTakeItsPlace(string what, string lie)
     {
         await Serve();
         FoundClub();
+        JsonNode club = JsonNode.Parse(File.ReadAllText(Club))!;
+        (club["name"], club["rev"], club[what]) = ("Gone", 900000000, JsonNode.Parse(lie));
         using (SqliteConnection data = new("Data Source=" + Path.Combine(folder, "server.db")))
         {
             data.Open();
             using SqliteCommand change = data.CreateCommand();
-            change.CommandText = """
-                UPDATE club SET rev = 900000000, data = '{"v":1,"rev":900000000,"name":"Gone","men":[]}'
-                """;
+            change.CommandText = "UPDATE club SET rev = $rev, data = $data";
+            change.Parameters.AddWithValue("$rev", (int)club["rev"]!);
+            change.Parameters.AddWithValue("$data", club.ToJsonString());
             Assert.Equal(1, change.ExecuteNonQuery());
         }
         for (int i = 0; i < 2; i++)

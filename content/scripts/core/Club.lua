@@ -130,6 +130,18 @@ local function IsMan(man)
         and type(man.a) == "table" and #man.a == 8 and type(man.tech) == "table"
 end
 
+-- It has a table and a side, without which no match can begin. Asked of a copy: a side is put right while it is looked at.
+local function CanPlay(club)
+    local own = Club.now
+    Club.now = cjson.decode(cjson.encode(club))
+    local can = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
+    Club.now = own
+    return can
+end
+
+-- Nobody saves more often, and a server takes no higher number.
+local mostSaves = 1e9
+
 -- What is read or sent need not be a club.
 function Club.IsWhole(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" or type(club.name) ~= "string"
@@ -138,18 +150,11 @@ function Club.IsWhole(club)
     for _, man in ipairs(club.men) do
         if not IsMan(man) then return false end
     end
-    -- No server takes a higher one, and nobody saves so often.
-    if club.rev < 0 or club.rev > 1e9 then return false end
-    -- What is asked of every club must have an answer.
-    local own = Club.now
-    Club.now = cjson.decode(cjson.encode(club))
-    local answers = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
-    Club.now = own
-    return answers
+    return club.rev >= 0 and club.rev <= mostSaves and CanPlay(club)
 end
 
--- Another one takes its place: it can still be found beside it. For a month no further one takes that place, too: whoever sends
--- two would have wiped it out.
+-- Another one takes its place: it can still be found beside it. There it stays for a month, or a server that sends two would wipe
+-- it out.
 local month = 30 * 86400
 
 function Club.KeepBefore(club)
