@@ -87,7 +87,8 @@ partial class Store
             try
             {
                 Forget(daysWithoutVisit);
-                if (DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file)) > copyEvery) Copy(file);
+                // The clock may have been ahead when the last one was made.
+                if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyEvery) Copy(file);
             }
             catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)
             {
