@@ -17,7 +17,7 @@ public sealed class NoticePanelView : View
     List<NoticeEntry> notices = [];
     /// <summary>It has opened by itself: then it does not say that there is nothing.</summary>
     bool isUnasked;
-    Text titleField = null!, contentField = null!, makersField = null!;
+    Text titleField = null!, contentField = null!, makersField = null!, hostField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
 
@@ -36,6 +36,7 @@ public sealed class NoticePanelView : View
         contentField = contentPane.Node.Need<Text>("n6");
         titleField = contentPane.Node.Need<Text>("n8");
         makersField = window.Need<Text>("makers");
+        hostField = window.Need<Text>("host");
         closeButton = window.Need<Widget>("n13");
         confirmButton = window.Need<Widget>("n8");
         confirmButton.Title = LTLocalization.GetText("Confirm1");
@@ -154,7 +155,10 @@ public sealed class NoticePanelView : View
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
         // Beside the text: in it anybody could write the same.
+        Uri server = new(AppConst.NoticeUrl);
         makersField.Visible = notice.isSigned;
+        hostField.Visible = !notice.isSigned && !server.IsLoopback;
+        hostField.Value = string.Format(LTLocalization.GetText("NewsOf"), server.Host);
         contentField.Value = notice.content;
         contentField.FitHeight();
         contentPane.Scroll = default;
