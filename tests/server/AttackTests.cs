@@ -488,6 +488,26 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.False(ann.HasHeard(MessageId.Invite));
     }
 
+    /// <summary>Strangers who knew her code took all places of those who ask, and after her no at once again.</summary>
+    [Fact]
+    public void WhoMayNotBecomeAFriendAsksOnceADay()
+    {
+        using Guest eve = Guest.New(server), ann = Guest.New(server);
+        Assert.True(Ask(eve, ann).Yes("ok"));
+        ann.Send(MessageId.RemoveFriend, new() { ["user"] = eve.User });
+        ann.Check();
+        Assert.True(Ask(eve, ann).Yes("refused"));
+        // She may change her mind.
+        Assert.True(Ask(ann, eve).Yes("ok"));
+        Assert.True(Ask(eve, ann).Yes("ok"));
+
+        static JsonElement Ask(Guest one, Guest other)
+        {
+            one.Send(MessageId.AddFriend, new() { ["code"] = other.Code });
+            return one.Wait(MessageId.AddFriend);
+        }
+    }
+
     /// <summary>A provider gives one house up to 65,536 nets: each of them had its own sixteen lines.</summary>
     [Fact]
     public void AHouseIsAHouseWithAllItsNets() =>

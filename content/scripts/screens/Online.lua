@@ -78,7 +78,8 @@ function Online:Add(on)
         local code = FriendCode.Read(text.Value)
         if not code then return Screen.Tell("CodeSlip") end
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
-            Screen.Tell(not answer.ok and "FriendUnknown" or answer.asks and "FriendAsked" or "FriendAdded")
+            Screen.Tell(answer.refused and "FriendRefused" or not answer.ok and "FriendUnknown"
+                or answer.asks and "FriendAsked" or "FriendAdded")
             if Screen.Now() ~= self then return end
             if answer.ok then return self:Show(self.ui) end
             -- A wrong one stays to be put right.

@@ -23,6 +23,8 @@ public sealed partial class Store : IDisposable
         CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account,
             friend INTEGER NOT NULL REFERENCES account, PRIMARY KEY (account, friend)) WITHOUT ROWID;
         CREATE INDEX IF NOT EXISTS asked ON friend (friend);
+        CREATE TABLE IF NOT EXISTS refused (account INTEGER NOT NULL, asker INTEGER NOT NULL, since INTEGER NOT NULL,
+            PRIMARY KEY (account, asker)) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL,
             side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
             lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
@@ -166,7 +168,7 @@ public sealed partial class Store : IDisposable
             """;
         long then = DateTimeOffset.UtcNow.AddDays(-days).ToUnixTimeSeconds();
         lock (gate)
-            Run($"DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
+            Run($"DELETE FROM refused WHERE since < $then; DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
                 + $"DELETE FROM account WHERE id IN {gone}", ("$then", then));
     }
 
@@ -177,11 +179,24 @@ public sealed partial class Store : IDisposable
         lock (gate) Run("INSERT OR IGNORE INTO friend VALUES ($a, $b)", ("$a", account), ("$b", friend));
     }
 
+    /// <summary>Or the answer to one who has asked: no. For a day he does not ask again.</summary>
     public void RemoveFriend(int account, int friend)
     {
         lock (gate)
+        {
+            if (Wants(friend, account) && !Wants(account, friend))
+                Run("INSERT OR REPLACE INTO refused VALUES ($a, $b, $now)", ("$a", account), ("$b", friend),
+                    ("$now", DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
             Run("DELETE FROM friend WHERE account = $a AND friend = $b OR account = $b AND friend = $a",
                 ("$a", account), ("$b", friend));
+        }
+    }
+
+    internal bool HasRefused(int account, int asker)
+    {
+        lock (gate)
+            return Count("refused WHERE account = $a AND asker = $b AND since > $then", ("$a", account), ("$b", asker),
+                ("$then", DateTimeOffset.UtcNow.AddDays(-1).ToUnixTimeSeconds())) > 0;
     }
 
     public bool Wants(int account, int friend)

@@ -11,7 +11,7 @@ namespace Server;
 /// <summary>Who is here, and what they say to each other outside their matches.</summary>
 sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal journal)
 {
-    sealed record Ticket(Account Account, string Key, long Until);
+    sealed record Ticket(Account Account, string Key, string Content, long Until);
 
     const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100, mostAsking = 20, longestName = 40;
     /// <summary>In bytes: the line-ups of both sides go into one message.</summary>
@@ -114,8 +114,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         JsonObject answer;
         try
         {
-            bool plays = options.Content() is not { Length: > 0 } content || json.Text("content", 100) == content;
-            answer = plays ? GiveTicket(json, from) : new() { ["error"] = "version" };
+            string content = options.Content();
+            bool plays = content == "" || json.Text("content", 100) == content;
+            answer = plays ? GiveTicket(json, from, content) : new() { ["error"] = "version" };
         }
         // Whoever is new here needs room on the disk.
         catch (DbException fault)
@@ -135,7 +136,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         ["out"] = "who has been thrown out.", ["busy"] = "as too many sign in at once.",
     };
 
-    JsonObject GiveTicket(JsonElement json, Connection from)
+    JsonObject GiveTicket(JsonElement json, Connection from, string content)
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
         if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
@@ -148,7 +149,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
             if (tickets.Count >= mostTickets) return new() { ["error"] = "busy" };
-            tickets[ticket] = new(account, key, Now + ticketLasts);
+            tickets[ticket] = new(account, key, content, Now + ticketLasts);
         }
         return new()
         {
@@ -170,7 +171,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             player = known;
             before = player.Connection;
             from.BeginEncrypt(ticket.Key);
-            (player.Connection, player.Host, from.Player) = (from, host, player);
+            (player.Connection, player.Host, player.Content, from.Player) = (from, host, ticket.Content, player);
             JsonObject answer = new() { ["user"] = player.Id };
             if (player.Match != null) answer["match"] = player.Match.Id;
             from.Send(MessageId.Entered, answer);
@@ -277,17 +278,18 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         Account? friend = json.TryGetProperty("user", out _)
             ? store.Asking(player.Id).Find(one => one.Id == json.Int("user", 1, int.MaxValue))
             : store.FindByCode(json.Text("code", 12));
-        bool found = friend != null && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id)
-            && (store.Wants(friend.Id, player.Id) || store.Asking(friend.Id).Count < mostAsking);
+        bool isWanted = friend != null && store.Wants(friend.Id, player.Id);
+        bool refused = friend != null && !isWanted && store.HasRefused(friend.Id, player.Id);
+        bool found = friend != null && !refused && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id)
+            && (isWanted || store.Asking(friend.Id).Count < mostAsking);
         if (found) store.AddFriend(player.Id, friend!.Id);
-        from.Send(MessageId.AddFriend, new() { ["ok"] = found, ["asks"] = found && !store.Wants(friend!.Id, player.Id) });
+        from.Send(MessageId.AddFriend, new() { ["ok"] = found, ["asks"] = found && !isWanted, ["refused"] = refused });
         if (found) TellBoth(player, friend!.Id);
 
         // All friends of somebody go into one message.
         bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
     }
 
-    /// <summary>Or the answer to one who has asked: no.</summary>
     void RemoveFriend(Player player, int user)
     {
         store.RemoveFriend(player.Id, user);
@@ -356,8 +358,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
-            bool possible = guest is { IsFree: true } && (guest.Refused.Host != host.Id || guest.Refused.Until < Now) && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
-                && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host);
+            bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
+                && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host)
+                && (guest.Refused.Host != host || guest.Refused.Until < Now);
             if (!possible)
             {
                 host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
@@ -403,7 +406,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            if (!wants) guest.Refused = (host.Id, Now + (long)(options.InvitationLasts * 1000));
+            if (!wants) guest.Refused = (host, Now + (long)(options.InvitationLasts * 1000));
             bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
