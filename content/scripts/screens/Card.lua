@@ -5,6 +5,8 @@ local Card = {}
 local steps = { 75, 80, 85, 90 }
 -- Who can still grow by so much may be worth waiting for.
 local much = 6
+-- What a scout tells of the day on which he saw him.
+local films = { "Scout", "ScoutAlone", "ScoutByChance" }
 -- The show of a great talent.
 local alone = 3
 
@@ -58,7 +60,7 @@ function Card:Show(ui)
         ui.Node:Play("in")
         ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
     end
-    self.film:Play("Scout", false)
+    self.film:Play(films[(#man.name + man.age) % #films + 1], false)
 end
 
 -- Nobody has to watch it to the end.

@@ -18,7 +18,7 @@ end
 local function Answer(cup, open)
     if cup.round > 3 then return "CupWon", "CupWonHow" end
     if cup.out then return "CupOut", "CupOutHow" end
-    return rounds[cup.round], open and "CupOpen" or "CupLater"
+    return rounds[cup.round], not open and "CupLater" or cup.round == #rounds and "CupLast" or "CupOpen"
 end
 
 function Cup:Rounds()

@@ -41,6 +41,8 @@ function Online:Draw(answer)
         table.insert(friends, asking)
     end
     for _, friend in ipairs(answer.friends or {}) do table.insert(friends, friend) end
+    local called = {}
+    for _, friend in ipairs(friends) do called[friend.name] = (called[friend.name] or 0) + 1 end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
@@ -51,7 +53,9 @@ function Online:Draw(answer)
     list.Render = function(i, row)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
-        row.Title, row.Icon = friend.name, Club.Picture(friend.crest or 1)
+        -- Who keeps the name that is proposed shares it with others.
+        local code = called[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
+        row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
         row:Find(Text, "record").Value = friend.asks and "" or record[1] .. "–" .. record[2] .. "–" .. record[3]
         local here, shown = row:Find(Text, "here"), friend.asks or friend.here
         here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
@@ -73,10 +77,10 @@ function Online:Add(on)
     if not on then return end
     text.Value, text.Focused = "", true
     text.Clicked = function()
-        self:Add(false)
-        if text.Value == "" then return end
         local code = FriendCode.Read(text.Value)
-        if not code then return Screen.Tell("CodeSlip") end
+        if not code and text.Value ~= "" then return Screen.Tell("CodeSlip") end
+        self:Add(false)
+        if not code then return end
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(answer.refused and "FriendRefused" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")

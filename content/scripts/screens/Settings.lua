@@ -328,7 +328,11 @@ function Settings:Keys()
                 KeyChoice.AsAtFirst()
                 self:Keys()
                 Screen.Tell("KeysAreAsAtFirst")
-            elseif key[2] ~= "Pause" then self:Ask(key, 2) end
+            elseif key[2] ~= "Pause" then
+                -- The key that asks is not yet the answer.
+                self.opened = Input.Newest
+                self:Ask(key, 2)
+            end
         end
     end
     list.Count = #keys
@@ -349,8 +353,9 @@ end
 -- A key that is chosen does nothing else.
 function Settings:Hears()
     if not self.asks then return false end
-    local newest, asks = Input.Newest, self.asks
-    if not newest then return true end
+    local newest, asks, opened = Input.Newest, self.asks, self.opened
+    self.opened = nil
+    if not newest or newest == opened then return true end
     if newest == "key:Escape" or newest:sub(1, 6) == "mouse:" then self:Ask()
     elseif KeyChoice.Choose(asks.key[asks.at], newest) then
         if asks.key[asks.at + 1] then self:Ask(asks.key, asks.at + 1) else self:Ask() end

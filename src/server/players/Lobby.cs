@@ -346,7 +346,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         });
 
         static JsonNode Named(Account one, bool isHere) =>
-            new JsonObject { ["user"] = one.Id, ["name"] = one.Name, ["crest"] = one.Crest, ["here"] = isHere };
+            new JsonObject
+            {
+                ["user"] = one.Id, ["name"] = one.Name, ["code"] = one.Code, ["crest"] = one.Crest, ["here"] = isHere,
+            };
     }
 
     // Invitations
