@@ -181,6 +181,19 @@ public sealed partial class LessonTests
         }
     }
 
+    /// <summary>In his first try the others score, in the next one he runs the ball in.</summary>
+    sealed class Runner() : Pupil(1)
+    {
+        int goals;
+
+        protected override void Act()
+        {
+            Stick = FixVector3.NegUnitX;
+            if (Words == "" || goals == 1 && Match.GetStatistics().GetGoalCount(1) > 0 || goals > 1) return;
+            Match.GetStatistics().AddGoalCount(1 - goals++);
+        }
+    }
+
     sealed class Idle() : Pupil(1)
     {
         public override bool IsConfirming => false;
@@ -257,6 +270,17 @@ public sealed partial class LessonTests
         Stubborn pupil = new(3);
         Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
     });
+
+    /// <summary>He had to score again, up to three times, and each goal stayed.</summary>
+    [Fact]
+    public void AGoalIsWhatAShotIsForAndWhatIsTriedAgainHasNotHappened()
+    {
+        byte[] script = Script("<Event Name='ClickButton' Button='Shot' TimeOut='+1' Text='Shoot.'/>");
+        Runner pupil = new();
+        Assert.True(Play("First", pupil, 30, name => name == "First" ? script : Read(name)) < 30);
+        MatchStatistics board = pupil.Match.GetStatistics();
+        Assert.Equal((1, 0, 0), (board.GetGoalCount(0), board.GetGoalCount(1), pupil.Lesson.GivenUp.Count));
+    }
 
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
     static byte[] Script(string events) => System.Text.Encoding.UTF8.GetBytes(string.Format(oneScene, events));

@@ -281,6 +281,8 @@ partial class MatchRecorder
                     ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure
                         or ButtonFunction.e_ButtonFunction_Sliding =>
                         IsOurs && match.GetPossessionTeamIndex() == Side,
+                    // Whoever runs it in has done more than he was asked for.
+                    ButtonFunction.e_ButtonFunction_Shot => match.GetStatistics().GetGoalCount(Side) > goalsBefore,
                     ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
                         or ButtonFunction.e_ButtonFunction_Skill =>
                         asked && !held && match.GetInputController(0).GetHoldTime(wanted.Button)

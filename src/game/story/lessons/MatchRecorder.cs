@@ -39,6 +39,8 @@ sealed partial class MatchRecorder : IMatchInput
     bool arranges;
     /// <summary>The scene begins with a restart, and nobody has taken it yet.</summary>
     bool awaitsRestart;
+    /// <summary>Goals of both sides when the scene began, and how many of them had a scorer.</summary>
+    readonly (int All, int Named)[] score = new (int, int)[2];
     SFix defaultDifficulty;
 
     /// <summary>Something to be done in the next tick, while the match rests.</summary>
@@ -147,7 +149,8 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Everybody takes his place, and the scene runs.</summary>
     void StartPlay()
     {
-        if (scene?.ID != currentRecord) tried = 0;
+        bool again = scene?.ID == currentRecord;
+        if (!again) tried = 0;
         scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
         nextRecord = scene.NextID;
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
@@ -163,7 +166,23 @@ sealed partial class MatchRecorder : IMatchInput
         uint luck = (uint)tried;
         LessonScene current = scene;
         InputRecord from = record;
-        queue(match => PutUp(match, current, from, luck));
+        queue(match =>
+        {
+            for (int side = 0; side < 2; side++) PutScore(match, side, again);
+            PutUp(match, current, from, luck);
+        });
+    }
+
+    /// <summary>What is tried again has not happened: the score goes back with the clock.</summary>
+    void PutScore(MatchSimulation match, int side, bool again)
+    {
+        MatchStatistics statistics = match.GetStatistics();
+        TeamData team = match.GetTeam(side)!.GetTeamData();
+        if (!again) score[side] = (statistics.GetGoalCount(side), team.GoalTime.Count);
+        if (statistics.GetGoalCount(side) == score[side].All) return;
+        statistics.SetGoalCount(side, score[side].All);
+        team.ForgetGoals(score[side].Named);
+        AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
     }
 
     /// <summary>The clock has jumped.</summary>

@@ -219,6 +219,13 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         GoalTime.Add(timeMin.ToString(CultureInfo.InvariantCulture) + '"');
     }
 
+    /// <summary>Only the first ones count.</summary>
+    public void ForgetGoals(int after)
+    {
+        GoalPlayName.RemoveRange(after, GoalPlayName.Count - after);
+        GoalTime.RemoveRange(after, GoalTime.Count - after);
+    }
+
     /// <summary>Defenders and the keeper share a goal against.</summary>
     public void AddLoseGoal()
     {
