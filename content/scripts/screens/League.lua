@@ -318,7 +318,9 @@ function League:Play()
     -- It hangs over the picture, which comes nearer at the end.
     if alive(self.flag) then self.map:HideNpc(self.flag) end
     self.flag = nil
-    local way = tostring(fixture.round)
+    local way, road = tostring(fixture.round), Town(fixture.other) - Town(Stops()[fixture.round])
+    -- The arrow looks up.
+    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, math.deg(math.atan2(road.Y, road.X)) - 90)
     if fixture.home then self.map:Goto(way, "1", Begin) else self.map:GoOutside(way, "2", Begin) end
 end
 

@@ -252,8 +252,9 @@ function SquadLineUp:Moves()
         name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
     -- A hundred percent it is worth without him, too.
-    ui:Find(Text, "fits").Value = made.isActived and Words.Of("FitAll", made:GetTotalAddPerkValue() - 100)
-        or Words.Of("FitIt", count)
+    local whole, skilled = made:GetTotalAddPerkValue() - 100, made:GetTotalSkillAddPerkValue()
+    ui:Find(Text, "fits").Value = not made.isActived and Words.Of("FitIt", count)
+        or Words.Of(skilled > 0 and "FitSkilled" or "FitAll", whole, skilled)
     local more = #Matches.Moves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
     ui:Find(Widget, "also").Title = Words.Of(second and "Move" .. second or "AlsoNone")
