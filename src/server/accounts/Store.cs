@@ -168,8 +168,8 @@ public sealed partial class Store : IDisposable
             """;
         long then = DateTimeOffset.UtcNow.AddDays(-days).ToUnixTimeSeconds();
         lock (gate)
-            Run($"DELETE FROM refused WHERE since < $then; DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
-                + $"DELETE FROM account WHERE id IN {gone}", ("$then", then));
+            Run($"DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
+                + $"DELETE FROM account WHERE id IN {gone}; DELETE FROM refused WHERE since < $then", ("$then", then));
     }
 
     // Friends. A row says that somebody wants to be another one's friend; they are when there are both.

@@ -23,6 +23,8 @@ sealed partial class RunningMatch
     readonly Lock gate = new();
     readonly MatchRecord record = new();
     readonly uint seed;
+    /// <summary>Somebody may come back with a newer game.</summary>
+    readonly string content;
     readonly long begun = MatchLink.Now;
     Phase phase;
     double nextPiece;
@@ -41,6 +43,7 @@ sealed partial class RunningMatch
     {
         this.link = link;
         this.seed = seed;
+        content = sides[0].Player.Content;
         Id = id;
         Sides = sides;
     }
@@ -265,7 +268,7 @@ sealed partial class RunningMatch
     {
         isJudged = true;
         MatchDispute dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
-            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, Sides[0].Player.Content);
+            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, content);
         // What comes of it is written to the disk: the clock of all matches does not wait for that.
         Task.Factory.StartNew(() =>
         {

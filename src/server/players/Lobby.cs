@@ -363,7 +363,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             players.TryGetValue(user, out Player? guest);
             bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
                 && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host)
-                && (guest.Refused.Host != host || guest.Refused.Until < Now);
+                && (guest.Refused.Host != host.Id || guest.Refused.Until < Now);
             if (!possible)
             {
                 host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
@@ -409,7 +409,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            if (!wants) guest.Refused = (host, Now + (long)(options.InvitationLasts * 1000));
+            if (!wants) guest.Refused = (host.Id, Now + (long)(options.InvitationLasts * 1000));
             bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);

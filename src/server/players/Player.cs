@@ -14,7 +14,7 @@ sealed class Player(Account account)
     public string Content { get; set; } = "";
     public Invitation? Invitation { get; set; }
     /// <summary>Whom he has just said no to, and until when he does not hear that one's question again.</summary>
-    public (Player? Host, long Until) Refused { get; set; }
+    public (int Host, long Until) Refused { get; set; }
     /// <summary>He has heard of his friends at this time, or will.</summary>
     public long ToldOfFriends { get; set; } = long.MinValue / 2;
     /// <summary>Results that he was told of: up to which one, and in which message. They are kept until he has seen it.</summary>

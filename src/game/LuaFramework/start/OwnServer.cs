@@ -46,9 +46,14 @@ static class OwnServer
     /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
     static string Content() => ContentOf(Newest());
 
-    /// <summary>Null: they are no longer here.</summary>
-    static string? FilesOf(string content) =>
-        new[] { GameContent.Instance.Folder, Newest(), GameManager.Files }.FirstOrDefault(folder => ContentOf(folder) == content);
+    /// <summary>Where the files of two players lie, which need not be the newest. Null: no longer here.</summary>
+    static string? FilesOf(string content)
+    {
+        string[] released = Directory.Exists(Updates)
+            ? Directory.GetFiles(Updates, PackageList.Name, SearchOption.AllDirectories) : [];
+        return released.Select(list => Path.GetDirectoryName(list)!).Prepend(GameManager.Files)
+            .Prepend(GameContent.Instance.Folder).FirstOrDefault(folder => ContentOf(folder) == content);
+    }
 
     static string Newest()
     {
