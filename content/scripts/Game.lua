@@ -149,7 +149,8 @@ function Game.ShowCaptain(image)
     end
 end
 
-function Game.IsTipsShowDeepBlock() return false end
+-- Radar and names of a match would shine through what he is asked.
+function Game.IsTipsShowDeepBlock() return LuaHelper.GetMatchSetting():IsGameing() end
 
 function Game.ShowVersionUpdateWindow()
     LuaHelper.SendMessageCommand(NotiConst.Show_Update_Window)
