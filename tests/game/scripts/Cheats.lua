@@ -23,6 +23,10 @@ local changes = {
 -- Those that would get through.
 function Cheats.Accepted()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    -- Nobody would play against those who had the boy of the story in their eleven.
+    Evening.number = 1
+    Evening:Choose("Mika")
+    Evening:Captain()
     local text, accepted = cjson.encode(LineUp.Own()), {}
     if not ClubLineUp.IsSound(cjson.decode(text)) then return "not even an honest side" end
     for name, change in pairs(changes) do
