@@ -132,6 +132,23 @@ public sealed class FriendlyTests : FreshPlayer
         finally { OwnServer.Stop(); }
     }
 
+    /// <summary>The match was there before his club, and he read that files of the game were missing.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public async Task WhoStartsTheGameAnewIsBackInHisMatch()
+    {
+        await Serve();
+        using OnlinePlayer friend = Invite();
+        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        App.Stop();
+        App.Start(false);
+        StartCommand.Begin();
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        SignIn();
+        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
+            "He does not get back into his match.");
+        Assert.Empty(errors);
+    }
+
     /// <summary>Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.</summary>
     void AMenuDoesNotStopTheMatch()
     {

@@ -70,11 +70,13 @@ function Friendly.Called(answer)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)
 end
 
+-- Gives back the own side and the other one.
 function Friendly.Teams()
     MatchModule.Kind = "friend"
     local first, second, home, away = Friendly.Sides(call.lineups[1], call.lineups[2])
     ClubLineUp.Meet(first, second, call.define)
-    return call.side == 0 and away or home
+    if call.side == 0 then return home, away end
+    return away, home
 end
 
 function Friendly.Side() return call.side end

@@ -262,7 +262,7 @@ end
 function Matches.Teams()
     local kind, other = MatchModule.Kind
     if kind == "friend" then
-        Matches.sides = { LineUp.Own(), Friendly.Teams() }
+        Matches.sides = { Friendly.Teams() }
         return
     end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
