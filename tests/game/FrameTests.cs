@@ -96,6 +96,23 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("light", Shown);
     }
 
+    /// <summary>A friend's invitation took away two boys of the academy, with neither yes nor no.</summary>
+    [Fact]
+    public void AQuestionWaitsUntilTheOneBeforeItIsAnswered()
+    {
+        string answers = "";
+        panels.OpenDoubtful("boys", "", () => answers += "boys ", "Yes", "No", () => answers += "no boys ");
+        panels.OpenWindow("match", "", () => Assert.Fail("He has been asked again since."));
+        panels.OpenWindow("match", "", () => answers += "match");
+        for (int i = 0; i < 2; i++)
+        {
+            Pass(0.6);
+            Press("key:Enter");
+            App.Tick();
+        }
+        Assert.Equal(("no boys match", "nothing"), (answers, Shown));
+    }
+
     [Fact]
     public void ACountdownThatIsOverClosesNoOtherWindow()
     {

@@ -74,6 +74,7 @@ public sealed partial class CmWaitView : View
     protected override void OnUpdate()
     {
         if (pendingRequests.TryDequeue(out PendingWindowRequest request)) Handle(request);
+        AskNext();
         ProcessWaitsAndBlocks();
         ShowClick();
     }
@@ -175,6 +176,30 @@ public sealed partial class CmWaitView : View
     {
         if (Shown == Page.LightTip) Shown = Page.Nothing;
     };
+
+    /// <summary>By their titles.</summary>
+    readonly List<(string Title, Action Ask)> questions = [];
+
+    /// <summary>One question after the other, or the first would be gone with neither yes nor no. Who asks the same again takes
+    /// his own place.</summary>
+    public void AskInTurn(string title, Action question)
+    {
+        questions.RemoveAll(one => one.Title == title);
+        bool again = Shown == Page.Confirm && confirmTitle.Value == title;
+        if (IsAsking && !again) questions.Add((title, question));
+        else question();
+    }
+
+    void AskNext()
+    {
+        if (questions.Count == 0 || Shown != Page.Nothing) return;
+        Action question = questions[0].Ask;
+        questions.RemoveAt(0);
+        question();
+    }
+
+    /// <summary>He is called away: what is still to be asked was about the menus.</summary>
+    public void ForgetQuestions() => questions.Clear();
 
     public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
     {

@@ -67,12 +67,17 @@ public sealed class UIManager : Manager
     public void CloseBlock(string flag) => waitView?.RemoveBlock(flag);
     public bool IsBlock() => waitView?.IsBlock() ?? false;
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
-        Wait()?.OpenWindow(title, content, confirmed, cancelled);
+        OpenWindow(title, content, "", confirmed, "", cancelled);
     /// <summary>About something that cannot be undone: the focus stands on no.</summary>
     public void OpenDoubtful(string title, string content, Action confirmed, string yes, string no, Action? cancelled = null) =>
-        Wait()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
+        Ask(title, view => view.OpenDoubtful(title, content, confirmed, yes, no, cancelled));
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
-        Action? cancelled = null) => Wait()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
+        Action? cancelled = null) =>
+        Ask(title, view => view.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled));
+    void Ask(string title, Action<CmWaitView> question)
+    {
+        if (Wait() is { } view) view.AskInTurn(title, () => question(view));
+    }
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);

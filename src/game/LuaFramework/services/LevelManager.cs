@@ -166,6 +166,7 @@ public sealed partial class LevelManager : Manager
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);
+            CmWaitView.Instance.Alive()?.ForgetQuestions();
             // A friend's match may call him away from the news.
             facade.SendMessageCommand(NotiConst.Notice_Close);
             GameManager?.UnloadStoryAsset();
