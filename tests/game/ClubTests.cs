@@ -162,6 +162,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
+    /// <summary>"From now on Juno plays for us", he read, and it was Mika.</summary>
+    [Fact]
+    public void WhoIsChosenLastPlaysForTheClub()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["Juno", 1.0], scripts.CallFunction("Tries.Boys")!);
+    }
+
     [Fact]
     public void TheThirdYellowCardCostsAMatch()
     {

@@ -134,19 +134,19 @@ end
 
 -- Who was chosen on the first evening plays for the club from now on. Whoever sees it again changes nothing.
 function Evening:Choose(name)
-    local now = Club.now
-    local boy = Club.Man(Club.Boy)
+    local now, boy = Club.now, Club.Man(Club.Boy)
     if self:IsOld() or boy and boy.name == name then return end
-    -- Broken off in its match, the first evening begins anew: now it is the other one.
-    if boy then Club.LetGo(boy) end
     now.story.chosen.name = name
-    if #now.men >= Club.Most then return end
+    if not boy and #now.men >= Club.Most then return end
     local from = Evening.Person(name)
     local man = {
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
     }
-    Club.Add(man).id = Club.Boy
+    -- Broken off in its match, the first evening begins anew: now he is the other one.
+    if boy then
+        for key, value in pairs(man) do boy[key] = value end
+    else Club.Add(man).id = Club.Boy end
 end
 
 -- The key that chose something is used up.

@@ -52,6 +52,16 @@ function Tries.Booked()
     return table.concat(says, ", ")
 end
 
+-- The first evening is broken off in its match and seen again, and then the other boy is chosen: who plays for the club, and how
+-- many have come with him.
+function Tries.Boys()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local before = #Club.now.men
+    Evening.number = 1
+    for _, name in ipairs { "Mika", "Juno" } do Evening:Choose(name) end
+    return Club.Man(Club.Boy).name, #Club.now.men - before
+end
+
 -- A cup match that ends level, and then by so many penalties: the round that comes then, and whether we are out.
 function Tries.Penalties(lead)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
