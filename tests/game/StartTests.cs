@@ -108,6 +108,30 @@ public sealed class StartTests : FreshPlayer
         Begin();
         ReachLogin();
         Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+
+        // A file is lost, and the update with it.
+        App.Stop();
+        File.Delete(Path.Combine(Data, "SceneMain.txt"));
+        Begin();
+        // Of the words of 1.1 only one is left.
+        Assert.EndsWith("BootUpdate", Answer());
+        ReachLogin();
+        Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+    }
+
+    /// <summary>One of them deleted what the other had copied, and neither could be started again.</summary>
+    [Fact]
+    public void WhoStartsTheGameTwiceHasItCopiedByOneAfterTheOther()
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(Data)!);
+        using (File.Open(Data + ".lock", FileMode.Create, FileAccess.Write, FileShare.None))
+        {
+            Begin();
+            Until(() => LoadResource.Instance is { ExtractResourceFinish: false }, "It does not even begin.");
+            for (int i = 0; i < 30; i++) Tick();
+            Assert.False(Directory.Exists(Data + ".new"));
+        }
+        ReachLogin();
     }
 
     /// <summary>Through the server's own certificate. What happens again and again is told once.</summary>
@@ -299,6 +323,30 @@ public sealed class StartTests : FreshPlayer
             return LoadTipsView.Instance is { IsShown: true };
         }, "The player is told nothing.");
         Assert.InRange(most, 0, 1 << 20);
+    }
+
+    /// <summary>What had come lay there for good.</summary>
+    [Fact]
+    public async Task OfAProgramThatHeDoesNotWaitForNothingStays()
+    {
+        const string name = "Dovoru2.0.apk";
+        const int size = 200 << 20;
+        await Serve();
+        string to = Path.Combine(Www, update, "2.0"), arrival = Path.Combine(Data, name + ".new");
+        Directory.CreateDirectory(to);
+        using (FileStream large = File.Create(Path.Combine(to, name))) large.SetLength(size);
+        byte[] list = Encoding.UTF8.GetBytes($"{name}|{size}|x\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
+        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
+        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "2.0");
+        Begin();
+        ReachLogin();
+        MainManager.Instance.GameManager!.DownLoadApk();
+        Until(() => File.Exists(arrival), "It does not come.");
+        Assert.True(MainManager.Instance.GameManager.GiveUpProgram());
+        Until(() => !File.Exists(arrival), "A part of it stays.", 10);
+        Assert.DoesNotContain(errors, text => text.Contains(name));
     }
 
     /// <summary>The player's memory belongs to him, whatever a friend's server sends.</summary>

@@ -121,7 +121,8 @@ public sealed partial class MainManager : Manager
     IEnumerator<Wait> Boot()
     {
         // Whoever lacks something reads what, and can install it meanwhile.
-        while (Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment() || LoadTipsView.Instance is { IsShown: true })
+        while (Settings.IsUnread || Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment()
+            || LoadTipsView.Instance is { IsShown: true })
             yield return waitDotOneSec;
         RegisterManagers();
         yield return Wait.Frame;

@@ -20,7 +20,7 @@ public sealed class QuickSDKListenManager : Base
     public void onInitFailed(string errMsg)
     {
         Log.Error("onInitFailed  msg: " + errMsg);
-        facade.SendMessageCommand(NotiConst.Show_Quit_Game);
+        LoadTipsView.Tell("BootNoSettings", App.Quit, Settings.File);
     }
 
     public void onLoginSuccess(LocalAccount account) => GameSDKManager?.OnSDKLoginCallBack(account);

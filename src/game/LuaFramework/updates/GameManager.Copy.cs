@@ -44,6 +44,31 @@ partial class GameManager
     {
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
+        // Who has started the game twice: both would copy to the same place.
+        FileStream? turn = null;
+        while (Try(() => turn = TakeTurn()) == null && turn == null) yield return Wait.Frame;
+        using (turn)
+            if (!CopyIsCurrent()) yield return Run(CopyAll(view));
+        if (!CopyIsCurrent()) yield break;
+        view?.ExtractResource(100);
+        string before = VersionManager!.Version;
+        VersionManager.ReadLocalVersion();
+        // An update that was in the old copy is offered again.
+        if (VersionManager.Version == before) CheckUpdate();
+        else VersionManager.CompareVersion(CheckUpdate);
+    }
+
+    /// <summary>None as long as another start of the game has it.</summary>
+    static FileStream? TakeTurn()
+    {
+        string file = GameFolders.Data + ".lock";
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        try { return new(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
+        catch (IOException) when (File.Exists(file)) { return null; }
+    }
+
+    IEnumerator<Wait> CopyAll(LoadResource? view)
+    {
         string fresh = GameFolders.Data + ".new";
         byte[] list = [];
         IReadOnlyList<PackageFile> files = [];
@@ -71,15 +96,9 @@ partial class GameManager
             if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
             Directory.Move(fresh, GameFolders.Data);
         });
-        if (fault != null)
-        {
-            Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
-            LoadTipsView.Tell("BootNoCopy", CheckExtractResource, fault);
-            yield break;
-        }
-        view?.ExtractResource(100);
-        VersionManager!.ReadLocalVersion();
-        CheckUpdate();
+        if (fault == null) yield break;
+        Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
+        LoadTipsView.Tell("BootNoCopy", CheckExtractResource, fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
     }
 
     static void Copy(PackageFile file, string to)

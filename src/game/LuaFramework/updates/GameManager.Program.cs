@@ -100,7 +100,7 @@ partial class GameManager
         Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
         yield return unpacked;
         if (unpacked.Result) ShowProgram(version);
-        else LoadTipsView.Tell("BootNoCopy", SetInstallPermission, Programs);
+        else LoadTipsView.Tell("BootNoUnpack", SetInstallPermission, Programs);
     }
 
     static string FolderOf(string version) => Path.Combine(Programs, version);

@@ -119,7 +119,8 @@ public sealed class ThreadManager : Manager
         catch (Exception fault)
         {
             if (end.IsCancellationRequested) return;
-            Log.Error($"{url} could not be downloaded: {fault.Message}");
+            if (job.end.IsCancellationRequested) File.Delete(file);
+            else Log.Error($"{url} could not be downloaded: {fault.Message}");
             tell?.Invoke(new(DownloadFailed, file));
         }
     }
