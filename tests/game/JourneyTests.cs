@@ -181,6 +181,9 @@ public sealed class JourneyTests : FreshPlayer
         Enter("Evening");
         string token = account.GetToken(), club = account.GetClubOf(0);
         Assert.NotEqual("", club);
+        // He is being shown around: how far that has come is written down in his own club.
+        Util.CallMethod("Screen", "Open", "Home");
+        Ticks(100);
         Leave(() => account.SwitchAccount(1));
         Assert.NotEqual(token, account.GetToken());
         Enter("Found");

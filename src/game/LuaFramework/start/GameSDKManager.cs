@@ -96,7 +96,10 @@ public sealed class GameSDKManager : Manager
     /// <summary>From 0 on.</summary>
     public void SwitchAccount(int account)
     {
-        if (account != LocalAccounts.Now) LocalAccounts.Switch(account);
+        if (account == LocalAccounts.Now) return;
+        // It keeps how far it has come, in the club of whoever plays until now.
+        GuideManager?.CloseGuide();
+        LocalAccounts.Switch(account);
     }
 
     public int GetAccount() => LocalAccounts.Now;
