@@ -116,6 +116,9 @@ end
 
 local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
+-- How an arrow that looks north has to turn to show from one point to another.
+local function Turn(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
+
 -- The world of the map, with nothing on it yet.
 function League:Make()
     self.world = Screen.Make("RenderTexture/LeagueMap")
@@ -259,6 +262,8 @@ function League:Roads(names)
                 local dot = Piece("Dot", way):Find(Image)
                 Put(dot.Node, point)
                 dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
+                -- Half way his arrow follows the bow.
+                if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = Turn(point, points[#points]) end
             end
         end
     end
@@ -318,10 +323,11 @@ function League:Play()
     -- It hangs over the picture, which comes nearer at the end.
     if alive(self.flag) then self.map:HideNpc(self.flag) end
     self.flag = nil
-    local way, road = tostring(fixture.round), Town(fixture.other) - Town(Stops()[fixture.round])
-    -- The arrow looks up.
-    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, math.deg(math.atan2(road.Y, road.X)) - 90)
-    if fixture.home then self.map:Goto(way, "1", Begin) else self.map:GoOutside(way, "2", Begin) end
+    local way = tostring(fixture.round)
+    if fixture.home then return self.map:Goto(way, "1", Begin) end
+    local points = Bow(Stops()[fixture.round], fixture.other)
+    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, Turn(points[1], points[math.ceil(#points / 2)]))
+    self.map:GoOutside(way, "2", Begin)
 end
 
 function League:Back()

@@ -187,9 +187,9 @@ public sealed class LeagueMap : Component
     /// <summary>The place in the scene, and what is there.</summary>
     public Action<Vector3, Node>? onClick { get; set; }
 
-    /// <summary>So many ticks after the marker's last step, when it has popped up or gone, the camera rests: its picture stays as
-    /// it is. What stands on the map takes a few.</summary>
-    const int settled = 30, few = 3;
+    /// <summary>So many ticks after the marker's last step, when it has popped up or gone and the map is covered, the camera
+    /// rests: its picture stays as it is. What stands on the map takes a few.</summary>
+    const int settled = 90, few = 3;
     MapAgent? agent;
     int quiet;
     long pictures;

@@ -46,7 +46,7 @@ static class ScriptClasses
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),
         typeof(ClubLineUp),
-        typeof(MapView), typeof(LeagueMap),
+        typeof(MapView), typeof(MapWayPoint), typeof(LeagueMap),
 
         // Guides and evenings
         typeof(GuideManager), typeof(GuideDataInfo), typeof(DialogueHelper), typeof(ActorAnimatorController), typeof(Director),
