@@ -61,6 +61,7 @@ function Game.OpenStoryPanel()
 end
 
 function Game.LeaveSceneMain()
+    Game.coming = nil
     Screen.Close()
 end
 

@@ -330,8 +330,13 @@ public sealed class JourneyTests : FreshPlayer
             else
             {
                 // From the menus it comes behind a picture of its own.
+                Util.CallMethod("Screen", "Open", "Story");
+                Until(() => Screen == "Story", "The evenings are not to be found.");
                 Util.CallMethod("Game", "LoadStory", evening);
                 Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "Nothing shows that it is loaded.");
+                // What he presses meanwhile leads nowhere else.
+                Press("Escape", "Escape");
+                Assert.NotEqual("Home", Screen);
             }
             Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
             Enter("MacthReady");

@@ -321,13 +321,17 @@ function Screen.Menu:Update()
         keys = Input.UsesPad
         Screen.Refresh()
     end
-    if not now then return end
+    -- What is pressed while an evening is loaded is meant for nobody.
+    if not now or Game.coming then return end
     if now.script.Hears and now.script:Hears() then return end
     calm = calm + 1
     if now.script.tab then Prepare() end
     local script = now.script
     -- The topmost thing closes, whoever it belongs to.
-    if back then LuaHelper.GetGameSDKManager():OnExit()
+    if back then
+        local player = LuaHelper.GetGameSDKManager()
+        -- `./play screen` has none.
+        if alive(player) then player:OnExit() else Screen.Back() end
     elseif LuaHelper.GetPanelManager().IsCovered then return
     elseif script.tab and previous ~= following then Screen.Open(Screen.Step(Screen.Tabs, script.tab, previous and -1 or 1))
     elseif page and script.pages then Screen.Turn(Screen.Step(script.pages, script.page, 1))
