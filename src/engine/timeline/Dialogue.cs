@@ -46,24 +46,33 @@ public sealed class Dialogue : Component
     /// <summary>The sentence stands there whole, and a key leads on.</summary>
     public bool IsWaiting => entry != null && !IsTyping && !asked && CanContinue && !IsCovered;
     public bool IsAsking => asked;
+    /// <summary>The part of the time to answer that is left; 0: nothing is asked, or it waits.</summary>
+    public float Left => asked && TimeOut > 0 ? MathF.Max(0, 1 - (float)waited / TimeOut) : 0;
     string Words => entry == null ? "" : Fill(Say(entry.Says));
 
     /// <summary>Adds what a text tells. Throws an InvalidDataException that names the line.</summary>
     public void Read(string text, string address)
     {
         foreach (Layout.Line top in Layout.Parse(text, address).Lines)
-            talks[top.Name] = [.. top.Children.Select(line => Read(line, address))];
+        {
+            HashSet<string> ends = [.. top.Children.Select(line => line.Name), "0"];
+            talks[top.Name] = [.. top.Children.Select(line => Read(line, ends, address))];
+        }
     }
 
-    static Entry Read(Layout.Line line, string address)
+    /// <summary>`ends`: where `next` may lead.</summary>
+    static Entry Read(Layout.Line line, HashSet<string> ends, string address)
     {
         var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
-        int? next = all.TryGetValue("next", out string? wanted) ? int.TryParse(wanted, out int number) ? number
-            : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} is no number.") : null;
+        if (all.Keys.FirstOrDefault(word => word is not ("says" or "do" or "next")) is { } unknown)
+            throw new InvalidDataException($"{address}, line {line.Number}: nobody knows {unknown}=.");
+        int? next = all.TryGetValue("next", out string? wanted)
+            ? ends.Contains(wanted) && int.TryParse(wanted, out int number) ? number
+                : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} leads to no line.") : null;
         int.TryParse(line.Name, out int id);
         return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""),
             all.GetValueOrDefault("do", ""), next,
-            [.. line.Children.Select(child => Read(child, address))]);
+            [.. line.Children.Select(child => Read(child, ends, address))]);
     }
 
     public void Begin(string title)
@@ -171,7 +180,7 @@ public sealed class Dialogue : Component
         if (Subtitle is { } subtitle) subtitle.Value = typed >= words.Length ? words : words[..(int)typed];
         if (typed < words.Length || entry.Answers.Length == 0) return;
         if (!asked) Ask(entry.Answers);
-        else if (TimeOut > 0 && (waited += App.Delta) > TimeOut) Choose(0);
+        else if (TimeOut > 0 && !IsCovered && (waited += App.Delta) > TimeOut) Choose(0);
     }
 
     void Ask(Entry[] offered)

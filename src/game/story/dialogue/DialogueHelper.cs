@@ -49,7 +49,7 @@ public sealed partial class DialogueHelper : Component
             Node.Find<ListView>("talk/answers"));
         lineWidth = dialogue.Subtitle?.Size.X ?? 0;
         dialogue.Chosen = answer => CallFunction("Chosen", answer);
-        dialogue.Covered = () => card.Alive() != null;
+        dialogue.Covered = () => card.Alive() != null || LuaHelper.GetPanelManager() is { IsCovered: true };
     }
 
     protected override void OnStart()
@@ -64,6 +64,14 @@ public sealed partial class DialogueHelper : Component
     void ShowArrow()
     {
         if (Node.Find<Widget>("talk/arrow") is { } arrow) arrow.Visible = dialogue.IsWaiting;
+    }
+
+    /// <summary>Whoever has to choose sees how long he may still think.</summary>
+    void ShowHurry()
+    {
+        if (Node.Find<Widget>("talk/hurry") is not { } hurry) return;
+        hurry.Visible = dialogue.Left > 0;
+        hurry.Size = hurry.Size with { X = lineWidth * dialogue.Left };
     }
 
     // The script
@@ -96,6 +104,7 @@ public sealed partial class DialogueHelper : Component
     protected override void OnUpdate()
     {
         ShowArrow();
+        ShowHurry();
         L_Update?.Invoke();
     }
 
