@@ -35,7 +35,7 @@ partial class PanelManager
                 bundle => byteAsset = bundle));
             if (byteAsset == null)
             {
-                Log.Error($"加载AssetBundle {assetbundleName} 失败!!!"); // the package could not be loaded
+                Log.Error($"加载AssetBundle {packagename} 失败!!!"); // the package could not be loaded
                 yield break;
             }
         }
