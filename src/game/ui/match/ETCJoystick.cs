@@ -243,6 +243,8 @@ public sealed class ETCJoystick : Component
             thumb.At = thumbRest + new Vector2(at.X, -at.Y);
         }
         if (thumbArrow == null) return;
+        // Around the thumb, however far that goes: below it nobody would see it.
+        if (thumb != null) thumbArrow.At = thumb.At + thumb.Size / 2;
         thumbArrow.Visible = stickState >= full;
         thumbArrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);
     }
