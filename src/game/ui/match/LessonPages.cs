@@ -399,7 +399,7 @@ public sealed class LessonPages : MatchPart
         if (skip.Visible) return;
         skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, "Backspace", text);
+        float width = keyGuide.PutKey(skip.Node, Input.UsesPad ? "RS" : "Backspace", text);
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
             true, Skip);
     }
@@ -459,7 +459,8 @@ public sealed class LessonPages : MatchPart
     internal void ReadGuideKeys()
     {
         if (guideDesc == null) return;
-        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !hud.Menu.HasKeys) Skip();
+        bool skipped = Input.Pressed("key:Backspace") | Input.Pressed("pad:RS");
+        if (Guide.Need<Widget>("GuideSkip").Visible && skipped && !hud.Menu.HasKeys) Skip();
         if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
