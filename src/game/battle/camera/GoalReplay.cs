@@ -180,7 +180,8 @@ public sealed class GoalReplay
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         lead = isGoal || wasShot ? Math.Clamp(lead, shortestLead, longestLead) : lookBack;
         MinCount = PictureAt(shotTime - Math.Min(shotTime, lead));
-        MinCount = AfterLastJump(MinCount, PictureAt(shotTime));
+        // There is always one to go on to.
+        MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(shotTime)), GetReplayFrameCount() - 2);
         MaxCount = Math.Max(MinCount + 1, PictureAt(goalTime + celebration));
         if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
     }

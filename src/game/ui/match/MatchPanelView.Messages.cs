@@ -80,8 +80,12 @@ public sealed partial class MatchPanelView
                 TimeOuts.MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
                 break;
             case NotiConst.Match_Continue: TimeOuts.MatchContinue(); break;
-            case NotiConst.Match_End or NotiConst.Match_End_MainThread: Launch.EndMatch((MatchEndType)(int)Number(body)); break;
-            case NotiConst.Match_End_Without_Result: Launch.EndMatch(MatchEndType.MatchEnd); break;
+            case NotiConst.Match_End or NotiConst.Match_End_MainThread when body != null:
+                Launch.EndMatch((MatchEndType)(int)Number(body));
+                break;
+            case NotiConst.Match_End or NotiConst.Match_End_MainThread or NotiConst.Match_End_Without_Result:
+                Launch.EndMatch(MatchEndType.MatchEnd);
+                break;
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
                 foreach (MatchPlayerEventRecord one in records) Strips.playerEventQueue.Enqueue(one);
                 break;
