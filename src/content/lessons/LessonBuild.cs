@@ -51,6 +51,11 @@ static class LessonBuild
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }
         }
+        foreach (string talk in Directory.EnumerateFiles(Path.Combine(content, "story"), "talk.txt", SearchOption.AllDirectories))
+        {
+            try { new Engine.Dialogue().Read(File.ReadAllText(talk), Path.GetRelativePath(content, talk)); }
+            catch (InvalidDataException fault) { faults.Add(fault.Message); }
+        }
         faults.Check();
         Copy(Path.Combine(content, "guides"), Path.Combine(build, "guideprefab"));
         Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
@@ -67,6 +72,7 @@ static class LessonBuild
             string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
             faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
                 $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
+            foreach (XElement one in record.Descendants()) CheckEvent(one, $"lessons/{name}.xml, {scene}", scenes, faults);
             string output = Path.Combine(target, scene + ".txt");
             faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
             // Both are found by their names alone, however they are written.
@@ -81,6 +87,17 @@ static class LessonBuild
             begins.Write(to);
         }
         File.Copy(path, Path.Combine(target, name + ".xml"));
+    }
+
+    /// <summary>The match would stand there for good.</summary>
+    static void CheckEvent(XElement one, string where, HashSet<string> scenes, Faults faults)
+    {
+        if ((string?)one.Attribute("PlayRate") is { } rate)
+            faults.Expect(double.TryParse(rate, CultureInfo.InvariantCulture, out double pace) && pace > 0,
+                $"{where}: nothing goes on with PlayRate=\"{rate}\".");
+        if ((string?)one.Attribute("Name") == "TeamChoice")
+            faults.Expect(((string?)one.Attribute("Choice"))?.Split('|') is [var own, var other] && scenes.Contains(own)
+                && scenes.Contains(other), $"{where}: a TeamChoice leads to one of two scenes.");
     }
 
     static void Copy(string from, string to)
