@@ -214,7 +214,9 @@ sealed partial class MatchRecorder : IMatchInput
             FixVector3 ahead = current.Task is { Type: GuideEventType.Goal }
                 ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
             FixVector3[] places = [.. from.Places];
-            if (from.Holder > 0 && from.Holder <= places.Length) places[from.Holder - 1] += ahead;
+            // Where few men play his number is not his place among them.
+            int place = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
+            if ((uint)place < places.Length) places[place] += ahead;
             referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
         }
         else
