@@ -408,6 +408,20 @@ public sealed class StartTests : FreshPlayer
         OwnServer.Stop();
     }
 
+    /// <summary>Without some of its files the game opened no window any more, and the next start knew nothing better.</summary>
+    [Fact]
+    public void ACopyThatHasLostSomethingIsMadeAnew()
+    {
+        Begin();
+        ReachLogin();
+        App.Stop();
+        string cut = Path.Combine(Data, changed);
+        File.WriteAllText(cut, "");
+        Begin();
+        ReachLogin();
+        Assert.NotEqual(0, new FileInfo(cut).Length);
+    }
+
     [Fact]
     public void ACopyThatFailsIsNoCopy()
     {

@@ -170,7 +170,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Who he is
 
-    public int GetLeagueID() => ClubID == -1 ? -1 : tables.GetClubByID(ClubID)!.LeagueID;
+    /// <summary>-1: he has no club.</summary>
+    public int GetLeagueID() => ClubID == -1 ? -1 : tables.GetClubByID(ClubID)?.LeagueID ?? -1;
 
     /// <summary>The address of his portrait; null when he has none.</summary>
     public string? GetHeadIcon()
