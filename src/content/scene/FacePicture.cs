@@ -5,15 +5,17 @@ namespace Content;
 /// <summary>Paints what a head's mesh leaves open. Not colours but what there is: red how much of the light is left, green how
 /// much hair covers the skin, blue up to a half lips, above it the white of an eye and teeth. The face is on the left; on the
 /// right lie, from above, its mouth when he shouts for joy, how short hair ends, and the strands of the long one.</summary>
-sealed class FacePicture(string look, int kind)
+sealed class FacePicture(string[] line, int kind)
 {
+    readonly string look = line[6];
+    readonly Traits traits = Traits.Of(line);
     /// <summary>Where the shouting mouth lies, from the closed one: the shader Head knows it.</summary>
     const float shoutX = 0.5f, shoutY = -0.67f;
     /// <summary>In parts of the picture's width and height.</summary>
     static readonly SKRect shout = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
         strands = new(0.76f, 0.52f, 1, 1);
 
-    readonly bool woman = look == "woman", young = look is "woman" or "boy";
+    readonly bool woman = line[6] == "woman", young = line[6] is "woman" or "boy";
     SKCanvas canvas = null!;
 
     /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left.</summary>
@@ -78,8 +80,25 @@ sealed class FacePicture(string look, int kind)
         Bones();
         if (!woman) Beard();
         if (shouts) OpenMouth();
-        else Mouth();
-        foreach (int side in (int[])[-1, 1]) Half(side);
+        else Own(Mouth, new(traits.Mouth, 0, 0, 0, traits.Lips, lips * (1 - traits.Lips), 0, 0, 1));
+        foreach (int side in (int[])[-1, 1])
+        {
+            float aside = side * eye * (traits.Apart - 1), slant = side * traits.Slant;
+            Own(() => Half(side), new(1, 0, aside, slant, 1, -traits.Slant * eye, 0, 0, 1));
+            Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
+        }
+    }
+
+    /// <summary>How far from the middle an eye is, and how high the lips meet.</summary>
+    const float eye = 0.0312f, lips = 1.5998f;
+
+    /// <summary>Moved to where it is in this face.</summary>
+    void Own(Action paint, SKMatrix place)
+    {
+        canvas.Save();
+        canvas.Concat(place);
+        paint();
+        canvas.Restore();
     }
 
     /// <summary>Takes light away and leaves hair and lips as they are.</summary>
@@ -121,15 +140,12 @@ sealed class FacePicture(string look, int kind)
     /// <summary>Stubble or a beard, from the ears around the mouth, and where his hair begins.</summary>
     void Beard()
     {
-        byte thick = look == "beard" ? (byte)225 : (byte)(look == "boy" ? 0 : 10 + kind * 9 % 22);
-        using SKPath jaw = new();
-        jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
-        jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
-        jaw.QuadTo(0.062f, 1.608f, 0.0715f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
-        jaw.LineTo(-0.11f, 1.55f); jaw.Close();
+        byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + kind * 9 % 22 });
+        using SKPath jaw = look == "chin" ? AroundMouth() : Jaw();
         using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
         canvas.DrawPath(jaw, hair);
-        if (look == "beard") BeardHairs(jaw, thick);
+        if (look == "beard") BeardEdge(thick);
+        if (look is "beard" or "chin") BeardHairs(jaw);
         using SKPath forehead = new();
         forehead.AddPoly([new(-0.11f, 1.7f), new(-0.045f, 1.7265f), new(0.045f, 1.7265f), new(0.11f, 1.7f), new(0.11f, 1.8f),
             new(-0.11f, 1.8f)]);
@@ -159,8 +175,26 @@ sealed class FacePicture(string look, int kind)
         }
     }
 
-    /// <summary>Single hairs in light and shade, some of them beyond its edge.</summary>
-    void BeardHairs(SKPath jaw, byte thick)
+    static SKPath Jaw()
+    {
+        SKPath jaw = new();
+        jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
+        jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
+        jaw.QuadTo(0.062f, 1.608f, 0.0715f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
+        jaw.LineTo(-0.11f, 1.55f); jaw.Close();
+        return jaw;
+    }
+
+    static SKPath AroundMouth()
+    {
+        SKPath all = new();
+        all.MoveTo(-0.031f, 1.602f); all.QuadTo(0, 1.627f, 0.031f, 1.602f); all.QuadTo(0.032f, 1.585f, 0.022f, 1.572f);
+        all.QuadTo(0, 1.545f, -0.022f, 1.572f); all.QuadTo(-0.032f, 1.585f, -0.031f, 1.602f); all.Close();
+        return all;
+    }
+
+    /// <summary>Single hairs on his cheeks, some of them beyond the edge.</summary>
+    void BeardEdge(byte thick)
     {
         Random random = new(kind * 7 + 5);
         for (int i = 0; i < 70; i++)
@@ -170,6 +204,12 @@ sealed class FacePicture(string look, int kind)
             using SKPaint one = Pen(0.0009f, Soft(255, thick, 0, 120, 0.0003f));
             canvas.DrawLine(side * x, y - 0.003f, side * (x - 0.001f), y + up, one);
         }
+    }
+
+    /// <summary>In light and shade.</summary>
+    void BeardHairs(SKPath jaw)
+    {
+        Random random = new(kind * 7 + 6);
         canvas.Save();
         canvas.ClipPath(jaw, antialias: true);
         for (int i = 0; i < 1100; i++)
@@ -215,43 +255,44 @@ sealed class FacePicture(string look, int kind)
         canvas.Restore();
     }
 
-    /// <summary>Eye, brow and nostril.</summary>
+    /// <summary>Eye and brow.</summary>
     void Half(int side)
     {
         const float y = 1.6598f;
-        using SKPath open = new();
-        open.MoveTo(side * 0.0183f, y - 0.0012f);
-        open.CubicTo(side * 0.0235f, y + 0.0062f, side * 0.037f, y + 0.0068f, side * 0.0445f, y + 0.0012f);
-        open.CubicTo(side * 0.038f, y - 0.0052f, side * 0.025f, y - 0.0058f, side * 0.0183f, y - 0.0012f);
+        float open = traits.Open;
+        using SKPath lids = new();
+        lids.MoveTo(side * 0.0183f, y - 0.0012f * open);
+        lids.CubicTo(side * 0.0235f, y + 0.0062f * open, side * 0.037f, y + 0.0068f * open, side * 0.0445f, y + 0.0012f * open);
+        lids.CubicTo(side * 0.038f, y - 0.0052f * open, side * 0.025f, y - 0.0058f * open, side * 0.0183f, y - 0.0012f * open);
         // The fold above the lid.
-        Line(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f), new(side * 0.031f, y + 0.0125f),
-            new(side * 0.0455f, y + 0.0045f));
-        using (SKPaint white = Soft(212, 0, 255, 255, 0)) canvas.DrawPath(open, white);
+        Line(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f * open), new(side * 0.031f, y + 0.0125f * open),
+            new(side * 0.0455f, y + 0.0045f * open));
+        using (SKPaint white = Soft(212, 0, 255, 255, 0)) canvas.DrawPath(lids, white);
         canvas.Save();
-        canvas.ClipPath(open, antialias: true);
-        float iris = side * 0.0312f;
+        canvas.ClipPath(lids, antialias: true);
+        float iris = side * eye;
         byte colour = (byte)(46 + kind * 17 % 34);
         Egg(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
         Egg(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
         Egg(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
         // The lid keeps the light off it.
-        Line(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f), new(side * 0.031f, y + 0.0095f),
-            new(side * 0.0455f, y + 0.003f));
+        Line(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open), new(side * 0.031f, y + 0.0095f * open),
+            new(side * 0.0455f, y + 0.003f * open));
         // A lamp is mirrored in both at the same place.
         Egg(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
         canvas.Restore();
-        Line(Pen(woman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f),
-            new(side * 0.03f, y + 0.0098f), new(side * (woman ? 0.0475f : 0.0455f), y + (woman ? 0.0028f : 0.0012f)));
-        Line(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f), new(side * 0.032f, y - 0.0075f),
-            new(side * 0.0445f, y + 0.0005f));
+        Line(Pen(woman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f * open),
+            new(side * 0.03f, y + 0.0098f * open),
+            new(side * (woman ? 0.0475f : 0.0455f), y + (woman ? 0.0028f : 0.0012f) * open));
+        Line(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f * open), new(side * 0.032f, y - 0.0075f * open),
+            new(side * 0.0445f, y + 0.0005f * open));
         Brow(side);
-        Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
     }
 
     /// <summary>Thick over the nose, thin at its end, made of single hairs.</summary>
     void Brow(int side)
     {
-        float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = woman ? 0.0021f : 0.0031f + 0.0005f * (kind * 5 % 4);
+        float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = (woman ? 0.0021f : 0.0036f) * traits.Brows;
         using SKPath brow = new();
         brow.MoveTo(side * 0.0135f, 1.6755f + higher);
         brow.QuadTo(side * 0.034f, 1.6815f + higher + thick, side * 0.0525f, 1.6745f + higher);

@@ -21,6 +21,8 @@ sealed class Head
     const int facePart = 0, skinPart = 1, hairPart = 2;
     /// <summary>The picture of the face ends before the ears.</summary>
     const float ear = -0.014f;
+    /// <summary>Where it begins, before the neck.</summary>
+    const float chin = -0.045f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
     public Head(Skeleton rig, string[] line)
@@ -29,9 +31,10 @@ sealed class Head
         Name = line[0];
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2);
-        tag = line.Length > 7 ? line[7] : line is [_, _, _, _, _, _, "woman", ..] ? "woman" : "";
-        skull = Skull(wide, jaw);
-        face = Features(skull, wide, N(3), N(4));
+        tag = line.Length > Traits.End ? line[Traits.End] : line is [_, _, _, _, _, _, "woman", ..] ? "woman" : "";
+        Traits traits = Traits.Of(line);
+        skull = Skull(wide, jaw, traits.Chin);
+        face = Features(skull, wide, N(3), N(4), traits);
         (nape, forehead) = Edges(line[5]);
         Solid? cut = Cut(line[5], skull, wide);
         hair = cut ?? (_ => 1);
@@ -41,24 +44,25 @@ sealed class Head
 
     static Solid Pair(Solid left) => Both(left, 0.006f);
 
-    static Solid Skull(float wide, float jaw) => Join(0.035f,
+    static Solid Skull(float wide, float jaw, float chin) => Join(0.035f,
         Egg(new(0, 1.694f, 0.006f), new(0.0755f * wide, 0.087f, 0.093f)),
-        Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
-        Egg(new(0, 1.589f, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
-        Ball(new(0, 1.568f, -0.068f), 0.0162f * jaw));
+        Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide * (0.2f + 0.8f * jaw), 0.082f, 0.071f)),
+        Egg(new(0, 1.589f - 0.5f * chin, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
+        Ball(new(0, 1.568f - chin, -0.068f), 0.0162f * jaw));
 
     /// <summary>Brows, cheeks, nose, eyes, lips, ears and neck.</summary>
-    static Solid Features(Solid skull, float wide, float nose, float brow)
+    static Solid Features(Solid skull, float wide, float nose, float brow, in Traits traits)
     {
+        float eye = 0.031f * wide * traits.Apart;
         Solid cheeks = Pair(Egg(new(0.043f * wide, 1.64f, -0.057f), new(0.021f, 0.02f, 0.0215f)));
         Solid front = Join(0.014f, Join(0.035f, skull, cheeks),
             Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
             Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
         front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
-        front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0145f)), 0.016f);
-        front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0772f), 0.0126f)),
-            Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)),
-            Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
+        front = Without(front, Pair(Ball(new(eye, 1.66f, -0.102f), 0.0145f)), 0.016f);
+        front = Join(0.005f, front, Pair(Ball(new(eye, 1.66f, -0.0772f), 0.0126f)),
+            Egg(new(0, 1.603f, -0.0865f), new(0.0235f * traits.Mouth, 0.0065f * traits.Lips, 0.0105f)),
+            Egg(new(0, 1.5945f, -0.085f), new(0.02f * traits.Mouth, 0.007f * traits.Lips, 0.011f)));
         return Join(0.008f, front,
             Ears(wide),
             Limb(new(0, 1.6f, 0.01f), 0.05f, new(0, 1.535f, 0.0155f), 0.0505f));
@@ -159,7 +163,7 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = SkinSurface(0.0042f)
-            .Split(p => p.Z - ear).Sort(p => IsCovered(p) ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? facePart : skinPart);
+            .Split(p => p.Z - ear).Sort(p => IsCovered(p) || p.Y < 1.542f && p.Z > chin ? -1 : p.Z < ear ? facePart : skinPart);
         Surface locks = HairSurface(0.005f);
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
         bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;

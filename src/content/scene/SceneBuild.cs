@@ -95,8 +95,8 @@ static class SceneBuild
             });
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                yield return () => new FacePicture(line[6], kind).Write(Path.Combine(models, "Head", folder, line[0]), size);
-            yield return () => HeadPicture.Write(portraits, new(rig, line), new(line[6], kind));
+                yield return () => new FacePicture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size);
+            yield return () => HeadPicture.Write(portraits, new(rig, line), new(line, kind));
         }
     }
 
