@@ -70,13 +70,13 @@ sealed class Footballer
 
     Solid UpperArm() => Join(0.03f,
         Egg(At(Shoulder, 0.007f, -0.032f, 0), new Vector(0.055f, 0.08f, 0.058f) * broad, rig.Facing(Shoulder)),
-        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f * broad, At(Shoulder, 0, -0.27f, 0), 0.0405f * broad),
+        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f * broad, At(Shoulder, 0, -0.26f, 0), 0.0365f * broad),
         Egg(At(Shoulder, 0, -0.15f, -0.018f), new Vector(0.038f, 0.075f, 0.037f) * broad, rig.Facing(Shoulder)),
         Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new Vector(0.037f, 0.085f, 0.034f) * broad, rig.Facing(Shoulder)));
 
     Solid Forearm() => Join(0.025f,
-        Limb(At(Elbow, 0, -0.005f, 0), 0.0355f * broad, At(Elbow, 0.002f, -0.08f, 0), 0.039f * broad),
-        Limb(At(Elbow, 0.002f, -0.08f, 0), 0.039f * broad, At(Elbow, 0, -0.245f, 0), 0.026f));
+        Limb(At(Elbow, 0, -0.012f, 0), 0.031f * broad, At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad),
+        Limb(At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad, At(Elbow, 0, -0.245f, 0), 0.0225f));
 
     Solid Shin() => Join(0.03f,
         Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
