@@ -8,8 +8,10 @@ namespace Content;
 /// one side holds for both.</summary>
 sealed class Bystander
 {
-    /// <summary>Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead.</summary>
-    public readonly record struct Pose(float Hips, float Lean, Vector Knee, Vector Ankle, Vector Elbow, Vector Wrist);
+    /// <summary>Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead. Broad: how
+    /// strong he is, in parts of a man.</summary>
+    public readonly record struct Pose(float Hips, float Lean, Vector Knee, Vector Ankle, Vector Elbow, Vector Wrist,
+        float Broad = 1);
 
     /// <summary>The shader "Staff" knows by these numbers what differs from man to man; all else has a colour of its
     /// own.</summary>
@@ -20,7 +22,7 @@ sealed class Bystander
 
     /// <summary>How high above the hips the head begins, and where a head is made.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
-    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.16f, 0.17f), metal = new(0.78f, 0.8f, 0.8f);
+    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.68f, 0.69f, 0.72f), metal = new(0.78f, 0.8f, 0.8f);
 
     readonly Pose pose;
     readonly Quaternion lean;
@@ -35,10 +37,9 @@ sealed class Bystander
         (trunk, sleeves, trousers) = (Trunk(), Sleeves(), Trousers());
         everything = Join(0.02f, trunk, sleeves, trousers, Ball(OnTrunk(0, neck + 0.17f, 0.01f), 0.1f));
         Add(trunk, Paint.Coat, default, 190, 26);
-        Add(sleeves, arms == null ? Paint.Coat : Paint.Own, arms ?? default, 210, 30);
-        Add(trousers, Paint.Own, legs, 230, 30);
-        Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
-        Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
+        Add(sleeves, arms == null ? Paint.Coat : Paint.Own, arms ?? default, 200, 30);
+        Add(trousers, Paint.Own, legs, 216, 30);
+        Add(Both(Shoe(), 0.002f), Paint.Own, shoe, 72, 12);
         Add(Both(Hand(), 0.002f), Paint.Skin, default, 84, 8);
         Solid coat = Grow(trunk, 0.007f);
         if (arms == null)
@@ -84,12 +85,20 @@ sealed class Bystander
     }
 
     Solid Trunk() => Cut(Join(0.06f,
-        Egg(OnTrunk(0, 0.36f, 0), new(0.168f, 0.2f, 0.118f), lean),
-        Egg(OnTrunk(0, 0.12f, 0), new(0.158f, 0.19f, 0.125f), lean),
-        Both(Limb(OnTrunk(0.04f, 0.54f, 0), 0.05f, OnTrunk(0.165f, 0.49f, 0), 0.058f), 0.03f),
+        Egg(OnTrunk(0, 0.36f, 0), new(0.168f * pose.Broad, 0.2f, 0.118f * pose.Broad), lean),
+        Egg(OnTrunk(0, 0.12f, 0), new(0.158f * pose.Broad, 0.19f, 0.125f * pose.Broad), lean),
+        Both(Limb(OnTrunk(0.04f, 0.54f, 0), 0.05f, OnTrunk(0.165f * pose.Broad, 0.49f, 0), 0.058f * pose.Broad), 0.03f),
         // A collar, wider than his neck.
         Limb(OnTrunk(0, 0.5f, 0), 0.072f, OnTrunk(0, neck - 0.05f, 0.003f), 0.066f)),
         OnTrunk(0, -0.06f, 0), Vector.Transform(-Vector.UnitY, lean));
+
+    /// <summary>Flat below, with a broad round toe.</summary>
+    Solid Shoe()
+    {
+        Vector At(float x, float y, float z) => pose.Ankle + new Vector(x, y, z);
+        return Cut(Join(0.025f, Limb(At(0, -0.045f, -0.035f), 0.036f, At(0.006f, -0.052f, 0.07f), 0.034f),
+            Egg(At(0.012f, -0.066f, 0.13f), new(0.044f, 0.032f, 0.068f))), At(0, -0.086f, 0), -Vector.UnitY);
+    }
 
     /// <summary>A palm with its fingers, half closed, and a thumb.</summary>
     Solid Hand()
@@ -106,13 +115,15 @@ sealed class Bystander
     }
 
     Solid Sleeves() => Both(Join(0.03f,
-        Limb(OnTrunk(0.178f, 0.48f, 0), 0.066f, pose.Elbow, 0.053f), Limb(pose.Elbow, 0.053f, pose.Wrist, 0.04f)), 0.005f);
+        Limb(OnTrunk(0.172f * pose.Broad, 0.475f, 0), 0.063f * pose.Broad, pose.Elbow, 0.04f * pose.Broad),
+        Limb(pose.Elbow, 0.04f * pose.Broad, pose.Wrist, 0.034f)), 0.005f);
 
     Solid Trousers()
     {
-        Vector hip = new(0.09f, pose.Hips - 0.03f, 0);
-        return Join(0.05f, Egg(new(0, hip.Y, 0), new(0.155f, 0.12f, 0.12f)),
-            Both(Join(0.04f, Limb(hip, 0.088f, pose.Knee, 0.066f), Limb(pose.Knee, 0.064f, pose.Ankle, 0.052f)), 0.015f));
+        Vector hip = new(0.09f * pose.Broad, pose.Hips - 0.03f, 0);
+        return Join(0.05f, Egg(new(0, hip.Y, 0), new(0.155f * pose.Broad, 0.12f, 0.12f * pose.Broad)),
+            Both(Join(0.04f, Limb(hip, 0.088f * pose.Broad, pose.Knee, 0.053f),
+                Limb(pose.Knee, 0.053f, pose.Ankle, 0.046f)), 0.015f));
     }
 
     public void Write(string file)

@@ -33,8 +33,8 @@ sealed class TouchLine
                 new(0.24f, 1.07f, 0.04f)), Hair("side"), grey),
             ["substitute"] = new(new(0.6f, 9, new(0.14f, 0.56f, 0.43f), new(0.13f, 0.09f, 0.45f), new(0.27f, 0.85f, 0.09f),
                 new(0.16f, 0.7f, 0.32f)), Hair("short"), black),
-            ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.11f, 0.09f, 0), new(0.29f, 1.2f, 0.02f),
-                    new(0.15f, 1.08f, 0.2f)), Hair("curls"), black)
+            ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.12f, 0.09f, -0.01f),
+                    new(0.215f, 1.18f, -0.05f), new(0.145f, 1.07f, 0.18f), 0.82f), Hair("curls"), black)
                 .With(Ball(boysBall, 0.11f), white, 150, 20).With(Patches(boysBall), black, 132, 0),
             // On a stool, his eye at the camera.
             ["photographer"] = new Bystander(new(0.46f, 10, new(0.24f, 0.5f, 0.36f), new(0.24f, 0.09f, 0.3f),
