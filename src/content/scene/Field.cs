@@ -212,27 +212,52 @@ static partial class Field
             all.Colour = Builder.Rgb("39424e");
             all.Box(new(from, 0, z - 1.5f), new(to, 0.12f, z));
             all.Colour = Builder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
-            for (int i = 0; i < 14; i++)
+            // One for each substitute.
+            for (int i = 0; i < 10; i++)
             {
-                float x = from + 0.35f + i * 0.69f;
-                all.Box(new(x, 0.42f, z - 1.2f), new(x + 0.5f, 0.5f, z - 0.7f));
-                all.Box(new(x, 0.5f, z - 1.25f), new(x + 0.5f, 1.1f, z - 1.17f));
+                float x = side * 13 - 4.5f + i * 0.97f;
+                all.Box(new(x, 0.42f, z - 1.2f), new(x + 0.6f, 0.5f, z - 0.7f));
+                all.Box(new(x, 0.5f, z - 1.25f), new(x + 0.6f, 1.15f, z - 1.17f));
             }
-            // Dark panes in a light frame.
-            all.Colour = Builder.Rgb("3d4a56");
-            all.Box(new(from, 0, z - 1.6f), new(to, 2, z - 1.5f));
-            all.Box(new(from - 0.06f, 0, z - 1.6f), new(from, 2, z - 0.36f));
-            all.Box(new(to, 0, z - 1.6f), new(to + 0.06f, 2, z - 0.36f));
-            all.Colour = Builder.Rgb("bcc8d0");
-            all.Box(new(from - 0.1f, 2, z - 1.6f), new(to + 0.1f, 2.1f, z - 0.2f));
-            for (int i = 0; i <= 5; i++)
-            {
-                float x = from + i * 2;
-                all.Box(new(x - 0.035f, 0, z - 1.5f), new(x + 0.035f, 2, z - 1.46f));
-            }
-            foreach (float x in (float[])[from - 0.08f, to]) all.Box(new(x, 0, z - 0.38f), new(x + 0.08f, 2, z - 0.3f));
+            Shelter(all, from, to, z);
         }
         all.Write(Path.Combine(folder, "things"));
+    }
+
+    /// <summary>Panes between white ribs rise behind the bench and bend over it. The higher, the more sky they mirror.</summary>
+    static void Shelter(Builder all, float from, float to, float z)
+    {
+        const int bays = 5;
+        const float knees = -0.45f;
+        Vector2[] bend =
+            [new(-1.5f, 0), new(-1.6f, 1.1f), new(-1.5f, 1.62f), new(-1.2f, 1.95f), new(-0.75f, 2.13f), new(-0.15f, 2.2f)];
+        string[] panes = ["35424e", "4a5a68", "6d8090", "93a5b3", "a9b9c5"];
+        for (int i = 0; i < panes.Length; i++)
+        {
+            Vector2 low = bend[i], high = bend[i + 1], lowRib = Before(low), highRib = Before(high);
+            all.Colour = Builder.Rgb(panes[i]);
+            Both(At(from, low), At(from, high), At(to, high), At(to, low));
+            // At both ends they close it as far as the knees of who sits there.
+            foreach (float x in (float[])[from, to])
+                Both(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }), At(x, low with { X = knees }));
+            all.Colour = Builder.Rgb("dfe4e8");
+            for (int rib = 0; rib <= bays; rib++)
+            {
+                float x = from + (to - from) * rib / bays;
+                Both(At(x - 0.04f, lowRib), At(x - 0.04f, highRib), At(x + 0.04f, highRib), At(x + 0.04f, lowRib));
+            }
+        }
+        all.Colour = Builder.Rgb("dfe4e8");
+        all.Box(new(from - 0.05f, 2.14f, z - 0.2f), new(to + 0.05f, 2.23f, z - 0.1f));
+
+        Vector3 At(float x, Vector2 p) => new(x, p.Y, z + p.X);
+        // Ribs lie outside of the panes.
+        static Vector2 Before(Vector2 pane) => pane + Vector2.Normalize(pane - new Vector2(-0.5f, 1)) * 0.02f;
+        void Both(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
+        {
+            all.Quad(a, b, c, d);
+            all.Quad(d, c, b, a);
+        }
     }
 
     /// <summary>A square on the ground, for what is painted there.</summary>
