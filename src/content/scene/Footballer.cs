@@ -6,8 +6,9 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>What somebody wears. Who belongs to the club without playing has a coat, and one of them is a woman.</summary>
-enum Wear { Shirt, Gloves, Coat, HerCoat }
+/// <summary>What somebody wears. Who belongs to the club without playing has a coat, and one of them is a woman. A boy's shirt is
+/// a man's on thinner arms.</summary>
+enum Wear { Shirt, Gloves, Coat, HerCoat, BoysShirt }
 
 /// <summary>A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
 /// then what it is made of.</summary>
@@ -15,7 +16,7 @@ sealed class Footballer
 {
     readonly Skeleton rig;
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
-    readonly bool keeper, coat;
+    readonly bool keeper, coat, woman, inMenus;
     /// <summary>How strong chest and arms are.</summary>
     readonly float broad = 1;
     readonly Hand hand;
@@ -32,7 +33,8 @@ sealed class Footballer
     {
         (this.rig, keeper, coat) = (rig, wear == Wear.Gloves, wear is Wear.Coat or Wear.HerCoat);
         if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
-        if (wear == Wear.HerCoat) broad = 0.84f;
+        (woman, inMenus) = (wear == Wear.HerCoat, coat || wear == Wear.BoysShirt);
+        if (wear is Wear.HerCoat or Wear.BoysShirt) broad = woman ? 0.84f : 0.78f;
         // Further up it disappears in the head's.
         neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
@@ -62,8 +64,8 @@ sealed class Footballer
 
     Solid Torso() => Join(0.05f,
         Egg(new(0, 1.29f, 0.008f), new(0.158f * broad, 0.2f, 0.108f * broad)),
-        broad < 1 ? Both(Egg(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
-            : Both(Egg(new(0.068f, 1.355f, -0.047f), new(0.092f, 0.072f, 0.041f)), 0.05f),
+        woman ? Both(Egg(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
+            : Both(Egg(new(0.068f * broad, 1.355f, -0.047f * broad), new(0.092f * broad, 0.072f, 0.041f * broad)), 0.05f),
         Both(Egg(new(0.108f * broad, 1.31f, 0.035f), new(0.068f * broad, 0.14f, 0.066f * broad)), 0.03f),
         Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f * broad, new(0.15f, 1.462f, 0.015f), 0.045f * broad), 0.03f),
         Egg(new(0, 1.07f, 0), new(0.126f * broad, 0.18f, 0.088f)));
@@ -111,9 +113,10 @@ sealed class Footballer
                 Limb(At(Elbow, 0, 0, 0), 0.048f * broad + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         }
+        float wide = 0.35f + 0.65f * broad;
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, -0.004f, -0.016f, 0), 0.057f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
+            Limb(At(Shoulder, -0.004f, -0.016f, 0), 0.057f * wide, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f * wide),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f * wide, At(Shoulder, 0, -0.24f, 0.004f), 0.066f * wide));
         return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Way(Shoulder, 0, -1, 0));
     }
 
@@ -175,7 +178,7 @@ sealed class Footballer
     /// menus.</summary>
     public void Write(string folder, string name)
     {
-        Layer cloth = new() { InMenus = coat }, skin = new() { InMenus = coat };
+        Layer cloth = new() { InMenus = inMenus }, skin = new() { InMenus = inMenus };
         Surface closeHands = new();
         cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false,
             care: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
@@ -192,7 +195,7 @@ sealed class Footballer
         skin.Take(LegSurface(), 220, 64, true);
         skin.Take(ThroatSurface(), 130, 30, false);
 
-        if (!coat)
+        if (!inMenus)
         {
             Surface shade =
                 Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
@@ -210,7 +213,7 @@ sealed class Footballer
         {
             if (coat && what != "label") continue;
             Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
-            if (coat) continue;
+            if (inMenus) continue;
             Write(patch(cloth.Near), Path.Combine(folder, $"{name}_{what}"));
             Write(patch(cloth.Far), Path.Combine(folder, $"{name}_{what}_far"));
         }

@@ -11,7 +11,7 @@ namespace Content;
 sealed class Head
 {
     public readonly string Name;
-    /// <summary>What the game has to know about whoever wears it: "grey", "woman" or nothing.</summary>
+    /// <summary>What the game has to know about whoever wears it: "grey", "woman", "boy" or nothing.</summary>
     readonly string tag;
     readonly Skeleton rig;
     readonly Solid skull, face, hair, both;
@@ -31,7 +31,7 @@ sealed class Head
         Name = line[0];
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2);
-        tag = line.Length > Traits.End ? line[Traits.End] : line is [_, _, _, _, _, _, "woman", ..] ? "woman" : "";
+        tag = line.Length > Traits.End ? line[Traits.End] : line is [_, _, _, _, _, _, "woman" or "boy", ..] ? line[6] : "";
         Traits traits = Traits.Of(line);
         skull = Skull(wide, jaw, traits.Chin);
         face = Features(skull, wide, N(3), N(4), traits);

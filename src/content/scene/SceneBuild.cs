@@ -84,6 +84,7 @@ static class SceneBuild
         yield return () => new Footballer(rig, Wear.Gloves).Write(bodies, "Keeper");
         yield return () => new Footballer(rig, Wear.Coat).Write(bodies, "Coat");
         yield return () => new Footballer(rig, Wear.HerCoat).Write(bodies, "HerCoat");
+        yield return () => new Footballer(rig, Wear.BoysShirt).Write(bodies, "Boy");
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {

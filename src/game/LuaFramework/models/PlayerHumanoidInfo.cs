@@ -29,9 +29,9 @@ public sealed class PlayerHumanoidInfo : Component
         if (glove != null) glove.Active = false;
     }
 
-    /// <summary>The kit of those who do not play, and the shoulders of a woman, in parts of a man's.</summary>
+    /// <summary>The kit of those who do not play, and the shoulders of a woman and of a boy, in parts of a man's.</summary>
     const string coat = "staff";
-    const float herShoulders = 0.86f;
+    const float herShoulders = 0.86f, boysShoulders = 0.86f;
 
     bool isKeeper;
 
@@ -42,11 +42,13 @@ public sealed class PlayerHumanoidInfo : Component
         Cut(isGK ? "Keeper" : "Outfield", isGK, 1);
     }
 
-    /// <summary>Coats are cut for the one who wears them.</summary>
-    internal void Fit(string kit, bool isWoman)
+    /// <summary>Coats are cut for the one who wears them. A boy has thinner arms.</summary>
+    internal void Fit(string kit, string? wearer)
     {
-        if (kit != coat) Show(isKeeper);
-        else Cut(isWoman ? "HerCoat" : "Coat", false, isWoman ? herShoulders : 1);
+        bool isWoman = wearer == PlayerKit.Woman;
+        if (kit == coat) Cut(isWoman ? "HerCoat" : "Coat", false, isWoman ? herShoulders : 1);
+        else if (wearer == PlayerKit.Boy && !isKeeper) Cut("Boy", false, boysShoulders);
+        else Show(isKeeper);
     }
 
     void Cut(string kind, bool gloves, float shoulders)

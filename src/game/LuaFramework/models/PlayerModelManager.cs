@@ -251,7 +251,7 @@ public sealed partial class PlayerModelManager : Manager
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
     {
         if (model.humanoidInfo is not { } body) return;
-        body.Fit(shirtName, model.headModel?.Tag == PlayerKit.Woman);
+        body.Fit(shirtName, model.headModel?.Tag);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
             body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, model.creases);

@@ -128,8 +128,8 @@ static class PlayerKit
         foreach (Model part in head.All<Model>()) part.Material.Shader = "TexturedColored";
     }
 
-    /// <summary>What the head of a woman is marked with.</summary>
-    internal const string Woman = "woman";
+    /// <summary>What the heads of a woman and of a boy are marked with.</summary>
+    internal const string Woman = "woman", Boy = "boy";
 
     /// <summary>Squads know six heads. Half the men who have one wear another with the same number and a 1 before it, or there
     /// would be too many brothers.</summary>
