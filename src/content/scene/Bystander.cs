@@ -46,7 +46,7 @@ sealed class Bystander
         {
             // It has a zip and a dark collar.
             Add(at => MathF.Max(coat(at), MathF.Max(MathF.Abs(at.X) - 0.011f, 0.02f - at.Z)), Paint.Own, metal, 40, 0);
-            Add(Limb(OnTrunk(0, neck - 0.045f, 0.003f), 0.073f, OnTrunk(0, neck - 0.015f, 0.006f), 0.066f),
+            Add(Limb(OnTrunk(0, neck - 0.035f, 0.003f), 0.077f, OnTrunk(0, neck - 0.01f, 0.006f), 0.068f),
                 Paint.Own, dark, 40, 0);
         }
         // Stripes that shine run round a vest.
