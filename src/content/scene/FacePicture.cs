@@ -137,7 +137,7 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>Stubble or a beard, from the ears around the mouth, and where his hair begins.</summary>
+    /// <summary>Stubble or a beard, from the ears around the mouth.</summary>
     void Beard()
     {
         byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + kind * 9 % 22 });
@@ -146,6 +146,12 @@ sealed class FacePicture(string[] line, int kind)
         canvas.DrawPath(jaw, hair);
         if (look == "beard") BeardEdge(thick);
         if (look is "beard" or "chin") BeardHairs(jaw);
+        if (line[5] != "bald") Hairline();
+    }
+
+    /// <summary>Where his hair begins, on the forehead and before the ears.</summary>
+    void Hairline()
+    {
         using SKPath forehead = new();
         forehead.AddPoly([new(-0.11f, 1.7f), new(-0.045f, 1.7265f), new(0.045f, 1.7265f), new(0.11f, 1.7f), new(0.11f, 1.8f),
             new(-0.11f, 1.8f)]);
@@ -216,7 +222,7 @@ sealed class FacePicture(string[] line, int kind)
         {
             float x = -0.075f + 0.15f * random.NextSingle(), y = 1.555f + 0.095f * random.NextSingle(),
                 length = 0.004f + 0.005f * random.NextSingle();
-            using SKPaint one = Pen(0.0009f, Shade((byte)random.Next(95, 215), 0.0002f));
+            using SKPaint one = Pen(0.0009f, Shade((byte)random.Next(look == "chin" ? 150 : 95, 215), 0.0002f));
             canvas.DrawLine(x, y, x * 0.97f + 0.002f * (random.NextSingle() - 0.5f), y - length, one);
         }
         canvas.Restore();
