@@ -1,3 +1,4 @@
+using System.Globalization;
 using SkiaSharp;
 
 namespace Content;
@@ -9,6 +10,7 @@ sealed class FacePicture(string[] line, int kind)
 {
     readonly string look = line[6];
     readonly Traits traits = Traits.Of(line);
+    readonly float nostrils = 1.6255f - Traits.Longer(float.Parse(line[3], CultureInfo.InvariantCulture));
     /// <summary>Where the shouting mouth lies, from the closed one: the shader Head knows it.</summary>
     const float shoutX = 0.5f, shoutY = -0.67f;
     /// <summary>In parts of the picture's width and height.</summary>
@@ -85,7 +87,7 @@ sealed class FacePicture(string[] line, int kind)
         {
             float aside = side * eye * (traits.Apart - 1), slant = side * traits.Slant;
             Own(() => Half(side), new(1, 0, aside, slant, 1, -traits.Slant * eye, 0, 0, 1));
-            Egg(side * 0.0085f, 1.6255f, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
+            Egg(side * 0.0085f, nostrils, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
         }
     }
 
@@ -146,10 +148,12 @@ sealed class FacePicture(string[] line, int kind)
         canvas.DrawPath(jaw, hair);
         if (look == "beard") BeardEdge(thick);
         if (look is "beard" or "chin") BeardHairs(jaw);
-        if (line[5] != "bald") Hairline();
+        if (line[5] == "bald") return;
+        Own(Hairline, SKMatrix.CreateTranslation(0, traits.Forehead));
+        BeforeEars();
     }
 
-    /// <summary>Where his hair begins, on the forehead and before the ears.</summary>
+    /// <summary>Where his hair begins.</summary>
     void Hairline()
     {
         using SKPath forehead = new();
@@ -167,6 +171,10 @@ sealed class FacePicture(string[] line, int kind)
             using SKPaint one = Pen(0.0016f, Soft(252, 215, 0, 105, 0.0007f));
             canvas.DrawLine(x * 0.97f, y, x, y - down, one);
         }
+    }
+
+    void BeforeEars()
+    {
         foreach (int side in (int[])[-1, 1])
         {
             using SKPath before = new();

@@ -36,6 +36,7 @@ sealed class Head
         skull = Skull(wide, jaw, traits.Chin);
         face = Features(skull, wide, N(3), N(4), traits);
         (nape, forehead) = Edges(line[5]);
+        forehead += traits.Forehead;
         Solid? cut = Cut(line[5], skull, wide);
         hair = cut ?? (_ => 1);
         HasHair = cut != null;
@@ -53,12 +54,12 @@ sealed class Head
     /// <summary>Brows, cheeks, nose, eyes, lips, ears and neck.</summary>
     static Solid Features(Solid skull, float wide, float nose, float brow, in Traits traits)
     {
-        float eye = 0.031f * wide * traits.Apart;
+        float eye = 0.031f * wide * traits.Apart, tip = 1.636f - Traits.Longer(nose);
         Solid cheeks = Pair(Egg(new(0.043f * wide, 1.64f, -0.057f), new(0.021f, 0.02f, 0.0215f)));
         Solid front = Join(0.014f, Join(0.035f, skull, cheeks),
             Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
-            Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
-        front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
+            Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, tip, -0.1005f - 0.0045f * nose), 0.0092f * nose));
+        front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, tip - 0.005f, -0.0955f), 0.0068f * nose)));
         front = Without(front, Pair(Ball(new(eye, 1.66f, -0.102f), 0.0145f)), 0.016f);
         front = Join(0.005f, front, Pair(Ball(new(eye, 1.66f, -0.0772f), 0.0126f)),
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f * traits.Mouth, 0.0065f * traits.Lips, 0.0105f)),

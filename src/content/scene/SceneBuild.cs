@@ -88,7 +88,8 @@ static class SceneBuild
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {
-            yield return Read($"scene/heads.txt, {line[0]}", () =>
+            string place = $"scene/heads.txt, {line[0]}";
+            yield return Read(place, () =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
@@ -96,8 +97,9 @@ static class SceneBuild
             });
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                yield return () => new FacePicture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size);
-            yield return () => HeadPicture.Write(portraits, new(rig, line), new(line, kind));
+                yield return Read(place, () =>
+                    new FacePicture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size));
+            yield return Read(place, () => HeadPicture.Write(portraits, new(rig, line), new(line, kind)));
         }
     }
 
