@@ -14,6 +14,7 @@ public sealed partial class AiPlayerController
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
         else if (ownTeam.GetPositioning().LeapsInWall(Me)) LeapInWall(commands);
+        else if (IsKeeper && ownTeam.GetPositioning().WallHidesBall()) WaitForRestart(commands);
         else
         {
             Play(commands, ref decision);

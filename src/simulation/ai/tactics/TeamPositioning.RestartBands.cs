@@ -119,10 +119,21 @@ public sealed partial class TeamPositioning
     public bool LeapsInWall(MatchPlayer player)
     {
         const ulong reaction = 300;
-        return match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
-            && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= reaction
-            && match.GetBall().GetBallTouchType() == PlayerActionType.Shot && StandsInWall(player);
+        return WasFreeKickShot(reaction) && StandsInWall(player);
     }
+
+    /// <summary>The keeper sees a free kick only once it has come over his wall.</summary>
+    public bool WallHidesBall()
+    {
+        const ulong hidden = 250;
+        RestartState restart = match.GetReferee().GetRestartState();
+        return WasFreeKickShot(hidden) && restart.takerSide != team.GetIndex()
+            && FixVector3.Distance(team.OwnGoal, restart.position) < wallReach;
+    }
+
+    bool WasFreeKickShot(ulong within) => match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
+        && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= within
+        && match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
 
     bool StandsInWall(MatchPlayer player)
     {

@@ -97,12 +97,14 @@ public sealed partial class MatchHumanoid
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
-        if (match.IsTaking(SetPieceType.FreeKick)
-            && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
+        bool isFreeKick = match.IsTaking(SetPieceType.FreeKick), isPenalty = match.IsTaking(SetPieceType.Penalty);
+        if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
             spinX = spinY = SFix.kZero;
-        if (match.IsTaking(SetPieceType.Penalty))
-            velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
+        if (isPenalty) velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
+        // Of a small goal the keeper covers more.
+        if (isPenalty && match.Options.IsSmallPitch) velocity *= new SFix(12, 10);
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
+        if (isFreeKick || isPenalty) ball.AllowForBend();
 
         NotifySkill();
         match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),

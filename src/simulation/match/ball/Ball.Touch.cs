@@ -45,6 +45,17 @@ public sealed partial class Ball
         CalculatePrediction(true);
     }
 
+    /// <summary>It sets off as far beside its way as its spin bends it back before the goal line.</summary>
+    public void AllowForBend()
+    {
+        foreach (FixVector3 point in predictedPoints)
+        {
+            if (Math.Abs(point.x) < defines.pitchHalfWL) continue;
+            SetMomentum(velocity.RotateXY(velocity.AngleTo(point - position)));
+            return;
+        }
+    }
+
     /// <summary>Whoever tries something out kicks it from where it is, two steps ahead of the match, and both sides see at once
     /// who gets to it.</summary>
     public void DebugTouch(FixVector3 velocity)

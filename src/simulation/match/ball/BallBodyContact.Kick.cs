@@ -47,6 +47,8 @@ public static partial class BallBodyContact
             outwards = SFix.Min(SFix.FromInt(way) / usualWay, SFix.kOneAndHalf);
             curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * side;
         }
+        // A ball that lies still is aimed more exactly: `Ball.AllowForBend`.
+        if (match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)) outwards = SFix.kZero;
         SFix speed = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
         velocity = velocity.RotateXY(curve * outwards * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
@@ -148,8 +150,10 @@ public static partial class BallBodyContact
         if (match.IsTaking(SetPieceType.Penalty))
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
+            // Of a small goal the keeper covers all but the corners.
+            SFix least = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(18, 100);
             // Straight to the side means the corner, not the crowd.
-            return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotSeven + match.Random.Random(SFix.kDotOne, most));
+            return Between(least + SFix.Min(aside, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, most));
         }
         // Over the wall it goes for a corner, or just past it.
         if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(SFix.kDotSeven, new SFix(107, 100)));
@@ -202,15 +206,16 @@ public static partial class BallBodyContact
     /// it has to be. Who hits it too hard, or cannot do it, finds the crowd.</summary>
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
-        // The tallest men of the wall are almost 2 m.
-        SFix wallDistance = new(915, 100), wallHeight = new(215, 100), fall = new(49, 10), nearest = 15, farthest = 32;
+        // The tallest men of the wall are almost 2 m, and they leap.
+        SFix wallDistance = new(915, 100), wallHeight = new(25, 10), fall = new(49, 10), nearest = 15, farthest = 32;
         MatchSimulation match = player.GetMatch();
         FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
         SFix distance = SFix.FromInt(FixVector3.Distance(ball, player.GetTeam().AttackedGoal)) / 10000;
         if (distance < nearest || distance > farthest) return false;
 
         SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);
-        SFix atGoal = new SFix(18, 10) + kickPower * 2 + match.Random.Random(-flaw, flaw);
+        // Without the air, which brings it down by more than a metre.
+        SFix atGoal = SFix.FromInt(3) + kickPower * 2 + match.Random.Random(-flaw, flaw);
         // Two heights at two distances: the only parabola through both gives the time to the wall.
         SFix ratio = distance / wallDistance;
         SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (fall * ratio * (ratio - SFix.kOne)));

@@ -55,6 +55,21 @@ public class BallTests
         Assert.Superset(new HashSet<long> { 1606, 1604, 1592 }, heights);
     }
 
+    /// <summary>Penalties and free kicks went into one corner more easily than into the other.</summary>
+    [Theory, InlineData(-15), InlineData(15)]
+    public void AnAimedBallArrivesWhereItSetOffToHoweverItBends(int spin)
+    {
+        const int aimed = 30000, off = 2000;
+        Ball ball = Kicked(295000, 0, 1599, default);
+        ball.SetRotation(0, 0, spin, SFix.kOne, false);
+        ball.SetMomentum(new FixVector3(230000, aimed, 80000));
+        Assert.NotInRange(Crossing(), aimed - off, aimed + off);
+        ball.AllowForBend();
+        Assert.InRange(Crossing(), aimed - off, aimed + off);
+
+        long Crossing() => Enumerable.Range(1, 299).Select(step => ball.PredictL(step * 10)).First(at => at.x >= 525000).y;
+    }
+
     /// <summary>The ground under its path is not measured in every step.</summary>
     [Fact]
     public void NobodyReachesTheBallWhereItsPathIsOutOfReach()
