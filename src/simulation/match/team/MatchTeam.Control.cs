@@ -176,8 +176,20 @@ public sealed partial class MatchTeam
         MatchPlayer? candidate;
         if (inControlOfPlay && !controlledPlayer.HeldBySlot) candidate = controlledPlayer;
         else if (inControlOfPlay && first is { HeldBySlot: false }) candidate = first;
+        else if (FindNearestToDribbler() is { HeldBySlot: false } nearest) candidate = nearest;
         else candidate = DribbleEvaluator.ChooseSupportPlayer(match, this, true);
         return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
+    }
+
+    /// <summary>Whoever stands nearest to an opponent with the ball at his feet is to press him.</summary>
+    MatchPlayer? FindNearestToDribbler()
+    {
+        const long atHisFeet = 30000;
+        FixVector3 ball = match.GetBall().PredictL(0);
+        return match.GetPossessionPlayer() is { } owner && owner.GetTeam() != this
+            && FixVector3.Distance(owner.GetPosition(), ball) < atHisFeet
+            ? DribbleEvaluator.FindNearestTeamPlayer(this, ball.FlattenZ(), false, FindGoalkeeper())
+            : null;
     }
 
     public void UpdateControlledPlayer()
