@@ -264,7 +264,7 @@ public sealed partial class MatchHumanoid
             scratchSegment.SetPoint(0, ball);
             scratchSegment.SetPoint(1, ball + contact.ballVelAtContact);
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
-            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance) return;
+            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball)) return;
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
@@ -272,6 +272,15 @@ public sealed partial class MatchHumanoid
         search.clip = index;
         search.contact = contact;
         search.entryFrame = entry;
+    }
+
+    /// <summary>He would leap out of his goal, and the ball would go in behind him.</summary>
+    bool LeavesGoal(FixVector3 touch, FixVector3 ball)
+    {
+        long hands = Aside(touch);
+        return hands > match.Defines.goalHalfWidthL && hands > Aside(ball) && hands > Aside(default);
+
+        long Aside(FixVector3 point) => Math.Abs((motion.position + ToPitchFrame(point)).y);
     }
 
     void FillPlan(ref ContactPlan plan, in ContactSearch search, in ContactRequest request, bool missed)
