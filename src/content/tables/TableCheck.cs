@@ -53,6 +53,7 @@ static class TableCheck
         ("Certificate", "NormalPropType", "PropertyList"),
         ("Certificate", "GoalKeeperPropType", "PropertyList"),
         ("TeamStrategy", "SubType", "TeamStrategy"),
+        .. Numbered("Task_", 3).Select(column => ("QualifyMatchStage", column, "RPMatchTask")),
     ];
 
     /// <summary>Lists of properties with as many values.</summary>
@@ -119,6 +120,13 @@ static class TableCheck
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
             faults.Expect(routine.Step.Count > 0 && routine.Step[0] == routine.Type,
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of Type {routine.Type}, which does not end it");
+        }
+        foreach (Config.QualifyMatchStageDefine stage in table.QualifyMatchStage)
+        {
+            faults.Expect(stage.InitScore.Count == 2,
+                $"tables/QualifyMatchStage.txt: row {stage.ID} needs the goals of both sides in InitScore");
+            faults.Expect(stage.StartTime.Count > 3 && stage.StartTime[0] is >= 0 and < 120,
+                $"tables/QualifyMatchStage.txt: row {stage.ID} needs a minute from 0 to 119 and three more numbers in StartTime");
         }
         foreach ((string name, string properties, string values) in pairs)
             CheckPairs(table, Schema(name), properties, values, faults);
