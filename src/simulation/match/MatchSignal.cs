@@ -41,7 +41,7 @@ public enum MatchSignalKind
     ShotSound,          // A: volume in percent
     AttackFailedSound,
     CrowdPhase,         // A: phase
-    KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType
+    KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType, C: 1 with the head
     BallSound,          // the ball meets something else, A: volume in percent, B: BallObstacle
 
     // Camera, light and panels

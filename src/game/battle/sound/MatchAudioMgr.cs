@@ -47,7 +47,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.KickSound, this, signal =>
         {
             var how = (PlayerActionType)signal.B;
-            if (how == PlayerActionType.Header) PlayHeader(signal.A / 100f);
+            if (signal.C == 1) PlayHeader(signal.A / 100f);
             else Ball?.Touch(how, signal.A / 100f);
             if (how == PlayerActionType.Deflect)
             {

@@ -162,7 +162,8 @@ public sealed partial class MatchHumanoid
     {
         Ball ball = match.GetBall();
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType));
+            A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType,
+            C: currentAnim.anim.Is(ClipWords.Header) ? 1 : 0));
         ball.Touch(velocity, currentAnim.actionType, footballer);
         // A keeper's kick off the back of his own defender would be a goal.
         if (currentAnim.anim.Is(ClipWords.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
