@@ -30,7 +30,8 @@ public partial class PlayerController
     /// <summary>He is not asked to go anywhere.</summary>
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
-    public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn)
+    public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn,
+        bool knockOn = false)
     {
         MatchPlayer me = Me;
         if (IsBallOutOfReach() || match.GetHolder() != null) return;
@@ -51,6 +52,7 @@ public partial class PlayerController
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
         SpecialMoveCommand moves = me.Skills.GetTimedMoveCommand();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
+        if (knockOn) command.specialMoves |= SpecialMoveCommand.KnockOn;
 
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch
             && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)

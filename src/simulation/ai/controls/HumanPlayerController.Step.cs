@@ -88,7 +88,8 @@ public sealed partial class HumanPlayerController
         var (direction, speed) = (moveDirection, moveSpeed);
         moveDirection = BendAtFullRun(TurnFromOwnGoal(moveDirection));
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
-        PlayBallControl(commands, slow, true);
+        // Only his first touch: with the next ones he runs after the ball.
+        PlayBallControl(commands, slow, true, knockOn && match.GetPossessionTeamLeadPlayer() != owner);
         TryTrap(commands, slow, knockOn);
         (moveDirection, moveSpeed) = (direction, speed);
         // Nobody pokes at a ball that he dribbles or is about to kick.
