@@ -27,7 +27,11 @@ public sealed partial class TeamPositioning
             if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
             else scratchPlayers.Add(player);
         }
-        foreach (var player in scratchPlayers) player.PlaceAndFace(GetRestartPlace(player, kind, awarded, ball), ball);
+        foreach (var player in scratchPlayers)
+        {
+            var place = GetRestartPlace(player, kind, awarded, ball);
+            player.PlaceAndFace(kind == SetPieceType.Recording ? place : FindRoom(player, place), ball);
+        }
         if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
 
         if (!awarded) setPieceTaker = null;
@@ -40,6 +44,18 @@ public sealed partial class TeamPositioning
         }
         bool makesRoom = kind == SetPieceType.ThrowIn && !match.Options.IsSmallPitch;
         KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
+    }
+
+    /// <summary>There, or beside whoever stands there, away from the middle.</summary>
+    FixVector3 FindRoom(MatchPlayer player, FixVector3 place)
+    {
+        const long shoulders = 8000;
+        long aside = place.y < 0 ? -shoulders : shoulders;
+        while (Math.Abs(place.y) < HalfWidth && (IsTaken(team) || IsTaken(team.GetOpponent()))) place = place.WithY(place.y + aside);
+        return place;
+
+        bool IsTaken(MatchTeam side) => DribbleEvaluator.FindNearestTeamPlayer(side, place, false, player) is { } other
+            && FixVector3.Distance(other.GetPosition(), place) < shoulders;
     }
 
     FixVector3 GetRestartPlace(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
