@@ -3,10 +3,13 @@ namespace Simulation;
 /// <summary>Pauses, the end of a match, and what comes after it.</summary>
 public sealed partial class MatchSimulation
 {
+    /// <summary>Extra time has none.</summary>
+    public bool HasTimeOuts => runningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
+
     /// <summary>Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
     {
-        if (runningTime >= Defines.kSecondHalfTime || !Options.HasRule(MatchRuleFlags.PauseRule)) return false;
+        if (!HasTimeOuts) return false;
         bool granted = false;
         // Asking takes the request, so both are asked.
         foreach (var team in teams)

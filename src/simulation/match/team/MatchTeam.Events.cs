@@ -41,7 +41,9 @@ public sealed partial class MatchTeam
     public void RequestPause(int kind)
     {
         const ulong soon = 40;
-        int type = teamData.GetPauseApplyType(kind != 0);
+        // Nobody has asked for the one that comes when a man is hurt.
+        if (!match.HasTimeOuts && kind != 0) return;
+        int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
         else if (match.GetSecondaryFlag())
             match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
