@@ -49,7 +49,7 @@ public sealed class Stamina
         int points = (int)(value * factor);
         SFix applied = AddFatigueFactorInv((SFix)points / 100);
         match.View.Show(new MatchSignal(MatchSignalKind.StaminaChange, player.GetTeamIndex(), player.GetPlayerIndex(),
-            A: (long)(applied * 100), B: (int)type));
+            A: (long)SFix.Round(applied * 100), B: (int)type));
     }
 
     /// <summary>Changes in hundredths that come within 30 ms are shown as one.</summary>
