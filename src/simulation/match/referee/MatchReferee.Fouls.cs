@@ -17,6 +17,9 @@ public sealed partial class MatchReferee
     /// <summary>So long after his last touch a player still is the one who had the ball.</summary>
     const ulong kHadBall = 1000;
 
+    /// <summary>So long the referee lets play go on after a foul, and shows it.</summary>
+    const ulong kAdvantage = 3000;
+
     public MatchPlayer? GetFoulOffender() => foul.offender;
     /// <summary>Who sees a card before play goes on.</summary>
     public MatchPlayer? Booked =>
@@ -124,16 +127,14 @@ public sealed partial class MatchReferee
         // Where few men play, only the keeper is soon left.
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
         const long besides = 200000;
-        long ahead = victim.GetTeam().GetAttackDirection();
-        FixVector3 goal = offender.GetTeam().OwnGoal;
-        long way = FixVector3.Distance(victim.GetPosition(), goal);
+        FixVector3 from = victim.GetPosition();
+        FixVector3 way = (offender.GetTeam().OwnGoal - from).NormalizedOr(default);
         foreach (var other in offender.GetTeam().GetPlayers())
         {
             if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
-            FixVector3 between = other.GetPosition() - victim.GetPosition();
-            // From the wing the goal and those who guard it are further aside.
-            if (between.x * ahead > 0 && Math.Abs(between.y) < besides || FixVector3.Distance(other.GetPosition(), goal) < way)
-                return false;
+            FixVector3 between = other.GetPosition() - from;
+            long ahead = FixVector3.Dot(between, way);
+            if (ahead > 0 && (between - way * ahead / 10000).Magnitude() < besides) return false;
         }
         return true;
     }
@@ -204,7 +205,7 @@ public sealed partial class MatchReferee
             if (age > 800) foul.advantage = false;
             else match.DisableInput();
         }
-        else if (age > 3000)
+        else if (age > kAdvantage)
         {
             FileFoul();
         }
@@ -213,7 +214,7 @@ public sealed partial class MatchReferee
             foul.advantage = false;
         }
         if (!foul.advantage || foul.advantageShown || IsFoulInAttackedBox()) return;
-        Notify("MatchAdvantageEvent", 3000);
+        Notify("MatchAdvantageEvent", (long)kAdvantage);
         foul.advantageShown = true;
     }
 
