@@ -19,7 +19,7 @@ readonly record struct ShotHabits
     };
     static readonly ShotHabits small = new()
     {
-        Range = 172000, FromFar = new(15, 1000), Care = SFix.kOne,
+        Range = 160000, FromFar = new(8, 1000), Care = SFix.kOne,
     };
 
     internal static ShotHabits Of(MatchSimulation match) => match.Options.IsSmallPitch ? small : elevens;
