@@ -393,4 +393,20 @@ public class SidesTests
             }
         }
     }
+
+    /// <summary>He was left out, and somebody twice as far away was offered.</summary>
+    [Fact]
+    public void ChangingTheManOffersWhoeverStandsBeforeTheOpponentOnTheBall()
+    {
+        var situation = new Situation(0);
+        situation.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
+        situation.Place(1, 9, 0, 0);
+        situation.Place(0, 3, -4, 0);
+        situation.Place(0, 4, -10, 0);
+        situation.Team(0).SetControlledPlayer(situation.Place(0, 9, 20, 0));
+        situation.Ball(0, 0);
+        situation.Match.SetHidden("ballOwner", situation.Player(1, 9));
+        situation.Team(0).UpdateControlledPlayer();
+        Assert.Equal(situation.Player(0, 3), situation.Team(0).GetSwitchCandidate());
+    }
 }

@@ -51,7 +51,8 @@ public sealed partial class TeamPositioning
     {
         const long shoulders = 8000;
         long aside = place.y < 0 ? -shoulders : shoulders;
-        while (Math.Abs(place.y) < HalfWidth && (IsTaken(team) || IsTaken(team.GetOpponent()))) place = place.WithY(place.y + aside);
+        while (Math.Abs(place.y) < HalfWidth && (IsTaken(team) || IsTaken(team.GetOpponent())))
+            place = place.WithY(place.y + aside);
         return place;
 
         bool IsTaken(MatchTeam side) => DribbleEvaluator.FindNearestTeamPlayer(side, place, false, player) is { } other

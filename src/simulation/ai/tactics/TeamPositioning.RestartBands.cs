@@ -125,7 +125,7 @@ public sealed partial class TeamPositioning
     /// <summary>The keeper sees a free kick only once it has come over his wall.</summary>
     public bool WallHidesBall()
     {
-        const ulong hidden = 200;
+        const ulong hidden = 180;
         RestartState restart = match.GetReferee().GetRestartState();
         return WasFreeKickShot(hidden) && restart.takerSide != team.GetIndex()
             && FixVector3.Distance(team.OwnGoal, restart.position) < wallReach;

@@ -264,7 +264,8 @@ public sealed partial class MatchHumanoid
             scratchSegment.SetPoint(0, ball);
             scratchSegment.SetPoint(1, ball + contact.ballVelAtContact);
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
-            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball)) return;
+            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball))
+                return;
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
