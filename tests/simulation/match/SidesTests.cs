@@ -400,10 +400,11 @@ public class SidesTests
     {
         var situation = new Situation(0);
         situation.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
+        int back = situation.Team(0).GetDefendedSide();
         situation.Place(1, 9, 0, 0);
-        situation.Place(0, 3, -4, 0);
-        situation.Place(0, 4, -10, 0);
-        situation.Team(0).SetControlledPlayer(situation.Place(0, 9, 20, 0));
+        situation.Place(0, 3, -2 * back, 0);
+        situation.Place(0, 4, 12 * back, 0);
+        situation.Team(0).SetControlledPlayer(situation.Place(0, 9, 20 * back, 0));
         situation.Ball(0, 0);
         situation.Match.SetHidden("ballOwner", situation.Player(1, 9));
         situation.Team(0).UpdateControlledPlayer();
