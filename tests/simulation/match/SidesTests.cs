@@ -410,4 +410,18 @@ public class SidesTests
         situation.Team(0).UpdateControlledPlayer();
         Assert.Equal(situation.Player(0, 3), situation.Team(0).GetSwitchCandidate());
     }
+
+    [Theory]
+    [InlineData(PlayerActionType.ShortPass)]
+    [InlineData(PlayerActionType.ThroughPass)]
+    [InlineData(PlayerActionType.HighPass)]
+    [InlineData(PlayerActionType.Shot)]
+    [InlineData(PlayerActionType.Sliding)]
+    public void WhateverHeDoesWithTheBallCostsHisLegsSomething(PlayerActionType action)
+    {
+        Stamina stamina = Match().GetTeam(0)!.GetPlayerAt(9).Stamina;
+        SFix before = stamina.GetFatigueFactorInv();
+        stamina.PayForAction(action);
+        Assert.True(stamina.GetFatigueFactorInv() < before);
+    }
 }
