@@ -44,8 +44,7 @@ public sealed class KickTests : GameWithoutWindow
         }
         Assert.True(ticks < most, $"It does not end: {string.Join(", ", asked)}");
         Assert.Equal(5, asked.Count);
-        // Three tries, and one more for a ball that he has lost before he kicked it.
-        foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), 4);
+        foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), LessonRules.Tries);
         // The match goes on as one.
         Assert.Equal(3, launch.ProcessNum);
         ulong time = launch.Match!.GetMatchTimeMs();

@@ -127,6 +127,8 @@ public sealed class MatchFade : Component
     public void StartFade(Director director, int frame, TutorialCheckType step)
     {
         StopAll();
+        // Nobody is asked for the next step, and then put back into this one.
+        director.Speed = 0;
         Run(StartFadeRoutine(director, frame, step));
     }
 
