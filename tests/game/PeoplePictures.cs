@@ -1,0 +1,90 @@
+using System.Numerics;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// <summary>Lays all heads and all clubs beside each other, for whoever changes faces, hair or shirts.</summary>
+[Trait("Speed", "slow")]
+public sealed class PeoplePictures : IDisposable
+{
+    static readonly string folder = Directory.CreateDirectory(ForPeople("people")).FullName;
+
+    readonly Node stage;
+
+    public PeoplePictures()
+    {
+        Assert.True(PlayCommand.OpenWindow((1920, 1080, 0)));
+        stage = new("stage", App.Scene);
+    }
+
+    public void Dispose() => App.Stop();
+
+    /// <summary>Each from three sides.</summary>
+    [Fact]
+    public void AllHeads()
+    {
+        const int columns = 9;
+        float[] ways = [-28, -90, -150];
+        Vector4[] skins = [new(0.94f, 0.76f, 0.62f, 1), new(0.85f, 0.63f, 0.49f, 1), new(0.55f, 0.36f, 0.26f, 1)];
+        int[] heads = [.. Enumerable.Range(1, 99).Where(head => Assets.Has<Layout>($"PlayerModel/Head/High/{head}/{head}"))];
+        int rows = (heads.Length + columns - 1) / columns * ways.Length;
+        for (int i = 0; i < heads.Length * ways.Length; i++)
+        {
+            var (head, way) = (i / ways.Length, i % ways.Length);
+            Node man = new("man", stage) { Angles = new(0, ways[way], 0) };
+            Vector4 skin = skins[head % skins.Length];
+            Wear("Outfield_body", new() { Shader = "Skin", Color = skin });
+            Wear("Outfield_shirt",
+                new() { Shader = "Kit", Texture = Assets.Load<Texture>("PlayerModel/Shirt/High_n/shirt_white") });
+            Assets.Make($"PlayerModel/Head/High/{heads[head]}/{heads[head]}", man)!.Need<Model>().Material.Color = skin;
+            Film(man, head % columns, columns, head / columns * ways.Length + way, rows, 1.65f, 0.34f);
+
+            void Wear(string mesh, Material material) => new Node(mesh, man).Add<Model>(part =>
+                (part.Mesh, part.Material) = (Assets.Load<Mesh>("PlayerModel/Body/High/" + mesh), material));
+        }
+        Take("heads");
+    }
+
+    /// <summary>A man of each as he plays, and another's back: a league in each half, in the order of the table of
+    /// clubs.</summary>
+    [Fact]
+    public void AllClubs()
+    {
+        const int columns = 8, rows = 4;
+        GameContent content = GameContent.Instance;
+        AnimClip waits = content.Animations.GetClips().Find(one => one.GetName() == "movement_ready_a")!;
+        TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp).OrderBy(team => team.playerData[0].ClubID)];
+        for (int i = 0; i < columns * rows; i++)
+        {
+            var (club, back) = (clubs[i / 2], i % 2);
+            club.SetTeamShirtData(club.ShirtIDPool[0]);
+            MatchSimulation match = new(content.Options(1), club, content.LineUp("redmoor"));
+            MatchPlayerView man = MatchPlayerView.Make(match.GetTeam(0)!.GetPlayerByIndex(9 + back)!, new("man", stage));
+            BodyPose pose = new();
+            pose.Attach(man.GetHumanoidInfo());
+            pose.ApplyPoseToBones(new(waits, 0, default, true, MathF.PI * back));
+            Film(man.Node.Parent!, i % columns, columns, i / columns, rows, 0.98f, 2.05f);
+        }
+        Take("clubs");
+    }
+
+    /// <summary>In a place of the picture by himself. `high`: so many metres around the middle are seen.</summary>
+    void Film(Node man, int column, int columns, int row, int rows, float middle, float high)
+    {
+        new Node("lamp", man) { Angles = new Vector3(36, -38, 0) - man.Angles }.Add<Light>(sun =>
+            (sun.Color, sun.Sky, sun.Ground, sun.Shadows) =
+                (new(0.88f, 0.81f, 0.72f, 1), new(0.4f, 0.46f, 0.6f, 1), new(0.2f, 0.2f, 0.2f, 1), false));
+        new Node("camera", stage) { Position = new(0, middle, -5) }.Add<Camera>(camera =>
+            (camera.Only, camera.Height, camera.View, camera.Background) = (man, high,
+                new((float)column / columns, (float)row / rows, 1f / columns, 1f / rows), new(0.33f, 0.4f, 0.45f, 1)));
+    }
+
+    static void Take(string name)
+    {
+        Quality.Best();
+        App.Tick();
+        App.SavePicture(Path.Combine(folder, name + ".png"));
+        App.Tick();
+    }
+}
