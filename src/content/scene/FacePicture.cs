@@ -20,14 +20,15 @@ sealed class FacePicture(string[] line, int kind)
     readonly bool woman = line[6] == "woman", young = line[6] is "woman" or "boy";
     SKCanvas canvas = null!;
 
-    /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left.</summary>
-    public static System.Numerics.Vector2 Fade(float below) =>
-        new(0.88f, fade.Top + 0.02f + (fade.Height - 0.04f) * Math.Clamp(below, 0, 1));
+    /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left; what lies above it is covered.
+    /// `round`: from the forehead to the back of the head, 0 to 1.</summary>
+    public static System.Numerics.Vector2 Fade(float round, float below) => In(fade, round, below);
 
-    /// <summary>From the forehead to the back of the head, 0 to 1, and from the crown down.</summary>
-    public static System.Numerics.Vector2 Strand(float round, float down) =>
-        new(strands.Left + 0.02f + (strands.Width - 0.04f) * Math.Clamp(round, 0, 1),
-            strands.Top + 0.02f + (strands.Height - 0.04f) * Math.Clamp(down, 0, 1));
+    /// <summary>Long hair, from the crown down.</summary>
+    public static System.Numerics.Vector2 Strand(float round, float down) => In(strands, round, Math.Clamp(down, 0, 1));
+
+    static System.Numerics.Vector2 In(SKRect part, float x, float y) =>
+        new(part.Left + 0.02f + (part.Width - 0.04f) * Math.Clamp(x, 0, 1), part.Top + 0.02f + (part.Height - 0.04f) * y);
 
     public void Write(string file, int size)
     {
@@ -146,7 +147,7 @@ sealed class FacePicture(string[] line, int kind)
         using SKPath jaw = look == "chin" ? AroundMouth() : Jaw();
         using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
         canvas.DrawPath(jaw, hair);
-        if (look == "beard") BeardEdge(thick);
+        if (look == "beard") BeardEdge(jaw, thick);
         if (look is "beard" or "chin") BeardHairs(jaw);
         if (line[5] == "bald") return;
         Own(Hairline, SKMatrix.CreateTranslation(0, traits.Forehead));
@@ -173,29 +174,32 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
+    /// <summary>From the hair down to the middle of the ear, a little shorter where no beard goes on from there.</summary>
     void BeforeEars()
     {
         foreach (int side in (int[])[-1, 1])
         {
             using SKPath before = new();
-            before.AddPoly([new(side * 0.061f, 1.72f), new(side * 0.068f, 1.685f), new(side * 0.0705f, 1.652f),
-                new(side * 0.11f, 1.652f), new(side * 0.11f, 1.72f)]);
-            using SKPaint ends = Soft(255, 190, 0, 190, 0.0025f);
-            // Without a beard they thin out as they do behind the ear.
+            before.AddPoly([new(side * 0.064f, 1.72f), new(side * 0.076f, 1.692f), new(side * 0.08f, 1.675f),
+                new(side * 0.0815f, 1.648f), new(side * 0.11f, 1.648f), new(side * 0.11f, 1.72f)]);
+            using SKPaint ends = Soft(255, 190, 0, 190, 0.0022f);
             if (look != "beard")
-                ends.Shader = SKShader.CreateLinearGradient(new(0, 1.686f), new(0, 1.66f),
-                    [new(255, 215, 0, 215), new(255, 120, 0, 120), new(255, 0, 0, 0)], [0, 0.4f, 0.95f], SKShaderTileMode.Clamp);
+                ends.Shader = SKShader.CreateLinearGradient(new(0, 1.69f), new(0, 1.65f),
+                    [new(255, 255, 0, 175), new(255, 255, 0, 145), new(255, 255, 0, 0)], [0, 0.6f, 1], SKShaderTileMode.Clamp);
             canvas.DrawPath(before, ends);
         }
     }
 
+    /// <summary>Down from the ears and over the cheeks; behind it follows the jaw.</summary>
     static SKPath Jaw()
     {
         SKPath jaw = new();
-        jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
+        jaw.MoveTo(-0.11f, 1.652f); jaw.LineTo(-0.0815f, 1.652f);
+        jaw.CubicTo(-0.079f, 1.628f, -0.062f, 1.61f, -0.034f, 1.611f);
         jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
-        jaw.QuadTo(0.062f, 1.608f, 0.0715f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
-        jaw.LineTo(-0.11f, 1.55f); jaw.Close();
+        jaw.CubicTo(0.062f, 1.61f, 0.079f, 1.628f, 0.0815f, 1.652f); jaw.LineTo(0.11f, 1.652f);
+        jaw.CubicTo(0.083f, 1.645f, 0.076f, 1.6f, 0.054f, 1.562f); jaw.LineTo(-0.054f, 1.562f);
+        jaw.CubicTo(-0.076f, 1.6f, -0.083f, 1.645f, -0.11f, 1.652f); jaw.Close();
         return jaw;
     }
 
@@ -207,16 +211,17 @@ sealed class FacePicture(string[] line, int kind)
         return all;
     }
 
-    /// <summary>Single hairs on his cheeks, some of them beyond the edge.</summary>
-    void BeardEdge(byte thick)
+    /// <summary>Single hairs along its edge, some of them beyond it.</summary>
+    void BeardEdge(SKPath jaw, byte thick)
     {
         Random random = new(kind * 7 + 5);
-        for (int i = 0; i < 70; i++)
+        using SKPathMeasure edge = new(jaw);
+        for (int i = 0; i < 260; i++)
         {
-            float t = random.NextSingle(), side = random.Next(2) * 2 - 1, x = 0.0715f - 0.0375f * t - 0.012f * t * (1 - t),
-                y = 1.65f - 0.039f * t - 0.045f * t * (1 - t), up = 0.002f + 0.005f * random.NextSingle();
+            SKPoint at = edge.GetPosition(edge.Length * random.NextSingle());
+            float up = 0.002f + 0.005f * random.NextSingle();
             using SKPaint one = Pen(0.0009f, Soft(255, thick, 0, 120, 0.0003f));
-            canvas.DrawLine(side * x, y - 0.003f, side * (x - 0.001f), y + up, one);
+            canvas.DrawLine(at.X, at.Y - up, at.X * 0.99f, at.Y + up, one);
         }
     }
 
@@ -228,7 +233,7 @@ sealed class FacePicture(string[] line, int kind)
         canvas.ClipPath(jaw, antialias: true);
         for (int i = 0; i < 1100; i++)
         {
-            float x = -0.075f + 0.15f * random.NextSingle(), y = 1.555f + 0.095f * random.NextSingle(),
+            float x = -0.085f + 0.17f * random.NextSingle(), y = 1.555f + 0.095f * random.NextSingle(),
                 length = 0.004f + 0.005f * random.NextSingle();
             using SKPaint one = Pen(0.0009f, Shade((byte)random.Next(look == "chin" ? 150 : 95, 215), 0.0002f));
             canvas.DrawLine(x, y, x * 0.97f + 0.002f * (random.NextSingle() - 0.5f), y - length, one);
@@ -250,7 +255,7 @@ sealed class FacePicture(string[] line, int kind)
         }
         Egg(0, 1.5958f, 0.0175f, 0.0046f * full, Soft((byte)(woman ? 215 : 246), 0, (byte)(woman ? 118 : 78), 255, 0.0012f),
             false);
-        Line(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0242f, 1.5998f), new(0, 1.5985f), new(0.0242f, 1.5998f));
+        Line(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0246f, 1.6012f), new(0, 1.5972f), new(0.0246f, 1.6012f));
         Egg(0.0245f, 1.5995f, 0.002f, 0.002f, Shade(170, 0.0012f));
     }
 
@@ -325,14 +330,25 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
+    /// <summary>No hair ends where the next one does.</summary>
     void FadeOut()
     {
         using SKPaint paint = new()
         {
             Shader = SKShader.CreateLinearGradient(new(0, fade.Top), new(0, fade.Bottom),
-                [new(255, 215, 0), new(255, 120, 0), new(255, 0, 0)], [0.05f, 0.4f, 0.9f], SKShaderTileMode.Clamp),
+                [new(255, 150, 0), new(255, 95, 0), new(255, 0, 0)], [0.1f, 0.45f, 0.9f], SKShaderTileMode.Clamp),
         };
         canvas.DrawRect(fade, paint);
+        canvas.Save();
+        canvas.ClipRect(fade);
+        Random random = new(kind + 11);
+        for (int i = 0; i < 150; i++)
+        {
+            float x = fade.Left + fade.Width * random.NextSingle(), down = fade.Top + fade.Height * 0.75f * random.NextSingle();
+            using SKPaint one = Pen(0.0016f, Soft(250, 190, 0, 110, 0.0006f));
+            canvas.DrawLine(x, down - 0.05f, x, down, one);
+        }
+        canvas.Restore();
     }
 
     /// <summary>Fine dark and light lines that run down from the crown.</summary>

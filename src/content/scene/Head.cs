@@ -14,30 +14,42 @@ sealed class Head
     /// <summary>What the game has to know about whoever wears it: "grey", "woman", "boy" or nothing.</summary>
     readonly string tag;
     readonly Skeleton rig;
-    readonly Solid skull, face, hair, both;
+    readonly Solid skull, ears, face, hair, both;
     /// <summary>Where his hair begins, behind and on the forehead.</summary>
     readonly float nape, forehead;
+    readonly float wide;
 
-    const int facePart = 0, skinPart = 1, hairPart = 2;
+    const int facePart = 0, skinPart = 1, hairPart = 2, rootsPart = 3;
     /// <summary>The picture of the face ends before the ears.</summary>
-    const float ear = -0.014f;
+    const float ear = -0.0095f;
     /// <summary>Where it begins, before the neck.</summary>
     const float chin = -0.045f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
+
+    /// <summary>It shows the face from the front and is laid around the cheeks: there it counts how far one goes to the
+    /// ear.</summary>
+    public Vector2 FaceUv(Vector p)
+    {
+        float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
+            aside = Footballer.Ramp(0, 0.03f, back) * (1 / wide - 1);
+        return FacePatch.Uv(p.X * (1 + aside) + MathF.Sign(p.X) * around, p.Y);
+    }
 
     public Head(Skeleton rig, string[] line)
     {
         this.rig = rig;
         Name = line[0];
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
-        float wide = N(1), jaw = N(2);
+        float jaw = N(2);
+        wide = N(1);
         tag = line.Length > Traits.End ? line[Traits.End] : line is [_, _, _, _, _, _, "woman" or "boy", ..] ? line[6] : "";
         Traits traits = Traits.Of(line);
-        skull = Skull(wide, jaw, traits.Chin);
-        face = Features(skull, wide, N(3), N(4), traits);
+        skull = Skull(jaw, traits.Chin);
+        ears = Ears();
+        face = Features(N(3), N(4), traits);
         (nape, forehead) = Edges(line[5]);
         forehead += traits.Forehead;
-        Solid? cut = Cut(line[5], skull, wide);
+        Solid? cut = Cut(line[5]);
         hair = cut ?? (_ => 1);
         HasHair = cut != null;
         both = HasHair ? Join(0.004f, face, hair) : face;
@@ -45,14 +57,14 @@ sealed class Head
 
     static Solid Pair(Solid left) => Both(left, 0.006f);
 
-    static Solid Skull(float wide, float jaw, float chin) => Join(0.035f,
+    Solid Skull(float jaw, float chin) => Join(0.035f,
         Egg(new(0, 1.694f, 0.006f), new(0.0755f * wide, 0.087f, 0.093f)),
         Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide * (0.2f + 0.8f * jaw), 0.082f, 0.071f)),
         Egg(new(0, 1.589f - 0.5f * chin, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
         Ball(new(0, 1.568f - chin, -0.068f), 0.0162f * jaw));
 
     /// <summary>Brows, cheeks, nose, eyes, lips, ears and neck.</summary>
-    static Solid Features(Solid skull, float wide, float nose, float brow, in Traits traits)
+    Solid Features(float nose, float brow, in Traits traits)
     {
         float eye = 0.031f * wide * traits.Apart, tip = 1.636f - Traits.Longer(nose);
         Solid cheeks = Pair(Egg(new(0.043f * wide, 1.64f, -0.057f), new(0.021f, 0.02f, 0.0215f)));
@@ -65,11 +77,11 @@ sealed class Head
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f * traits.Mouth, 0.0065f * traits.Lips, 0.0105f)),
             Egg(new(0, 1.5945f, -0.085f), new(0.02f * traits.Mouth, 0.007f * traits.Lips, 0.011f)));
         return Join(0.008f, front,
-            Ears(wide),
+            ears,
             Limb(new(0, 1.6f, 0.01f), 0.05f, new(0, 1.535f, 0.0155f), 0.0505f));
     }
 
-    static Solid Ears(float wide)
+    Solid Ears()
     {
         Quaternion turn =
             Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12);
@@ -91,7 +103,7 @@ sealed class Head
     };
 
     /// <summary>Null: bald.</summary>
-    Solid? Cut(string style, Solid skull, float wide)
+    Solid? Cut(string style)
     {
         return style switch
         {
@@ -164,7 +176,8 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = SkinSurface(0.0042f)
-            .Split(p => p.Z - ear).Sort(p => IsCovered(p) || p.Y < 1.542f && p.Z > chin ? -1 : p.Z < ear ? facePart : skinPart);
+            .Split(p => p.Z - ear).Split(p => Roots(p) - 1).Sort(p => IsCovered(p) || p.Y < 1.542f && p.Z > chin ? -1
+                : p.Z < ear ? facePart : Roots(p) < 1 ? rootsPart : skinPart);
         Surface locks = HairSurface(0.005f);
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
         bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;
@@ -193,18 +206,17 @@ sealed class Head
         }
     }
 
-    /// <summary>Hair lies from the crown outward.</summary>
-    static Vector2 Strand(Vector p)
-    {
-        const float crown = 0.02f, high = 1.8f, length = 0.25f;
-        return FacePicture.Strand(MathF.Atan2(MathF.Abs(p.X), crown - p.Z) / MathF.PI, (high - p.Y) / length);
-    }
+    /// <summary>Hair lies from the crown outward: where a point is around it, 0 on the forehead and 1 behind, and how far
+    /// down.</summary>
+    static float Round(Vector p) => MathF.Atan2(MathF.Abs(p.X), 0.02f - p.Z) / MathF.PI;
+    static float Down(Vector p) => (1.8f - p.Y) / 0.25f;
 
-    /// <summary>On the sides and in the neck the barber cuts it shorter and shorter. Nothing grows on ears.</summary>
-    Vector2 Fade(Vector p)
+    /// <summary>On the sides and in the neck the barber cuts it shorter and shorter: 0 where the long hair ends, 1 where only
+    /// skin is left. Nothing grows on ears.</summary>
+    float Roots(Vector p)
     {
-        const float length = 0.028f, onSkull = 0.003f;
-        return FacePicture.Fade(HasHair && skull(p) < onSkull ? hair(p) / length : 1);
+        const float length = 0.032f, hidden = 0.011f, onEar = 0.002f;
+        return HasHair && ears(p) > onEar ? (HairLine(p) + hidden) / length : 1;
     }
 
     Mesh Make(Surface surface)
@@ -218,18 +230,17 @@ sealed class Head
             Vector p = surface.Points[corner];
             points.Add(p);
             normals.Add(smooth[corner]);
-            uvs.Add(region == facePart ? FacePatch.Uv(p.X, p.Y) : region == hairPart ? Strand(p) : Fade(p));
+            uvs.Add(region == facePart ? FaceUv(p) : region == hairPart ? FacePicture.Strand(Round(p), Down(p))
+                : FacePicture.Fade(Round(p), region == rootsPart ? Roots(p) : 1));
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
             // The jaw keeps the light off the throat.
-            float under = MathF.Max(Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f,
+            float under = MathF.Max(Footballer.Ramp(1.595f, 1.525f, p.Y) * 0.35f,
                 Footballer.Ramp(1.6f, 1.575f, p.Y) * Footballer.Ramp(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
-            // A beard thins out towards the neck, but meets the hair before the ear.
-            float bare = region != facePart ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
             // Skin is seen through hair that is cut so short.
-            if (region == hairPart)
-                bare = Footballer.Ramp(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.Ramp(0.035f, 0, -HairLine(p)));
+            float bare = region != hairPart ? 0
+                : Footballer.Ramp(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.Ramp(0.035f, 0, -HairLine(p)));
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, bare, 1));
         });
         Footballer.Frame(points, normals, uvs, tints);

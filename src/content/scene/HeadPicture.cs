@@ -57,7 +57,7 @@ static class HeadPicture
             All(at + new Vector3(0, 0, near)) - All(at - new Vector3(0, 0, near)));
         float lit = 0.62f + 0.45f * Math.Max(0, Vector3.Dot(Vector3.Normalize(slope), light));
         if (hair(at) < skin(at)) return new(lit, 1, lit, 1);
-        Vector2 uv = Head.FacePatch.Uv(at.X, at.Y);
+        Vector2 uv = head.FaceUv(at);
         SKColor there = picture.GetPixel((int)(uv.X * faceSize), Math.Clamp((int)(uv.Y * faceSize), 0, faceSize - 1));
         float roots = there.Green / 255f;
         return new(lit * there.Red / 255f, 1, lit * roots, roots);
