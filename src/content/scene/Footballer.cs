@@ -76,7 +76,7 @@ sealed class Footballer
         Egg(At(Shoulder, 0, -0.15f, -0.018f), new Vector(0.038f, 0.075f, 0.037f) * broad, rig.Facing(Shoulder)),
         Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new Vector(0.037f, 0.085f, 0.034f) * broad, rig.Facing(Shoulder)));
 
-    Solid Forearm() => Join(0.025f,
+    Solid Forearm() => Join(0.004f,
         Limb(At(Elbow, 0, -0.012f, 0), 0.031f * broad, At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad),
         Limb(At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad, At(Elbow, 0, -0.245f, 0), 0.0225f));
 
@@ -382,8 +382,11 @@ sealed class Footballer
             points.Add(p + normal * before);
             normals.Add(normal);
             uvs.Add(uv(region, p));
-            // Light comes through thin cloth. The throat lies evenly in the shade of the chin.
-            tints.Add(new(hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal),
+            // Light comes through thin cloth. The throat lies evenly in the shade of the chin. A raised arm leaves most of the shade
+            // behind in which it hung.
+            float open = hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal);
+            if (cloth && sleeves(p with { X = MathF.Abs(p.X) }) < 0.01f) open = 0.6f + 0.4f * open;
+            tints.Add(new(open,
                 !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
             var (bone, weight) = Bones(p, region, cloth);
             bones.Add(bone);

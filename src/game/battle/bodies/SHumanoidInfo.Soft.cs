@@ -107,7 +107,7 @@ public sealed partial class SHumanoidInfo
 
     void CloseHand(int side)
     {
-        const float knuckles = 1.1f, joints = 1.5f, straight = 0.35f, thumb = 0.8f;
+        const float knuckles = 1.35f, joints = 1.85f, straight = 0.35f, thumb = 1.05f;
         float inward = side == 0 ? -1 : 1, fist = MathF.Max(shownGrip, 0), open = MathF.Min(shownGrip, 0) * straight;
         Bend(Soft.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
         Bend(Soft.fingertips, Vector3.UnitZ, inward * (fist * joints + open));
