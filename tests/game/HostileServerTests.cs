@@ -44,10 +44,9 @@ public sealed class HostileServerTests : FreshPlayer
     void FoundClub()
     {
         ReachFirstMatch();
-        foreach (string key in (string[])["Escape", "Down", "Down", "Down", "Down", "Enter"])
-            Tester.Press("key:" + key, held: 1, after: 39);
+        Tester.ChooseInPause("Quit");
         // The question whether he means it stands on no.
-        foreach (string key in (string[])["Left", "Enter"]) Tester.Press("key:" + key, held: 1, after: 39);
+        foreach (string key in (string[])["Left", "Enter"]) Tester.PressAndWait(key);
         Enter("Result");
         Enter("Home");
     }

@@ -43,20 +43,7 @@ public sealed class JourneyTests : FreshPlayer
     /// <summary>One after another; each opens something that takes its time.</summary>
     static void Press(params string[] keys)
     {
-        foreach (string key in keys) Tester.Press("key:" + key, held: 1, after: 39);
-    }
-
-    /// <summary>The last row of the pause. What stands above it depends on the match: as soon as there is something to see again
-    /// that is offered, too.</summary>
-    static void GiveUp()
-    {
-        Press("Escape");
-        Node list = App.Root.All<Node>()
-            .First(node => node.Name == "list" && node.ActiveInTree && node.Find<Widget>("Quit") != null);
-        int above = list.Children.Where(row => row.Find<Widget>() is { Visible: true })
-            .TakeWhile(row => row.Name != "Quit").Count();
-        for (int i = 0; i < above; i++) Press("Down");
-        Press("Enter");
+        foreach (string key in keys) Tester.PressAndWait(key);
     }
 
     /// <summary>The question whether he leaves stands on no.</summary>
@@ -78,8 +65,7 @@ public sealed class JourneyTests : FreshPlayer
         Enter("Evening");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
-        // Past the next scene and the end of the lesson.
-        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        Tester.ChooseInPause("Quit");
         MeanIt();
         Enter("Result");
         Enter("Home");
@@ -102,14 +88,14 @@ public sealed class JourneyTests : FreshPlayer
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
         // A look at the settings, beside the match.
-        Press("Escape", "Down", "Enter");
+        Tester.ChooseInPause("Settings");
         Until(() => Screen == "Settings", "The pause does not lead to the settings.");
         Press("Escape");
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
         // Given up: the whole of it has its own tests. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
-        Press("Down", "Enter");
+        Tester.ChooseInPause("Quit");
         MeanIt();
         Enter("Result");
         // Before he has read it: he may end the game here.
@@ -347,7 +333,7 @@ public sealed class JourneyTests : FreshPlayer
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             if (evening == 2)
             {
-                GiveUp();
+                Tester.ChooseInPause("Quit");
                 MeanIt();
             }
             else LeaveTheRestToThem(match);
@@ -364,7 +350,7 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
-        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
+        Tester.ChooseInPause("Quit");
         MeanIt();
         Until(() => Screen == "Academy", "The academy does not come back.");
 

@@ -42,6 +42,20 @@ static class Tester
         Ticks(after);
     }
 
+    /// <summary>A key that opens something that takes its time.</summary>
+    internal static void PressAndWait(string key) => Press("key:" + key, held: 1, after: 39);
+
+    /// <summary>Opens the pause, if it does not show, and chooses a row in it. How many stand above that depends on the match: as
+    /// soon as there is something to see again that is offered, too.</summary>
+    internal static void ChooseInPause(string row)
+    {
+        if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");
+        Widget wanted = MatchPanelView.Instance.Menu.pausePanel!.Need<Widget>("list/" + row);
+        for (int i = 0; i < 10 && !wanted.Focused; i++) PressAndWait("Down");
+        Assert.True(wanted.Focused, $"The pause does not offer {row}.");
+        PressAndWait("Enter");
+    }
+
     /// <summary>With the mouse or a finger.</summary>
     internal static void Click(Widget widget)
     {
