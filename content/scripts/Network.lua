@@ -187,7 +187,6 @@ end
 
 -- The club has been played on with elsewhere.
 local function TakeNewer(club)
-    if not Club.IsWhole(club) then return end
     Club.KeepBefore(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
@@ -318,7 +317,6 @@ function Network.OnReRequestLoginMsg()
     local copy, damaged = Club.now, false
     if not copy then copy, damaged = Club.Copy() end
     local function Take(club)
-        if not Club.IsWhole(club) then club = nil end
         if copy and (not club or copy.rev > club.rev) then club = copy end
         if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
         Club.now = club
@@ -339,7 +337,8 @@ end
 
 function Network.SaveClub(club)
     KeepClub(club)
-    Network.Ask(MessageId.SaveClub, { rev = club.rev, club = club }, function(answer)
+    if not Network.IsOnline() then return end
+    Network.Ask(MessageId.SaveClub, { rev = club.rev, club = Said.Sealed(club) }, function(answer)
         if answer.club and answer.club.rev > Club.now.rev then TakeNewer(answer.club) end
     end)
 end
@@ -362,10 +361,7 @@ local handlers = {
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
     [MessageId.Match] = function(answer) Friendly.Called(answer) end,
-    -- Both have loaded it.
-    [MessageId.KickOff] = function()
-        if MatchModule.IsOnline() or not Main():IsMatchStart() then Matches.Ready() end
-    end,
+    [MessageId.KickOff] = function() Friendly.KickOff() end,
     [MessageId.Result] = function(answer) Friendly.Booked(answer) end,
 }
 
@@ -382,13 +378,12 @@ function Network.OnSocket(id, buffer)
         return
     elseif id == NetworkManager.Failed or id == NetworkManager.Ended then return Lost()
     end
-    local call = asked[id]
-    -- Not all that comes is for scripts, or a text.
-    if not call and not handlers[id] then return end
-    -- The number has been read already.
-    local answer = cjson.decode(buffer:ReadString())
+    local call = asked[id] or handlers[id]
+    -- Not all that comes is for scripts, or a text. The number has been read already.
+    local answer = call and Said.Of(id, buffer:ReadString())
+    if not answer then return end
     asked[id] = nil
-    if call then call(answer) elseif handlers[id] then handlers[id](answer) end
+    call(answer)
 end
 
 function Network.OnCSSyncTime()

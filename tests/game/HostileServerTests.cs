@@ -51,30 +51,64 @@ public sealed class HostileServerTests : FreshPlayer
         Enter("Home");
     }
 
-    /// <summary>47 bytes once took the place of the whole club, and later one without a season, with which nobody could play on.
-    /// With the highest number no other server ever took it.</summary>
-    [Theory, InlineData("men", "[]"), InlineData("season", "{}"), InlineData("rev", "2147483647")]
-    public async Task WhatIsNoClubDoesNotTakeItsPlace(string what, string lie)
+    /// <summary>47 bytes once took the place of the whole club, later one without a season, and one with so high a number that no
+    /// other server ever took it. What he has not saved himself is none of his, however much it looks like it.</summary>
+    [Fact]
+    public async Task NobodyElseWritesHisClub()
     {
         await Serve();
         FoundClub();
-        JsonNode club = JsonNode.Parse(File.ReadAllText(Club))!;
-        (club["name"], club["rev"], club[what]) = ("Gone", 900000000, JsonNode.Parse(lie));
-        using (SqliteConnection data = new("Data Source=" + Path.Combine(folder, "server.db")))
+        JsonNode kept = JsonNode.Parse(Stored("SELECT data FROM club"))!;
+        string own = (string)kept["text"]!, forged = own.Replace("\"rev\":", "\"rev\":9");
+        Assert.Contains("\"season\":", own);
+        Assert.NotEqual(own, forged);
+        kept["text"] = forged;
+        foreach (string lie in (string[])[kept.ToJsonString(), forged, "5"])
         {
-            data.Open();
-            using SqliteCommand change = data.CreateCommand();
-            change.CommandText = "UPDATE club SET rev = $rev, data = $data";
-            change.Parameters.AddWithValue("$rev", (int)club["rev"]!);
-            change.Parameters.AddWithValue("$data", club.ToJsonString());
-            Assert.Equal(1, change.ExecuteNonQuery());
-        }
-        for (int i = 0; i < 2; i++)
-        {
+            Stored("UPDATE club SET rev = 2147483647, data = $data RETURNING data", lie);
             Util.CallMethod("Club", "Save");
             Ticks(600);
+            Assert.DoesNotContain("\"rev\":9", File.ReadAllText(Club));
         }
-        Assert.DoesNotContain("Gone", File.ReadAllText(Club));
+        Assert.False(File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")));
+
+        // But his own, saved elsewhere meanwhile, takes the place of an older one.
+        string newer = own.Replace("\"rev\":", "\"rev\":1");
+        (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
+        Stored("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
+        Util.CallMethod("Club", "Save");
+        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "It is not taken.");
+    }
+
+    string Stored(string command, string data = "")
+    {
+        using SqliteConnection stored = new("Data Source=" + Path.Combine(folder, "server.db") + ";Pooling=False");
+        stored.Open();
+        using SqliteCommand ask = stored.CreateCommand();
+        ask.CommandText = command;
+        ask.Parameters.AddWithValue("$data", data);
+        return (string)ask.ExecuteScalar()!;
+    }
+
+    /// <summary>It told of thousands of matches that he had missed. With all those rivals in it his club was too large for every
+    /// other server.</summary>
+    [Fact]
+    public async Task NobodyFillsHisClubWithRivals()
+    {
+        await Serve();
+        FoundClub();
+        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        for (int rival = 1; rival <= 300; rival++)
+        {
+            byte[] result = ServerMessage.Of(MessageId.Result, new JsonObject
+            {
+                ["goals"] = new JsonArray(1, 0), ["winner"] = 0, ["counts"] = true, ["kind"] = 1, ["why"] = "", ["side"] = 0,
+                ["seed"] = rival, ["rival"] = new JsonObject { ["user"] = rival, ["name"] = "Eve", ["crest"] = 1 },
+            });
+            line.AddEvent(MessageId.Result, new(result[2..]));
+        }
+        Until(() => JsonNode.Parse(File.ReadAllText(Club))!["counted"]?.GetValue<double>() == 300, "He does not hear of them.");
+        Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
     /// <summary>Whoever founded a new one once wrote over what was left of it.</summary>

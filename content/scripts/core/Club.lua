@@ -125,13 +125,10 @@ function Club.Copy()
     return nil, lines ~= nil
 end
 
-local function IsMan(man)
-    return type(man) == "table" and type(man.id) == "number" and type(man.name) == "string" and type(man.role) == "number"
-        and type(man.a) == "table" and #man.a == 8 and type(man.tech) == "table"
-end
-
--- It has a table and a side, without which no match can begin. Asked of a copy: a side is put right while it is looked at.
-local function CanPlay(club)
+-- What is read need not be a club: that has a table and a side, without which no match can begin. A copy is asked, for a side is
+-- put right while it is looked at.
+function Club.IsWhole(club)
+    if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local own = Club.now
     Club.now = cjson.decode(cjson.encode(club))
     local can = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
@@ -139,31 +136,9 @@ local function CanPlay(club)
     return can
 end
 
--- Nobody saves more often, and a server takes no higher number.
-local mostSaves = 1e9
-
--- What is read or sent need not be a club.
-function Club.IsWhole(club)
-    if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" or type(club.name) ~= "string"
-        or type(club.men) ~= "table" or #club.men < Club.Fewest or type(club.eleven) ~= "table"
-        or type(club.eleven.men) ~= "table" or type(club.season) ~= "table" then return false end
-    for _, man in ipairs(club.men) do
-        if not IsMan(man) then return false end
-    end
-    return club.rev >= 0 and club.rev <= mostSaves and CanPlay(club)
-end
-
--- Another one takes its place: it can still be found beside it. There it stays for a month, or a server that sends two would wipe
--- it out.
-local month = 30 * 86400
-
+-- Another one takes its place: it can still be found beside it.
 function Club.KeepBefore(club)
-    local name, now = copy .. "-before", os.time()
-    local read, kept = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(name))) end)
-    if read and kept.left and math.abs(now - kept.left) < month then return end
-    club.left = now
-    pcall(TeamdataFileMgr.WriteOnFile, name, { cjson.encode(club) })
-    club.left = nil
+    pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
 end
 
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.

@@ -70,6 +70,11 @@ function Friendly.Called(answer)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)
 end
 
+-- Both have loaded it.
+function Friendly.KickOff()
+    if call and not call.over and MatchModule.IsOnline() then Matches.Ready() end
+end
+
 -- Gives back the own side and the other one.
 function Friendly.Teams()
     MatchModule.Kind = "friend"
@@ -92,10 +97,29 @@ local function Goals(answer, side, own, other)
     return won, lost
 end
 
+-- Nobody has more friends on one server.
+local mostRivals = 100
+
+-- Makes room for another one: whom he has met least is forgotten. Else a server could tell of thousands, until no other one would
+-- keep so large a club.
+local function Forget(records)
+    local count, least, fewest = 0, nil, math.huge
+    for rival, record in pairs(records) do
+        local matches = record[1] + record[2] + record[3]
+        count = count + 1
+        if matches < fewest then least, fewest = rival, matches end
+    end
+    if count >= mostRivals then records[least] = nil end
+end
+
 -- Wins, draws and defeats against a friend. A match counts once, even if the server tells of it again.
 local function Count(answer, side, rival, seed)
     if Club.now.counted == seed then return false end
-    local record = Club.now.friends[tostring(rival)] or { 0, 0, 0 }
+    local record = Club.now.friends[tostring(rival)]
+    if not record then
+        Forget(Club.now.friends)
+        record = { 0, 0, 0 }
+    end
     local place = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
     record[place] = record[place] + 1
     Club.now.friends[tostring(rival)], Club.now.counted = record, seed

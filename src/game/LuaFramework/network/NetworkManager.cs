@@ -92,6 +92,8 @@ public sealed class NetworkManager : Manager
         ConnectedAgain = TcpSocketClient.ConnectedAgain;
 
     public bool IsConnected() => Line.IsConnected();
+    /// <summary>Stands beside what the player has kept on a server: nobody else can make it.</summary>
+    public string Seal(string text) => ServerTrust.Seal(text);
     /// <summary>Why a line has failed: the server is not the one from last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
 

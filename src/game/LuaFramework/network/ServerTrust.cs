@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using System.Text;
 using Server;
 
 namespace LuaFramework;
@@ -91,10 +92,18 @@ public static class ServerTrust
     /// <summary>What the player shows to the server with this key; it cannot show it to another one.</summary>
     public static string SecretFor(string server)
     {
-        string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
-        if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
         // Letters that were typed are no key yet: who has not met this server shows it nothing.
         byte[] key = server is [expected, ..] ? [] : Convert.FromHexString(server);
-        return Convert.ToHexString(SHA256.HashData([.. Convert.FromHexString(secret), .. key]));
+        return Convert.ToHexString(SHA256.HashData([.. Secret(), .. key]));
+    }
+
+    /// <summary>Proves to this player that he has written a text himself, whoever has kept it since.</summary>
+    public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(Secret(), Encoding.UTF8.GetBytes(text)));
+
+    static byte[] Secret()
+    {
+        string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
+        if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        return Convert.FromHexString(secret);
     }
 }

@@ -1,0 +1,86 @@
+-- What a server may say to the scripts. Anybody can run one, so each message is looked at here, once, before somebody hears it:
+-- whoever reads it then finds what stands here, and of that kind.
+local Said = {}
+
+local function Whole(least, most)
+    return function(value) return type(value) == "number" and value % 1 == 0 and value >= least and value <= most end
+end
+local function Text(most)
+    return function(value) return type(value) == "string" and #value <= most end
+end
+local function Yes(value) return type(value) == "boolean" end
+local function Perhaps(kind)
+    return function(value) return value == nil or kind(value) end
+end
+local function List(kind, fewest, most)
+    return function(value)
+        if type(value) ~= "table" or #value < fewest or #value > most then return false end
+        for _, one in ipairs(value) do
+            if not kind(one) then return false end
+        end
+        return true
+    end
+end
+local function Fields(kinds)
+    return function(value)
+        if type(value) ~= "table" then return false end
+        for name, kind in pairs(kinds) do
+            if not kind(value[name]) then return false end
+        end
+        return true
+    end
+end
+
+local user, side, seed, name = Whole(1, 2 ^ 31), Whole(0, 1), Whole(1, 2 ^ 32), Text(160)
+local crest = Whole(0, 99)
+local person = Fields { user = user, name = name, crest = crest }
+local friend = Fields { user = user, name = name, crest = crest, code = Text(6), here = Yes }
+local ticket = Fields { code = Text(6), ticket = Text(64), key = Text(8), port = Whole(1, 65535) }
+local result = Fields {
+    goals = List(Whole(0, 99), 2, 2), winner = Whole(-1, 1), counts = Yes, kind = Whole(0, 3), why = Text(40),
+}
+-- Of a match that was played to its end without the player.
+local missed = Fields { rival = person, side = side, seed = seed }
+
+-- The club on a server carries the player's own seal, which nobody else can make: what comes back from there is what he has saved
+-- himself, or nothing.
+function Said.Sealed(club)
+    local text = cjson.encode(club)
+    return { name = club.name, crest = club.crest, text = text, seal = LuaHelper.GetNetManager():Seal(text) }
+end
+
+local function Open(answer)
+    local kept = answer.club
+    answer.club = nil
+    if type(kept) == "table" and type(kept.text) == "string" and kept.seal == LuaHelper.GetNetManager():Seal(kept.text) then
+        local club = cjson.decode(kept.text)
+        answer.club = Club.IsWhole(club) and club or nil
+    end
+    return true
+end
+
+local messages = {
+    [MessageId.Ticket] = function(answer) return type(answer.error) == "string" or ticket(answer) end,
+    [MessageId.Entered] = Fields { user = user, match = Perhaps(user) },
+    [MessageId.Time] = Fields { s = Text(40), c = Text(40) },
+    [MessageId.LoadClub] = Open, [MessageId.SaveClub] = Open,
+    [MessageId.Friends] = Fields { code = Text(6), friends = List(friend, 0, 100), asks = List(friend, 0, 100) },
+    [MessageId.AddFriend] = Fields { ok = Yes, asks = Yes, refused = Yes },
+    [MessageId.Invite] = person,
+    [MessageId.Answer] = Fields { user = user, yes = Yes },
+    [MessageId.Match] = Fields {
+        match = user, side = side, seed = seed, define = Whole(1, 2 ^ 31), lineups = List(Text(2 ^ 15), 2, 2), auto = Yes,
+        own = Yes, rival = person, back = Yes,
+    },
+    [MessageId.Result] = function(answer) return result(answer) and (not answer.rival or missed(answer)) end,
+}
+
+-- Nothing: that makes no sense, and nobody hears it.
+function Said.Of(id, text)
+    local read, answer = pcall(cjson.decode, text)
+    local kind = messages[id]
+    if read and type(answer) == "table" and (not kind or kind(answer)) then return answer end
+    print("The server's message " .. id .. " makes no sense.")
+end
+
+return Said
