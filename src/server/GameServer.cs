@@ -20,7 +20,7 @@ public sealed class GameServer : IAsyncDisposable
     readonly MatchLink link;
     readonly Lobby lobby;
     readonly WebApplication web;
-    readonly ConcurrentDictionary<IPAddress, int> lines = new();
+    readonly ConcurrentDictionary<House, int> lines = new();
     readonly Allowance newcomers, requests;
     readonly Journal journal;
     /// <summary>Made when the first one needs it: it takes a moment.</summary>
@@ -71,7 +71,7 @@ public sealed class GameServer : IAsyncDisposable
         journal = new(options);
         Port = port;
         // The port first: whoever has it has the file, too.
-        link = new MatchLink(options, port);
+        link = new MatchLink(options, port) { Journal = journal };
         try { store = Store.Open(options.DataFile, options.Log, options.BeginsAnew); }
         catch
         {
@@ -165,7 +165,7 @@ public sealed class GameServer : IAsyncDisposable
                 if (first == tls) await next(context);
                 else if (first == 'G') await inside!(context);
                 // What strangers on the way could read stays inside this computer.
-                else if (first >= 0 && context.HouseOf() is { } house && IPAddress.IsLoopback(house)) await inside!(context);
+                else if (first >= 0 && House.Of(context).IsHere) await inside!(context);
             }
             finally { Leave(context); }
         });
@@ -205,7 +205,7 @@ public sealed class GameServer : IAsyncDisposable
 
     bool Enter(ConnectionContext context)
     {
-        if (context.HouseOf() is not { } house) return false;
+        House house = House.Of(context);
         if (!newcomers.Take(house))
         {
             journal.Refuse(house, "who comes too often.");
@@ -220,7 +220,7 @@ public sealed class GameServer : IAsyncDisposable
 
     void Leave(ConnectionContext context)
     {
-        IPAddress house = context.HouseOf()!;
+        House house = House.Of(context);
         Interlocked.Decrement(ref connections);
         if (lines.AddOrUpdate(house, 0, (_, count) => count - 1) <= 0) lines.TryRemove(KeyValuePair.Create(house, 0));
     }

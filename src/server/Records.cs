@@ -1,4 +1,3 @@
-using System.Net;
 using System.Text.Json;
 using Microsoft.AspNetCore.Http;
 
@@ -10,25 +9,25 @@ sealed class Records(ServerOptions options)
 {
     /// <summary>Where games knock with them.</summary>
     public const string Path = "/logstores/";
-    /// <summary>From then on the file is full.</summary>
+    /// <summary>Then a new file begins, and the one before is kept beside it.</summary>
     const long most = 64 << 20;
 
     readonly Allowance each = new(60, 60);
     readonly Lock gate = new();
 
     /// <summary>False: none are taken here.</summary>
-    public bool Take(HttpRequest request, IPAddress? from)
+    public bool Take(HttpRequest request, House from)
     {
         if (options.Records is not { } file) return false;
-        if (!each.Take(Callers.HouseOf(from ?? IPAddress.None))) return true;
+        if (!each.Take(from)) return true;
         Dictionary<string, string> record = new() { ["time"] = DateTime.UtcNow.ToString("s") };
         foreach (var (name, value) in request.Query) record.TryAdd(name, value.ToString());
         try
         {
             lock (gate)
             {
-                FileInfo known = new(file);
-                if (!known.Exists || known.Length < most) File.AppendAllText(file, JsonSerializer.Serialize(record) + "\n");
+                if (new FileInfo(file) is { Exists: true, Length: > most }) File.Move(file, file + ".before", true);
+                File.AppendAllText(file, JsonSerializer.Serialize(record) + "\n");
             }
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)

@@ -33,7 +33,7 @@ public sealed record ServerOptions
 
     /// <summary>Plays a match again when the two do not agree, or when one of them is gone. Null, or no answer: then only what
     /// both say is certain.</summary>
-    public Func<MatchDispute, MatchVerdict?>? Judge { get; init; }
+    public Func<MatchDispute, Task<MatchVerdict?>>? Judge { get; init; }
 
     /// <summary>Faults.</summary>
     public Action<string> Log { get; init; } = static _ => { };

@@ -16,7 +16,7 @@ sealed class WebFiles(ServerOptions options)
         string path = context.Request.Path.Value ?? "";
         if (!HttpMethods.IsGet(context.Request.Method)) context.Response.StatusCode = StatusCodes.Status405MethodNotAllowed;
         else if (path.StartsWith(Records.Path, StringComparison.Ordinal)
-            && records.Take(context.Request, context.Connection.RemoteIpAddress)) context.Response.ContentLength = 0;
+            && records.Take(context.Request, new(context.Connection.RemoteIpAddress))) context.Response.ContentLength = 0;
         else if (FindFile(path) is { } file) await context.Response.SendFileAsync(file);
         else if (options.Texts.TryGetValue(path.TrimStart('/'), out string? text))
         {

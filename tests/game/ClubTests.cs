@@ -89,8 +89,10 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (int i = 0; i < pieces; i += 50) record.AsSpan(6 + 12 * i, 12).Fill(255);
         Server.MatchDispute dispute = new(5, oneMinute, [own, own], [true, true], [record], step);
 
-        using MatchJudge judge = new();
-        Server.MatchVerdict verdict = judge.Judge(dispute)!;
+        string installed = GameContent.Instance.Folder;
+        // Under another name they are read anew.
+        using MatchJudge judge = new(filesOf: content => content == "update" ? Path.Combine(installed, ".") : null);
+        Server.MatchVerdict verdict = Ask(dispute)!;
         Assert.NotNull(verdict.Goals);
         // As the second player's machine has it.
         MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
@@ -102,14 +104,16 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
         Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
         // The two may have an update that only lies here.
-        string installed = GameContent.Instance.Folder;
-        Assert.Equal(verdict.Sums, judge.Judge(dispute, Path.Combine(installed, "."))!.Sums);
-        GameContent.Use(installed);
+        Assert.Equal(verdict.Sums, Ask(dispute with { Content = "update" })!.Sums);
+        dispute = dispute with { Content = "update" };
         // A side that no game would have taken is no reason to play.
-        Assert.Null(judge.Judge(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
+        Assert.Null(Ask(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
         // A record that stops in the middle leads to no result.
         BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
-        Assert.Null(judge.Judge(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
+        Assert.Null(Ask(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
+        GameContent.Use(installed);
+
+        Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
     }
 
     /// <summary>A lesson may ask for them: they play in the person's place.</summary>

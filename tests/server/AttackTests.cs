@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Collections.Concurrent;
 using System.IO.Pipelines;
 using System.Net;
 using System.Text.Json;
@@ -142,7 +143,7 @@ public sealed class AttackTests : IAsyncLifetime
     [Fact]
     public async Task WhoSaysTwiceThatAMatchHasEndedLosesIt()
     {
-        await Restart(Options with { ShortestMatch = 1, Judge = static _ => new(null, null) });
+        await Restart(Options with { ShortestMatch = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new(null, null)) });
         using Guest eve = Guest.New(server), ben = Guest.New(server);
         KickOff(eve, ben);
         Play(1.5, eve, ben);
@@ -155,6 +156,40 @@ public sealed class AttackTests : IAsyncLifetime
             ben.Check();
         }
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
+    }
+
+    /// <summary>He said 9-0 so shortly before the end that the other one's true result came while the match was played again. It
+    /// was thrown away with his, and no match counted that he was losing.</summary>
+    [Fact]
+    public async Task WhatIsSaidWhileTheJudgeLooksCounts()
+    {
+        ConcurrentQueue<TaskCompletionSource<MatchVerdict?>> asked = new();
+        await Restart(Options with
+        {
+            ShortestMatch = 1,
+            Judge = _ =>
+            {
+                TaskCompletionSource<MatchVerdict?> question = new();
+                asked.Enqueue(question);
+                return question.Task;
+            },
+        });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1.5, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        // The other one's line is silent for a moment.
+        Play(4.5, eve);
+        ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
+        ben.Check();
+        Assert.True(asked.TryDequeue(out var first));
+        first.SetResult(new(null, null));
+        Play(4.5, ben);
+        Assert.True(asked.TryDequeue(out var second));
+        second.SetResult(new([0, 1], null));
+        Assert.Equal((true, 1), Outcome(ben.Wait(MessageId.Result)));
+
+        static (bool, int) Outcome(JsonElement result) => (result.Yes("counts"), result.Int("winner", -1, 1));
     }
 
     /// <summary>Whoever was losing told wrong sums twice, and the match did not count.</summary>
@@ -472,20 +507,29 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(eve.Code, server.ThrowOut(eve.Code)?.Code);
     }
 
-    /// <summary>After each no the same question came again, seventeen times a second.</summary>
+    /// <summary>After each no the same question came again, seventeen times a second; later from two who took turns.</summary>
     [Fact]
     public void WhoHasSaidNoIsLeftAlone()
     {
-        using Guest eve = Guest.New(server), ann = Guest.New(server);
+        using Guest eve = Guest.New(server), twin = Guest.New(server), ann = Guest.New(server);
         eve.Befriend(ann);
-        eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
-        ann.Wait(MessageId.Invite);
-        ann.Send(MessageId.Answer, new() { ["user"] = eve.User, ["yes"] = false });
-        eve.Wait(MessageId.Answer);
-        eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
-        eve.Wait(MessageId.Answer);
+        twin.Befriend(ann);
+        foreach (Guest one in new[] { eve, twin })
+        {
+            Ask(one);
+            ann.Wait(MessageId.Invite);
+            ann.Send(MessageId.Answer, new() { ["user"] = one.User, ["yes"] = false });
+            one.Wait(MessageId.Answer);
+        }
+        foreach (Guest one in new[] { eve, twin })
+        {
+            Ask(one);
+            one.Wait(MessageId.Answer);
+        }
         ann.Check();
         Assert.False(ann.HasHeard(MessageId.Invite));
+
+        void Ask(Guest one) => one.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
     /// <summary>Strangers who knew her code took all places of those who ask, and after her no at once again.</summary>
@@ -500,16 +544,37 @@ public sealed class AttackTests : IAsyncLifetime
         // She may change her mind.
         Assert.True(Ask(ann, eve).Yes("ok"));
         Assert.True(Ask(eve, ann).Yes("ok"));
+    }
 
-        static JsonElement Ask(Guest one, Guest other)
+    /// <summary>Each no made room for another stranger, who was new here every time.</summary>
+    [Fact]
+    public async Task WhoCameToFillTheRoomMakesItForWhoWasHere()
+    {
+        await Restart(Options with { ConnectionsAnAddress = 100 });
+        using Guest ann = Guest.New(server), friend = Guest.New(server);
+        for (int i = 0; i < 30; i++)
         {
-            one.Send(MessageId.AddFriend, new() { ["code"] = other.Code });
-            return one.Wait(MessageId.AddFriend);
+            using Guest stranger = Guest.New(server);
+            Assert.Equal(i < 20, Ask(stranger, ann).Yes("ok"));
         }
+        Assert.True(Ask(friend, ann).Yes("ok"));
+        ann.Send(MessageId.Friends, []);
+        ann.Check();
+        ann.Forget(MessageId.Friends);
+        ann.Send(MessageId.Friends, []);
+        Assert.Contains(ann.Wait(MessageId.Friends).GetProperty("asks").EnumerateArray(),
+            one => one.Int("user", 1, int.MaxValue) == friend.User);
+    }
+
+    static JsonElement Ask(Guest one, Guest other)
+    {
+        one.Send(MessageId.AddFriend, new() { ["code"] = other.Code });
+        return one.Wait(MessageId.AddFriend);
     }
 
     /// <summary>A provider gives one house up to 65,536 nets: each of them had its own sixteen lines.</summary>
-    [Fact]
-    public void AHouseIsAHouseWithAllItsNets() =>
-        Assert.Equal(Callers.HouseOf(IPAddress.Parse("2001:db8:1:1::1")), Callers.HouseOf(IPAddress.Parse("2001:db8:1:ff02::9")));
+    [Theory, InlineData("2001:db8:1:1::1", "2001:db8:1:ff02::9", true), InlineData("2001:db8:1::1", "2001:db8:2::1", false),
+        InlineData("::ffff:10.1.2.3", "10.1.2.3", true), InlineData("::ffff:10.1.2.3", "::ffff:10.1.2.4", false)]
+    public void AHouseIsAHouseWithAllItsNets(string one, string other, bool same) =>
+        Assert.Equal(same, new House(IPAddress.Parse(one)) == new House(IPAddress.Parse(other)));
 }

@@ -286,7 +286,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void NoMatchWaitsForTheEndOfAnother()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchLink link = new(Options, 0) { Store = store };
+        using MatchLink link = new(Options, 0) { Store = store, Journal = new(Options) };
         using CountdownEvent heard = new(2);
         using ManualResetEventSlim disk = new();
         link.Ended = _ =>
@@ -309,7 +309,7 @@ public sealed class ServerTests : IAsyncLifetime
     public void WhoIsBackAlreadyKeepsHisWay()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchLink link = new(Options, 0) { Store = store };
+        using MatchLink link = new(Options, 0) { Store = store, Journal = new(Options) };
         Player[] both = [.. new[] { 1, 2 }.Select(id =>
             new Player(new(id, "", "", 0))
             {

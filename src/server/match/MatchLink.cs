@@ -42,6 +42,9 @@ sealed class MatchLink : IDisposable
     public int Port { get; }
     public ServerOptions Options => options;
     public Store Store { get; set; } = null!;
+    public required Journal Journal { get; init; }
+    /// <summary>Matches are played again to see who is right: from one house four at once, then one a minute.</summary>
+    public Allowance Quarrels { get; } = new(4, 4);
     public Action<RunningMatch>? Ended { get; set; }
     public int Count
     {

@@ -299,7 +299,8 @@ sealed partial class RunningMatch
     /// <summary>His machine has told twice what is not so.</summary>
     void Lose(int side)
     {
-        link.Options.News($"Match {Id} is lost for {Sides[side].Player}: what his game tells of it is not so.");
+        link.Journal.Say(Sides[side].Player.House,
+            $"Match {Id} is lost for {Sides[side].Player}: what his game tells of it is not so.");
         GiveUp(side, "differs");
     }
 
@@ -307,10 +308,10 @@ sealed partial class RunningMatch
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
         if (isJudged || togetherSince != 0) return;
-        link.Options.Log($"match {Id}, {what}");
+        Warn(what);
         if (differed)
         {
-            Judge(step, verdict =>
+            Judge(step, (verdict, _) =>
             {
                 bool[] wrong = [.. Sides.Select((_, i) =>
                     verdict?.Sums != null && sums != null && !sums[i].AsSpan().SequenceEqual(verdict.Sums))];

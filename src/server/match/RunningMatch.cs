@@ -232,29 +232,37 @@ sealed partial class RunningMatch
         long waited = MatchLink.Now - resultSince;
         if (second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
         if (second.Goals?.AsSpan().SequenceEqual(first.Goals) == true) Close(first.Goals!, true);
-        else Judge(-1, verdict =>
+        else Judge(-1, (verdict, said) =>
         {
             if (verdict == null) BelieveThem(first, second);
             else if (verdict.Goals != null) Close(verdict.Goals, true);
-            else
-            {
-                // It is not over at all. He may say so again, when it is.
-                link.Options.News($"Match {Id}: {first.Player} says that it has ended, and it has not.");
-                first.Goals = second.Goals = null;
-                resultSince = 0;
-                if (++first.FalseEnds > 1) Lose(Sides[0] == first ? 0 : 1);
-            }
+            else StillPlays(said);
         });
+    }
+
+    /// <summary>These have said that it is over, and it was not. What somebody has said since then still counts.</summary>
+    void StillPlays(MatchSide[] liars)
+    {
+        foreach (MatchSide liar in liars)
+        {
+            link.Journal.Say(liar.Player.House, $"Match {Id}: {liar.Player} says that it has ended, and it has not.");
+            liar.Goals = null;
+            liar.FalseEnds++;
+        }
+        resultSince = Array.Exists(Sides, side => side.Goals != null) ? MatchLink.Now : 0;
+        if (Array.FindIndex(Sides, side => side.FalseEnds > 1) is >= 0 and var loser) Lose(loser);
     }
 
     /// <summary>Nobody could look. Who still plays has not ended this match, whatever the other one says.</summary>
     void BelieveThem(MatchSide first, MatchSide second)
     {
         if (second.Goals != null)
-            link.Options.Log($"match {Id}: one says {first.Goals![0]}-{first.Goals[1]}, "
-                + $"the other {second.Goals[0]}-{second.Goals[1]}");
+            Warn($"one says {first.Goals![0]}-{first.Goals[1]}, the other {second.Goals[0]}-{second.Goals[1]}");
         Close(first.Goals!, second.Goals == null && second.IsAway);
     }
+
+    /// <summary>The two disagree; for whoever runs the server.</summary>
+    void Warn(string what) => link.Journal.Warn(Sides[0].Player.House, $"match {Id}, {what}");
 
     void Close(int[] goals, bool counts)
     {
@@ -263,32 +271,36 @@ sealed partial class RunningMatch
         End(goals, counts ? "played" : "differs", Outcome(goals, winner, counts, 1, why), Outcome(goals, winner, counts, 1, why));
     }
 
-    /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself.</summary>
-    void Judge(int step, Action<MatchVerdict?> then)
+    /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself. `then` hears what came of
+    /// it, and who had said before that the match was over.</summary>
+    void Judge(int step, Action<MatchVerdict?, MatchSide[]> then)
     {
         isJudged = true;
-        MatchDispute dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
-            [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, content);
+        // Who quarrels all the time waits; the other one has come to no quarrel yet, and is not kept waiting with him.
+        TimeSpan wait = Sides.Min(side => link.Quarrels.TakeLater(side.Player.House));
         // What comes of it is written to the disk: the clock of all matches does not wait for that.
-        Task.Factory.StartNew(() =>
+        Task.Run(async () =>
         {
-            MatchVerdict? verdict = null;
-            Try(() => verdict = link.Options.Judge?.Invoke(dispute));
-            Try(() =>
+            try
             {
+                await Task.Delay(wait);
+                MatchDispute dispute;
+                MatchSide[] said;
+                lock (gate)
+                {
+                    dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
+                        [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, content);
+                    said = Array.FindAll(Sides, side => side.Goals != null);
+                }
+                MatchVerdict? verdict = link.Options.Judge is { } judge ? await judge(dispute) : null;
                 lock (gate)
                 {
                     isJudged = false;
-                    if (phase != Phase.Over) then(verdict);
+                    if (phase != Phase.Over) then(verdict, said);
                 }
-            });
-        }, TaskCreationOptions.LongRunning);
-
-        void Try(Action work)
-        {
-            try { work(); }
+            }
             catch (Exception fault) { link.Options.Log($"match {Id}: {fault}"); }
-        }
+        });
     }
 
     void CallOff(string why)

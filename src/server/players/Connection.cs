@@ -1,7 +1,6 @@
 using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
-using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
@@ -44,6 +43,7 @@ sealed class Connection
         this.journal = journal;
         words = options.MessagesAtOnce;
         this.requests = requests;
+        House = House.Of(context);
     }
 
     /// <summary>Nobody on the way reads what is said here.</summary>
@@ -51,7 +51,7 @@ sealed class Connection
     /// <summary>The number of the last message that he has seen, and of the last one that was sent.</summary>
     public ushort Seen { get; private set; }
     public ushort Sent => sent;
-    public IPAddress House => context.HouseOf() ?? IPAddress.None;
+    public House House { get; }
 
     /// <summary>Null: not signed in.</summary>
     public Player? Player { get; set; }

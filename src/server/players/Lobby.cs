@@ -39,7 +39,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (player.Connection != from) throw new InvalidDataException("He has signed in elsewhere.");
             try { Receive(player, from, id, message); }
             // A full disk is no fault of his: he keeps his line, and his own computer keeps the club.
-            catch (DbException fault) { options.Log($"{player.Account.Code}, message {id}: {fault.Message}"); }
+            catch (DbException fault) { journal.Warn(player.House, $"{player.Account.Code}, message {id}: {fault.Message}"); }
         }
         else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
         else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
@@ -58,7 +58,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             Decline(player);
             TellFriends(player);
         }
-        journal.Say(connection.House, $"{player} is gone.");
+        journal.Say(player.House, $"{player} is gone.");
         player.Match?.LineLost(player);
     }
 
@@ -70,7 +70,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             return [.. players.Values.Where(one => one.IsHere).OrderBy(one => one.Since).Select(Card)];
     }
 
-    static Visitor Card(Player one) => new(one.Account.Code, one.Account.Name, $"{one.Connection?.House}", one.Since,
+    static Visitor Card(Player one) => new(one.Account.Code, one.Account.Name, $"{one.House}", one.Since,
         one.Match is { IsOver: false } match ? $"{Array.Find(match.Sides, side => side.Player != one)?.Player}" : null);
 
     public Visitor? ThrowOut(string who)
@@ -121,7 +121,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         // Whoever is new here needs room on the disk.
         catch (DbException fault)
         {
-            options.Log($"A new player: {fault.Message}");
+            journal.Warn(from.House, $"A new player: {fault.Message}");
             answer = new() { ["error"] = "disk" };
         }
         if (answer.TryGetPropertyValue("error", out JsonNode? error)) journal.Refuse(from.House, reasons[$"{error}"]);
@@ -171,7 +171,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             player = known;
             before = player.Connection;
             from.BeginEncrypt(ticket.Key);
-            (player.Connection, player.Host, player.Content, from.Player) = (from, host, ticket.Content, player);
+            (player.Connection, player.House, player.Host, player.Content) = (from, from.House, host, ticket.Content);
+            from.Player = player;
             JsonObject answer = new() { ["user"] = player.Id };
             if (player.Match != null) answer["match"] = player.Match.Id;
             from.Send(MessageId.Entered, answer);
@@ -281,13 +282,24 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         bool isWanted = friend != null && store.Wants(friend.Id, player.Id);
         bool refused = friend != null && !isWanted && store.HasRefused(friend.Id, player.Id);
         bool found = friend != null && !refused && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id)
-            && (isWanted || store.Asking(friend.Id).Count < mostAsking);
+            && (isWanted || MayAsk(friend.Id));
         if (found) store.AddFriend(player.Id, friend!.Id);
         from.Send(MessageId.AddFriend, new() { ["ok"] = found, ["asks"] = found && !isWanted, ["refused"] = refused });
         if (found) TellBoth(player, friend!.Id);
 
         // All friends of somebody go into one message.
         bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
+
+        // Few can wait for an answer. Whoever has been here longer takes the place of one who came to fill them.
+        bool MayAsk(int friend)
+        {
+            List<Account> asking = store.Asking(friend);
+            if (asking.Count < mostAsking || asking.Exists(one => one.Id == player.Id)) return true;
+            int newest = asking.Max(one => one.Id);
+            if (newest < player.Id) return false;
+            store.RemoveFriend(newest, friend);
+            return true;
+        }
     }
 
     void RemoveFriend(Player player, int user)
@@ -363,7 +375,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             players.TryGetValue(user, out Player? guest);
             bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
                 && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host)
-                && (guest.Refused.Host != host.Id || guest.Refused.Until < Now);
+                && guest.Refused.GetValueOrDefault(host.Id) <= Now;
             if (!possible)
             {
                 host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
@@ -409,7 +421,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            if (!wants) guest.Refused = (host.Id, Now + (long)(options.InvitationLasts * 1000));
+            if (!wants) guest.Refused[host.Id] = Now + (long)(options.InvitationLasts * 1000);
             bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
@@ -417,7 +429,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
-        journal.Say(guest.Connection?.House, $"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
+        journal.Say(guest.House, $"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
         match.Announce();
     }
 }

@@ -8,13 +8,15 @@ sealed class Player(Account account)
     /// <summary>Null: gone, but a match of his still runs.</summary>
     public Connection? Connection { get; set; }
     public RunningMatch? Match { get; set; }
+    /// <summary>Where he was last.</summary>
+    public House House { get; set; }
     /// <summary>By which name he reaches this server.</summary>
     public string Host { get; set; } = "";
     /// <summary>The sum of his game's files.</summary>
     public string Content { get; set; } = "";
     public Invitation? Invitation { get; set; }
-    /// <summary>Whom he has just said no to, and until when he does not hear that one's question again.</summary>
-    public (int Host, long Until) Refused { get; set; }
+    /// <summary>To whom he has said no, and until when he does not hear that one's question again.</summary>
+    public Dictionary<int, long> Refused { get; } = [];
     /// <summary>He has heard of his friends at this time, or will.</summary>
     public long ToldOfFriends { get; set; } = long.MinValue / 2;
     /// <summary>Results that he was told of: up to which one, and in which message. They are kept until he has seen it.</summary>

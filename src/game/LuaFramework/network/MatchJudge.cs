@@ -8,47 +8,41 @@ namespace LuaFramework;
 /// One match after the other, on a thread of its own.</summary>
 sealed class MatchJudge : IDisposable
 {
-    /// <summary>More than can be played at once. Nobody is believed because others keep the judge busy.</summary>
-    const int mostWaiting = 1000;
-
-    sealed record Question(MatchDispute Dispute, string Files, TaskCompletionSource<MatchVerdict?> Answer);
-
-    readonly BlockingCollection<Question> waiting = new(mostWaiting);
+    readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Answer)> waiting = [];
     readonly Func<string, string, TeamData[]>? named;
-    Thread? thread;
+    readonly Func<string, string?> filesOf;
+    readonly Thread thread;
     ScriptEngine? scripts;
+    /// <summary>The sum of the files that it plays with.</summary>
+    string content = "";
 
-    /// <summary>`teams` makes both sides out of what the players sent; without it the scripts do, as in every game.</summary>
-    public MatchJudge(Func<string, string, TeamData[]>? teams = null) => named = teams;
+    /// <summary>`teams` makes both sides out of what the players sent; without it the scripts do, as in every game. `filesOf`:
+    /// where the files with this sum lie. Nobody else in this process plays with others.</summary>
+    public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? filesOf = null)
+    {
+        named = teams;
+        this.filesOf = filesOf ?? OwnServer.FilesOf;
+        // Each player's machine has more time than this one.
+        thread = new Thread(Work) { IsBackground = true, Name = "judge", Priority = ThreadPriority.BelowNormal };
+        thread.Start();
+    }
 
-    public MatchVerdict? Judge(MatchDispute dispute) => Judge(dispute, GameContent.Instance.Folder);
-
-    /// <summary>Null: it cannot tell. From any thread; it takes some seconds. `files`: where those lie with which the two have
-    /// played. Nobody else in this process plays with others.</summary>
-    public MatchVerdict? Judge(MatchDispute dispute, string files)
+    /// <summary>Null: it cannot tell. From any thread; it takes some seconds, and longer while others wait.</summary>
+    public Task<MatchVerdict?> Judge(MatchDispute dispute)
     {
         TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
-        lock (waiting)
-        {
-            if (waiting.IsAddingCompleted || !waiting.TryAdd(new(dispute, files, answer))) return null;
-            if (thread == null)
-            {
-                // Each player's machine has more time than this one.
-                thread = new Thread(Work) { IsBackground = true, Name = "judge", Priority = ThreadPriority.BelowNormal };
-                thread.Start();
-            }
-        }
-        return answer.Task.Result;
+        waiting.Add((dispute, answer));
+        return answer.Task;
     }
 
     void Work()
     {
-        foreach (var (dispute, files, answer) in waiting.GetConsumingEnumerable())
+        foreach (var (dispute, answer) in waiting.GetConsumingEnumerable())
         {
             MatchVerdict? verdict = null;
             try
             {
-                if (files != GameContent.Instance.Folder) Take(files);
+                if (dispute.Content != content) Take(dispute.Content);
                 verdict = Play(dispute);
             }
             // Without scripts, for one thing: then the two are told as before.
@@ -59,13 +53,15 @@ sealed class MatchJudge : IDisposable
     }
 
     /// <summary>An update may lie here that only the players have, and another one may have come since they began.</summary>
-    void Take(string files)
+    void Take(string wanted)
     {
+        string files = filesOf(wanted) ?? throw new FileNotFoundException("The files of its players are no longer here.");
         GameContent.Use(files);
         LuaLoader packed = new();
         LuaManager.AddBundles(packed, files);
         scripts?.Dispose();
         scripts = new(packed.ReadFile);
+        content = wanted;
     }
 
     TeamData[] Teams(string first, string second)
@@ -107,8 +103,8 @@ sealed class MatchJudge : IDisposable
 
     public void Dispose()
     {
-        lock (waiting) waiting.CompleteAdding();
-        thread?.Join();
+        waiting.CompleteAdding();
+        thread.Join();
         waiting.Dispose();
     }
 }

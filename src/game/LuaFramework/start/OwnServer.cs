@@ -31,9 +31,7 @@ static class OwnServer
             // Whoever serves his friends decides himself; the player's own club lies beside the game, too.
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
-            // With other files than the players have it would come to another match.
-            Judge = judge == null ? null : dispute => FilesOf(dispute.Content) is { } files ? judge.Judge(dispute, files) : null,
-            Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
+            Judge = judge == null ? null : judge.Judge, Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string>
@@ -46,13 +44,14 @@ static class OwnServer
     /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
     static string Content() => ContentOf(Newest());
 
-    /// <summary>Where the files of two players lie, which need not be the newest. Null: no longer here.</summary>
-    static string? FilesOf(string content)
+    /// <summary>Where files with this sum lie: the own ones, those that were installed, or an update. Null: no longer
+    /// here.</summary>
+    internal static string? FilesOf(string content)
     {
         string[] released = Directory.Exists(Updates)
             ? Directory.GetFiles(Updates, PackageList.Name, SearchOption.AllDirectories) : [];
-        return released.Select(list => Path.GetDirectoryName(list)!).Prepend(GameManager.Files)
-            .Prepend(GameContent.Instance.Folder).FirstOrDefault(folder => ContentOf(folder) == content);
+        return released.Select(list => Path.GetDirectoryName(list)!).Prepend(GameFolders.Packaged).Prepend(GameFolders.Data)
+            .FirstOrDefault(folder => ContentOf(folder) == content);
     }
 
     static string Newest()

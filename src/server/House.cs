@@ -4,22 +4,28 @@ using Microsoft.AspNetCore.Connections;
 
 namespace Server;
 
-/// <summary>Where a line comes from, as far as one person can choose it.</summary>
-static class Callers
+/// <summary>Where somebody comes from, as far as he can choose it himself. Whatever is limited is limited for a house.</summary>
+readonly record struct House
 {
-    /// <summary>Null: from no network.</summary>
-    public static IPAddress? HouseOf(this ConnectionContext context) =>
-        (context.RemoteEndPoint as IPEndPoint)?.Address is { } address ? HouseOf(address) : null;
+    readonly IPAddress? net;
 
-    /// <summary>An IPv6 provider gives each house up to 65,536 nets of addresses: all of them count as one.</summary>
-    public static IPAddress HouseOf(IPAddress address)
+    /// <summary>Null: nobody knows. All of those are one house, too.</summary>
+    public House(IPAddress? address)
     {
-        if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
-        if (address.AddressFamily != AddressFamily.InterNetworkV6 || IPAddress.IsLoopback(address)) return address;
-        byte[] net = address.GetAddressBytes();
-        net.AsSpan(6).Clear();
-        return new IPAddress(net);
+        net = address is { IsIPv4MappedToIPv6: true } ? address.MapToIPv4() : address;
+        if (net is not { AddressFamily: AddressFamily.InterNetworkV6 } || IsHere) return;
+        // A provider gives each house up to 65,536 nets of addresses.
+        byte[] bytes = net.GetAddressBytes();
+        bytes.AsSpan(6).Clear();
+        net = new IPAddress(bytes);
     }
+
+    public static House Of(ConnectionContext context) => new((context.RemoteEndPoint as IPEndPoint)?.Address);
+
+    /// <summary>This computer.</summary>
+    public bool IsHere => net != null && IPAddress.IsLoopback(net);
+
+    public override string ToString() => $"{net}";
 }
 
 /// <summary>So often may something come from one house; whoever has used it up gets some of it back with time.</summary>
@@ -27,9 +33,9 @@ sealed class Allowance(int most, double minutes)
 {
     const int mostKnown = 10000;
 
-    readonly Dictionary<IPAddress, (double Left, long At)> houses = [];
+    readonly Dictionary<House, (double Left, long At)> houses = [];
 
-    public bool Take(IPAddress house)
+    public bool Take(House house)
     {
         lock (houses)
         {
@@ -41,7 +47,7 @@ sealed class Allowance(int most, double minutes)
     }
 
     /// <summary>Everybody gets it, but after this time.</summary>
-    public TimeSpan TakeLater(IPAddress house)
+    public TimeSpan TakeLater(House house)
     {
         lock (houses)
         {
@@ -51,7 +57,7 @@ sealed class Allowance(int most, double minutes)
         }
     }
 
-    double Left(IPAddress house)
+    double Left(House house)
     {
         if (houses.Count > mostKnown)
             foreach (var (known, one) in houses)
