@@ -70,6 +70,18 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
     }
 
+    /// <summary>Whoever had the boy of the story in his eleven, or a sign in his club's name that nobody sees, could once play no
+    /// friend.</summary>
+    [Fact]
+    public void WhomeverTheGameBringsMayPlayAgainstAFriend()
+    {
+        using ScriptEngine scripts = Rules();
+        object?[] tried = scripts.CallFunction("Offers.Refused")!;
+        Assert.Equal("", tried[0]);
+        // All that men are made with has been among them.
+        Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
+    }
+
     /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>
     [Fact]
     public void AServerPlaysTheMatchOfTwoClubsAgain()

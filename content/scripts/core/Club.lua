@@ -68,7 +68,7 @@ end
 -- A name as it was typed, without the signs that colour or break a text wherever it stands, and its three letters.
 -- Nothing when none is left.
 function Club.Named(typed, slot)
-    local name = typed:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
+    local name = ClubLineUp.Plain((typed:gsub("[%^<>%[%]]", "")))
     if name == "" then return end
     local short = name:gsub("[^%a]", ""):sub(1, 3):upper()
     return name, #short == 3 and short or Towns[slot].short

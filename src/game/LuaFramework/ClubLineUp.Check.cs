@@ -8,8 +8,6 @@ partial class ClubLineUp
     /// <summary>Most that anybody can do, in percent: the club's rules know no better men.</summary>
     const int best = 95;
     const int longestName = 40;
-    /// <summary>Six that squads know, and four of the story, whose boy plays, too.</summary>
-    const int heads = 10;
 
     /// <summary>A side that a club could really have, so that a match can be made of it.</summary>
     public static bool IsSound(ScriptTable side)
@@ -46,10 +44,11 @@ partial class ClubLineUp
             && (side["coach"] == null || Has(side, "coach", 0, 99));
     }
 
+    /// <summary>A head that this game does not know does no harm: he wears the usual one.</summary>
     static bool IsMan(ScriptTable man) =>
         IsName(man) && IsRole(man) && Has(man, "id", 1, perSide - 1) && Has(man, "no", 1, 99) && Has(man, "h", 150, 215)
             && Has(man, "b", -10, 10)
-        && Has(man, "skin", 1, 6) && Has(man, "head", 1, heads) && (man["from"] == null || Has(man, "from", 0, int.MaxValue))
+        && Has(man, "skin", 1, 6) && Has(man, "head", 1, 99) && (man["from"] == null || Has(man, "from", 0, int.MaxValue))
         && List(man, "a", 8, 8, 0, best)
         && (man["done"] == null || List(man, "done", 8, 8, 0, int.MaxValue))
         && Has(man, "skill", 0, int.MaxValue)
@@ -60,6 +59,9 @@ partial class ClubLineUp
 
     /// <summary>Nobody has more than this of his own. Those up to 999 everybody has anyway.</summary>
     const int mostTechniques = 3, everybodys = 999;
+
+    /// <summary>A name as it was typed or pasted, as others will take it.</summary>
+    public static string Plain(string name) => Server.PlainText.Of(name, longestName);
 
     static bool IsName(ScriptTable one) =>
         one["name"] is string { Length: > 0 and <= longestName } name && Server.PlainText.IsPlain(name);

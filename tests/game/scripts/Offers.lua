@@ -1,0 +1,56 @@
+-- Everybody whom the game itself brings into a club, on his way into a friend's match.
+local Offers = {}
+
+-- As people type names, and as they paste them: with signs that nobody sees.
+local names = { "FC Übermut", "红星", "الهلال", "\226\128\139Vela\226\128\174", "👨‍👩‍👧 United", "18 letters is a lot" }
+local seasons = 25
+
+-- Each man of the squad in turn, in the first place that is his.
+local function Try(refused)
+    for _, man in ipairs(Club.now.men) do
+        man.out = 0
+        if not LineUp.Place(man.id) then LineUp.Swap(man.id, Club.now.eleven.men[man.role == 1 and 1 or 2]) end
+        Club.now.eleven.captain = man.id
+        local text = Friendly.Own()
+        if not LineUp.Place(man.id) then table.insert(refused, man.name .. " does not play")
+        elseif not Friendly.AreSound({ text, text }) then table.insert(refused, cjson.encode(man)) end
+    end
+end
+
+-- Whom a friend's game would refuse, and how many different faces and skills have been tried.
+function Offers.Refused()
+    local refused, heads, gifts, draw = {}, {}, {}, Draw.New(3)
+    for slot = Season.Clubs / 2 + 1, Season.Clubs do
+        local name, short = Club.Named(names[slot % #names + 1], slot)
+        Club.Found {
+            slot = slot, name = name, short = short, crest = Squads[slot].crest, shirts = Squads[slot].shirts,
+            captain = Captains[slot][1].no, seed = slot,
+        }
+        Evening.number = 1
+        Evening:Choose(slot % 2 == 0 and "Mika" or "Juno")
+        for season = 1, seasons do
+            for find = 1, 4 do
+                if Club.Scout(draw, find == 4) then
+                    if #Club.now.men >= Club.Most then Club.LetGo(Club.Spare()) end
+                    Club.TakeScouted()
+                end
+            end
+            for _, man in ipairs(Club.now.men) do
+                for _ = 1, 8 do Man.Learn(man, draw) end
+                Man.Train(man, season % 7 + 1, 3)
+                heads[man.head], gifts[man.skill], gifts[man.tech[1] or 0] = true, true, true
+            end
+            Try(refused)
+            local news = Club.NextSeason()
+            Club.BringUp(news.ready, news.spare)
+        end
+    end
+    local function Count(all)
+        local count = 0
+        for _ in pairs(all) do count = count + 1 end
+        return count
+    end
+    return table.concat(refused, "\n"), Count(heads), Count(gifts)
+end
+
+return Offers
