@@ -1,6 +1,7 @@
 namespace LuaFramework;
 
-// What it hears, and says to the player about it. One piece of news in a tick, in the order in which they came.
+// What it hears, and says to the player about it. One thing in a tick, in the order in which they came; news of the line do not
+// wait for an answer.
 partial class CmWaitView
 {
     static readonly string[] heard =
@@ -10,9 +11,28 @@ partial class CmWaitView
         NotiConst.Show_Quit_Game, NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
     ];
 
-    readonly Queue<PendingWindowRequest> pendingRequests = new();
+    readonly List<PendingWindowRequest> pendingRequests = [];
 
-    public override void OnMessage(IMessage message) => pendingRequests.Enqueue(new(message.Name, message.Body));
+    public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
+
+    /// <summary>Until he has answered what is there: it would be gone with neither yes nor no.</summary>
+    bool MayCome(PendingWindowRequest request) => IsQuestion(request) ? !IsAsking
+        : request.Name != NotiConst.Light_Tips || !IsAsking && Shown != Page.Reconnecting;
+
+    static bool IsQuestion(PendingWindowRequest request) =>
+        request.Body is Action || request.Name is NotiConst.Show_Quit_Game or NotiConst.Show_Update_Window;
+
+    /// <summary>Who asks the same again takes his own place.</summary>
+    void AskInTurn(string title, Action question)
+    {
+        PendingWindowRequest request = new(title, question);
+        pendingRequests.RemoveAll(one => one.Name == title);
+        if (MayCome(request) || Shown == Page.Confirm && confirmTitle.Value == title) question();
+        else pendingRequests.Add(request);
+    }
+
+    /// <summary>He is called away: what is still to be asked was about the menus.</summary>
+    public void ForgetQuestions() => pendingRequests.RemoveAll(IsQuestion);
 
     void Handle(PendingWindowRequest message)
     {
@@ -41,10 +61,6 @@ partial class CmWaitView
             case NotiConst.Login_Show_Tips:
                 OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));
                 break;
-            // A question is answered first: it would be gone.
-            case NotiConst.Light_Tips when Shown is not (Page.Nothing or Page.Spinner or Page.LightTip):
-                pendingRequests.Enqueue(message);
-                break;
             case NotiConst.Light_Tips:
                 ShowLightTips(Said(message.Body, 1));
                 break;
@@ -57,11 +73,15 @@ partial class CmWaitView
             case NotiConst.Show_Quit_Game:
                 ShowQuitGameTips();
                 break;
-            case NotiConst.Close_Quit_Game when asksToRestart:
-                ShowNothing();
+            case NotiConst.Close_Quit_Game:
+                pendingRequests.RemoveAll(static one => one.Name == NotiConst.Show_Quit_Game);
+                if (asksToRestart) ShowNothing();
                 break;
             case NotiConst.Show_Update_Window:
                 ShowUpdateTips();
+                break;
+            default:
+                (message.Body as Action)?.Invoke();
                 break;
         }
     }
@@ -126,7 +146,7 @@ partial class CmWaitView
         Util.CallMethod("Game", "DestroyConversation");
         // In a match nothing goes on behind it: whatever he answers, he signs in again.
         if (IsInMatch) OpenTips(Word("NetworkE"), Word(key), Word("ConnectTips5"), ReLogin);
-        else OpenWindow(Word("NetworkE"), Word(key), ReLogin);
+        else ShowWindow(Word("NetworkE"), Word(key), "", ReLogin, "", null);
     }
 
     /// <summary>Seconds that a bad line is waited for.</summary>
@@ -154,7 +174,7 @@ partial class CmWaitView
     /// <summary>Whoever has let a whole countdown pass no longer plays, and finds the other answer with his keys, too.</summary>
     void ShowConnectionLostWindow()
     {
-        OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin, WaitForLine);
+        ShowWindow(Word("NetworkE"), Word("ConnectTips2"), "", ReLogin, "", WaitForLine);
         asksAboutLine = cancelButton.Focused = true;
     }
 

@@ -73,8 +73,12 @@ public sealed partial class CmWaitView : View
 
     protected override void OnUpdate()
     {
-        if (pendingRequests.TryDequeue(out PendingWindowRequest request)) Handle(request);
-        AskNext();
+        if (pendingRequests.FindIndex(MayCome) is >= 0 and var next)
+        {
+            PendingWindowRequest request = pendingRequests[next];
+            pendingRequests.RemoveAt(next);
+            Handle(request);
+        }
         ProcessWaitsAndBlocks();
         ShowClick();
     }
@@ -177,30 +181,6 @@ public sealed partial class CmWaitView : View
         if (Shown == Page.LightTip) Shown = Page.Nothing;
     };
 
-    /// <summary>By their titles.</summary>
-    readonly List<(string Title, Action Ask)> questions = [];
-
-    /// <summary>One question after the other, or the first would be gone with neither yes nor no. Who asks the same again takes
-    /// his own place.</summary>
-    public void AskInTurn(string title, Action question)
-    {
-        questions.RemoveAll(one => one.Title == title);
-        bool again = Shown == Page.Confirm && confirmTitle.Value == title;
-        if (IsAsking && !again) questions.Add((title, question));
-        else question();
-    }
-
-    void AskNext()
-    {
-        if (questions.Count == 0 || Shown != Page.Nothing) return;
-        Action question = questions[0].Ask;
-        questions.RemoveAt(0);
-        question();
-    }
-
-    /// <summary>He is called away: what is still to be asked was about the menus.</summary>
-    public void ForgetQuestions() => questions.Clear();
-
     public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
     {
         Open(Page.Tips, tipsButton);
@@ -213,29 +193,33 @@ public sealed partial class CmWaitView : View
         OpenWindow(title, content, "", confirmed, "", cancelled);
 
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
-        Action? cancelled)
+        Action? cancelled = null) =>
+        AskInTurn(title, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
+
+    /// <summary>About something that cannot be undone: who only presses on says no.</summary>
+    public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
+        Action? cancelled = null) => AskInTurn(title, () =>
+    {
+        ShowWindow(title, content, Word(yes), confirmed, Word(no), cancelled);
+        cancelButton.Focused = true;
+    });
+
+    /// <summary>In place of whatever is asked.</summary>
+    void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
     {
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
-        confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");
-        cancelButton.Title = cancelText != "" ? cancelText : LTLocalization.GetText("Cancle");
+        confirmButton.Title = confirmText != "" ? confirmText : Word("Confirm");
+        cancelButton.Title = cancelText != "" ? cancelText : Word("Cancle");
         confirmButton.Clicked = Answer(confirmed);
         cancelButton.Clicked = Answer(cancelled);
         confirmStyle.Index = 0;
     }
 
-    /// <summary>Who only presses on says no.</summary>
-    public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
-        Action? cancelled = null)
-    {
-        OpenWindow(title, content, LTLocalization.GetText(yes), confirmed, LTLocalization.GetText(no), cancelled);
-        cancelButton.Focused = true;
-    }
-
     public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed,
         Action? cancelled)
     {
-        OpenWindow(title, content, confirmed, cancelled);
+        ShowWindow(title, content, "", confirmed, "", cancelled);
         (countdownSeconds, countdownExpired) = (seconds, expired);
         countdownText.Value = seconds.ToString("D2");
         countdownText.Visible = true;

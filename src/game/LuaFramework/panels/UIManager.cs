@@ -67,17 +67,12 @@ public sealed class UIManager : Manager
     public void CloseBlock(string flag) => waitView?.RemoveBlock(flag);
     public bool IsBlock() => waitView?.IsBlock() ?? false;
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
-        OpenWindow(title, content, "", confirmed, "", cancelled);
-    /// <summary>About something that cannot be undone: the focus stands on no.</summary>
-    public void OpenDoubtful(string title, string content, Action confirmed, string yes, string no, Action? cancelled = null) =>
-        Ask(title, view => view.OpenDoubtful(title, content, confirmed, yes, no, cancelled));
+        Wait()?.OpenWindow(title, content, confirmed, cancelled);
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled = null) =>
-        Ask(title, view => view.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled));
-    void Ask(string title, Action<CmWaitView> question)
-    {
-        if (Wait() is { } view) view.AskInTurn(title, () => question(view));
-    }
+        Wait()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
+    public void OpenDoubtful(string title, string content, Action confirmed, string yes, string no, Action? cancelled = null) =>
+        Wait()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);
