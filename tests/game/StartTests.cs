@@ -422,6 +422,27 @@ public sealed class StartTests : FreshPlayer
         Assert.NotEqual(0, new FileInfo(cut).Length);
     }
 
+    /// <summary>A power cut leaves files of the right length that hold nothing. Whoever could not go on without them never could
+    /// again.</summary>
+    [Fact]
+    public void WhoCannotGoOnWithADamagedCopyGetsANewOne()
+    {
+        Begin();
+        ReachLogin();
+        App.Stop();
+        string damaged = Path.Combine(Data, Config.Table.FileName);
+        byte[] whole = File.ReadAllBytes(damaged);
+        File.WriteAllBytes(damaged, new byte[whole.Length]);
+        Begin();
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "He is told nothing.");
+        Assert.Equal(LTLocalization.GetText("BootDamaged"), LoadTipsView.Instance!.Node.Need<Text>("Tips/Win/Text").Value);
+        App.Stop();
+        errors.Clear();
+        Begin();
+        ReachLogin();
+        Assert.Equal(whole, File.ReadAllBytes(damaged));
+    }
+
     [Fact]
     public void ACopyThatFailsIsNoCopy()
     {

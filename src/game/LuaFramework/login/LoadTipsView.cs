@@ -40,7 +40,7 @@ public sealed class LoadTipsView : Component
     public static void Tell(string key, Action? followUp, params ReadOnlySpan<object?> parts)
     {
         string words = string.Format(LTLocalization.GetText(key), parts);
-        Log.Warn(words);
+        Log.Info(words);
         Instance?.ShowTips(words, followUp);
     }
 

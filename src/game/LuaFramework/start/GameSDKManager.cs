@@ -207,9 +207,7 @@ public sealed class GameSDKManager : Manager
     {
         // The new one reads them before this one has ended.
         Settings.Save();
-        string[] words = Environment.GetCommandLineArgs();
-        bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
-        try { Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]); }
+        try { StartCommand.BeginAnew(); }
         catch (System.ComponentModel.Win32Exception fault)
         {
             LocalAccounts.Listener?.onFailed(fault.Message);

@@ -154,17 +154,8 @@ public sealed partial class MainManager : Manager
     internal IEnumerator<Wait> LoadAll()
     {
         Progress(45);
-        while (!ConfigMgr.Instance.Initdone)
-        {
-            bool again = false;
-            ConfigManager!.LoadAsset();
-            yield return Wait.Until(() => ConfigMgr.Instance.Initdone || ConfigMgr.Instance.Failed);
-            if (ConfigMgr.Instance.Initdone) break;
-            LoadTipsView.Tell("BootNoTables", () => again = true);
-            yield return Wait.Until(() => again);
-            GameManager!.Renew();
-            yield return Wait.Until(() => GameManager.Initialize);
-        }
+        ConfigManager!.LoadAsset();
+        yield return Wait.Until(() => ConfigMgr.Instance.Initdone);
         Progress(80);
         LTLocalization.Init();
         Progress(95);

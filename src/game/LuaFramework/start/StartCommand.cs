@@ -21,12 +21,26 @@ static class StartCommand
         if (!wishes.Develop && !wishes.Report && wishes.Picture == null)
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloped = wishes.Develop;
-        if (!Open(true)) return 1;
+        try { if (!Open(true)) return 1; }
+        // The panel that would tell him is damaged, too.
+        catch (Exception) when (GameManager.DropDamagedCopy())
+        {
+            BeginAnew();
+            return 1;
+        }
         if (wishes.Develop || AppConst.IsFlightTest) App.Root.Add<DebugMgr>();
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
         App.Run();
         return 0;
+    }
+
+    /// <summary>Another start with the same wishes, while this one ends.</summary>
+    internal static void BeginAnew()
+    {
+        string[] words = Environment.GetCommandLineArgs();
+        bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
+        Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);
     }
 
     static Wishes? Read(string[] arguments)

@@ -11,11 +11,7 @@ public sealed class ConfigManager : Manager
         BeginReadBin();
     }
 
-    void BeginReadBin()
-    {
-        ConfigMgr.Instance.Begin();
-        ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
-    }
+    void BeginReadBin() => ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
 
     static void OnThreadCompleted(ThreadNotifyData data)
     {
@@ -32,7 +28,7 @@ public sealed class ConfigMgr
     public static readonly IReadOnlyDictionary<string, string> ServerOnly =
         new Dictionary<string, string> { ["market_price.csv"] = "market_price" };
 
-    volatile bool initDone, failed;
+    volatile bool initDone;
     Config.Table? configTable;
     IReadOnlyDictionary<string, string>? configXML;
 
@@ -40,18 +36,13 @@ public sealed class ConfigMgr
 
     /// <summary>Set last: whoever sees it sees all tables.</summary>
     public bool Initdone => initDone;
-    /// <summary>The file is missing or damaged, so nobody need wait for it.</summary>
-    public bool Failed => failed;
     public Config.Table? Table => configTable;
-
-    internal void Begin() => failed = false;
 
     internal void ReadBinDone(Config.Table? table)
     {
         if (table == null)
         {
             Log.Error("加载config bin 文件失败！"); // the tables could not be loaded
-            failed = true;
             return;
         }
         if (AppConst.IsDeveloped) table.TableLogger.Logged += Log.Warn;
@@ -73,7 +64,7 @@ public sealed class ConfigMgr
     public void Clear()
     {
         UnLoadConfigXML();
-        initDone = failed = false;
+        initDone = false;
         configTable = null;
     }
 

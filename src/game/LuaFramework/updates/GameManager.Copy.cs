@@ -10,27 +10,50 @@ partial class GameManager
     /// <summary>How long copying may hold up a tick, in seconds.</summary>
     const double copyTime = 0.02;
 
-    /// <summary>The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made
-    /// from.</summary>
-    internal static bool CopyIsCurrent()
-    {
-        string marker = Path.Combine(GameFolders.Data, extractFinish), list = Path.Combine(GameFolders.Data, PackageList.Name);
-        return File.Exists(marker) && File.Exists(list) && File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
-            && File.ReadAllText(marker) == Marker(PackagedList) && IsWhole(File.ReadAllBytes(list));
-    }
+    static string CopyMarker => Path.Combine(GameFolders.Data, extractFinish);
 
-    /// <summary>A power cut or a program that "cleans up" may have taken some of it: then it is made anew.</summary>
-    static bool IsWhole(byte[] list)
+    /// <summary>The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made from.
+    /// `read`: also what its files contain, which takes a moment.</summary>
+    internal static bool CopyIsCurrent(bool read = false)
     {
+        string list = Path.Combine(GameFolders.Data, PackageList.Name);
+        if (!File.Exists(CopyMarker) || !File.Exists(list) || !File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
+            || File.ReadAllText(CopyMarker) != Marker(PackagedList)) return false;
         try
         {
-            return PackageList.Parse(list).Files.All(file =>
-                new FileInfo(Path.Combine(GameFolders.Data, file.Name)) is { Exists: true } copy && copy.Length == file.Size);
+            // The version is noted after the files of an update have come.
+            return PackageList.Parse(File.ReadAllBytes(list)).Files.All(file =>
+                file.IsAt(Path.Combine(GameFolders.Data, file.Name), read && file.Name != PackageList.VersionName));
         }
         catch (InvalidDataException)
         {
             return false;
         }
+    }
+
+    /// <summary>An update changes what is in the copy.</summary>
+    static readonly Lock changing = new();
+
+    /// <summary>A power cut or a failing disk may have left files that nobody can use: the next start makes the copy
+    /// anew.</summary>
+    internal static bool DropDamagedCopy()
+    {
+        lock (changing) return CopyIsCurrent() && !CopyIsCurrent(true) && Try(() => File.Delete(CopyMarker)) == null;
+    }
+
+    /// <summary>The first time that something goes wrong the copy may be the cause. Nobody is called away from a match.</summary>
+    void Suspect(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Info) return;
+        Log.Written -= Suspect;
+        Task.Run(() =>
+        {
+            if (DropDamagedCopy()) App.Post(() =>
+            {
+                if (GameSettings.Instance.MatchTag != GameFlowState.Gameing)
+                    LoadTipsView.Tell("BootDamaged", () => GameSDKManager!.OnRestartAndroid());
+            });
+        });
     }
 
     /// <summary>Where the files lie that are played with. Who only works on the game has no copy, or an old one.</summary>

@@ -112,8 +112,8 @@ partial class GameManager
     void Install()
     {
         if (newList == null) return;
-        string marker = Path.Combine(GameFolders.Data, extractFinish);
-        File.Delete(marker);
+        using Lock.Scope mine = changing.EnterScope();
+        File.Delete(CopyMarker);
         foreach (Download one in missing) File.Move(one.Arrival, one.Path, true);
         missing.Clear();
         // What the new version has no more must go: both sides of a match need the same files.
@@ -122,7 +122,7 @@ partial class GameManager
             foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
         WholeFile.Write(list, newList.Text);
-        WholeFile.Write(marker, Marker(PackagedList));
+        WholeFile.Write(CopyMarker, Marker(PackagedList));
     }
 
     sealed class ByName : IEqualityComparer<PackageFile>

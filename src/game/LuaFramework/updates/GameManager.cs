@@ -21,7 +21,13 @@ public sealed partial class GameManager : Manager
         return new StreamReader(key).ReadToEnd();
     }
 
-    protected override void OnCreate() => Initialize = FontInitialize = false;
+    protected override void OnCreate()
+    {
+        Initialize = FontInitialize = false;
+        Log.Written += Suspect;
+    }
+
+    protected override void OnDestroy() => Log.Written -= Suspect;
 
     public void Init()
     {
@@ -69,14 +75,6 @@ public sealed partial class GameManager : Manager
         ResManager?.Initialize();
         Progress(40);
         Initialize = true;
-    }
-
-    /// <summary>Something in the copy is damaged: it is made anew.</summary>
-    internal void Renew()
-    {
-        Initialize = false;
-        Try(() => File.Delete(Path.Combine(GameFolders.Data, extractFinish)));
-        CheckExtractResource();
     }
 
     public void InitFont()

@@ -7,11 +7,13 @@ namespace LuaFramework;
 /// <summary>A line of "files.txt": what a file is called, how long it is and what it must contain.</summary>
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// <summary>Whether it lies there as it should. What cannot be read does not.</summary>
-    public bool IsAt(string path)
+    /// <summary>Whether it lies there as it should: what cannot be read does not. `read`: its length alone proves
+    /// little.</summary>
+    public bool IsAt(string path, bool read = true)
     {
         FileInfo file = new(path);
         if (!file.Exists || file.Length != Size) return false;
+        if (!read) return true;
         try
         {
             using FileStream stream = file.OpenRead();
