@@ -197,6 +197,31 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Equal(launch.Match.GetTeam(1)!.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Position.X));
     }
 
+    /// <summary>Men who wait were seen slowly, and the second time a shot that nobody had taken.</summary>
+    [Fact]
+    public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        GoalReplay replay = launch.Scene!.Replay!;
+        Ticks(400);
+        const int fouled = 16;
+        ulong foul = launch.Match!.GetMatchTimeMs() - 2000;
+        replay.RememberFoul(foul, fouled);
+        for (int time = 0; time < 2; time++)
+        {
+            launch.Queue(match => match.EnterPlayback());
+            Ticks(5);
+            int picture = replay.PictureAt(foul);
+            Assert.InRange(picture, replay.MinCount + 200, replay.MaxCount - 60);
+            Assert.Equal(fouled, CameraFollow.Instance!.TargetPlayerID);
+            Ticks(3000, () => replay.IsSecondTime);
+            Assert.InRange(replay.PlaybackPosition, picture - 40, picture);
+            replay.Close();
+            Ticks(5);
+        }
+    }
+
     /// <summary>Whoever read a page of the guide for a while had pushed the pass and the shot out of the ten seconds.</summary>
     [Fact]
     public void AReplayKeepsNoPicturesOfAMatchThatStands()

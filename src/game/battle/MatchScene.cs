@@ -61,6 +61,8 @@ public sealed class MatchScene
         Replay = new(this, runner);
         signals.On(MatchSignalKind.PassSound, owner, signal => Replay.RememberPass(signal.Time));
         signals.On(MatchSignalKind.ShotSound, owner, signal => Replay.RememberShot(signal.Time, signal.Player));
+        signals.On(MatchSignalKind.Foul, owner,
+            signal => Replay.RememberFoul(signal.Time - (ulong)signal.B, signal.OtherPlayer));
         signals.On(MatchSignalKind.Goal, owner, signal =>
         {
             goalTime = signal.Time;

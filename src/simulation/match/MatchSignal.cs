@@ -65,7 +65,7 @@ public enum MatchSignalKind
     RedCard,
     Substitution,
     ShootOutKick,       // A: 1 it was in
-    Foul,               // offender and victim, A: 1 a penalty follows
+    Foul,               // offender and victim, A: 1 a penalty follows, B: ms since it happened
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo
 

@@ -164,18 +164,22 @@ public sealed partial class CameraFollow
         // How far it looks: so long before the goal line, towards the near touch line and towards the far one.
         const float beforeEnd = 7, nearest = -24, farthest = 15;
         // Metres of the pitch from the left to the right edge of the picture.
-        const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28;
+        const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
+        // So far before the near touch line both the flag and the men before the goal are in the picture.
+        const float nearCorner = -20;
         const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
         // It slides along beside the pitch, and the ball is a little below the middle of the picture.
         const float slides = 0.45f, above = 0.07f;
         Vector3 at = LookAhead(match, delta);
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool near = restart is { active: true, kind: SetPieceType.Corner, position.y: < 0 };
         float tvEnd = GoalLine - beforeEnd;
-        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, nearest, farthest));
+        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, near ? nearCorner : Math.Clamp(at.Z, nearest, farthest));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTakes, delta);
         // Restarts from the goal and the centre spot go far.
-        RestartState restart = match.GetReferee().GetRestartState();
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
-        tvSpread = Maths.Lerp(tvSpread, far ? forFarBall : usual - lessAtEnd * Math.Abs(tvAim.X) / tvEnd,
+        tvSpread = Maths.Lerp(tvSpread,
+            far ? forFarBall : near ? forNearCorner : usual - lessAtEnd * Math.Abs(tvAim.X) / tvEnd,
             (far ? wideningPace : narrowingPace) * delta);
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(slides * tvAim.X, 0, 0);
         Vector3 way = tvAim + new Vector3(0, tvSpread * above, 0) - Node.Position;

@@ -10,9 +10,9 @@ public sealed class GoalReplay
     const int seconds = 10;
     /// <summary>ms of the match. The showing begins with the last pass, but so long before the shot at least and at
     /// most.</summary>
-    const int shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
-    /// <summary>Without a goal: what a shot has led to, or simply the last seconds.</summary>
-    const int outcome = 1500, lookBack = 5000;
+    const ulong shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
+    /// <summary>Without a goal: what a shot or a foul has led to, or simply the last seconds.</summary>
+    const ulong outcome = 1500, aftermath = 800, lookBack = 5000;
     /// <summary>Slow motion begins so long before the shot, the second showing too.</summary>
     const int beforeShot = 150, beforeSecond = 500;
     /// <summary>Of the match's pace.</summary>
@@ -30,10 +30,12 @@ public sealed class GoalReplay
     int effectsUntil = -1;
     ECameraMove cameraMove;
     bool replayCameraInited;
-    ulong passTime, firstPass, shotTime, goalTime;
-    bool wasPenalty, wasShot;
-    /// <summary>By his number in the match.</summary>
-    int shooter;
+    ulong passTime, firstPass, shotTime, goalTime, foulTime;
+    /// <summary>What is shown slowly: the shot, the foul, or simply the end.</summary>
+    ulong moment;
+    bool wasPenalty, wasShot, wasFoul;
+    /// <summary>By their numbers in the match.</summary>
+    int shooter, fouled;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -95,6 +97,7 @@ public sealed class GoalReplay
     }
 
     internal void RememberGoal(ulong time) => goalTime = time;
+    internal void RememberFoul(ulong time, int player) => (foulTime, fouled) = (time, player);
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
@@ -146,12 +149,13 @@ public sealed class GoalReplay
         }
         ChooseMoments();
         if (CameraFollow.Instance is { } camera)
-            camera.TargetPlayerID = wasShot ? shooter : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
+            camera.TargetPlayerID = wasShot ? shooter
+                : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
         cameraMove = CameraFollow.GetRandomViewType();
         // From the stand a penalty is nothing but men who wait.
-        if (wasPenalty) cameraMove = ECameraMove.closeview;
+        if (IsPenalty) cameraMove = ECameraMove.closeview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
@@ -171,18 +175,19 @@ public sealed class GoalReplay
         // While play stands everybody has been put in his place: what was before that is asked for.
         int placed = isGoal || runner.Match.IsClockRunning() ? 0 : AfterLastJump(0, GetReplayFrameCount() - 1);
         if (placed > 1) end = replayFrames.GetValue(placed - 1).time;
-        if (!isGoal) goalTime = shotTime > replayFrames.GetValue(0).time ? shotTime + outcome : end;
-        if (goalTime == 0 || goalTime > end) goalTime = end;
+        ulong first = replayFrames.GetValue(0).time;
+        wasFoul = !isGoal && foulTime > Math.Max(first, shotTime);
+        ulong seen = isGoal ? goalTime : wasFoul ? foulTime + aftermath : shotTime > first ? shotTime + outcome : end;
+        if (seen == 0 || seen > end) seen = end;
         // A ball that somebody turned into his own goal was not shot.
-        wasShot = shotTime > 0 && shotTime + longestLead >= goalTime && shotTime <= goalTime;
-        if (!wasShot)
-            (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
-        ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
-        lead = isGoal || wasShot ? Math.Clamp(lead, shortestLead, longestLead) : lookBack;
-        MinCount = PictureAt(shotTime - Math.Min(shotTime, lead));
+        wasShot = !wasFoul && shotTime > 0 && shotTime + longestLead >= seen && shotTime <= seen;
+        moment = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
+        ulong lead = !wasShot ? isGoal ? longestLead : lookBack
+            : shotTime > firstPass ? Math.Clamp(shotTime - firstPass + passLead, shortestLead, longestLead) : shortestLead;
+        MinCount = PictureAt(moment - Math.Min(moment, lead));
         // There is always one to go on to.
-        MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(shotTime)), GetReplayFrameCount() - 2);
-        MaxCount = Math.Max(MinCount + 1, PictureAt(goalTime + celebration));
+        MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(moment)), GetReplayFrameCount() - 2);
+        MaxCount = Math.Max(MinCount + 1, PictureAt(seen + celebration));
         if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
     }
 
@@ -200,6 +205,7 @@ public sealed class GoalReplay
         return first;
     }
 
+    bool IsPenalty => wasShot && wasPenalty;
     BallNetSample Sample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
     float Pace => IsSecondTime ? slowlyAgain : slowly;
 
@@ -215,7 +221,7 @@ public sealed class GoalReplay
     {
         int picture = (int)PlaybackPosition;
         float part = PlaybackPosition - picture, left = 1000 * seconds;
-        if (replayFrames.GetValue(picture).time + beforeShot >= shotTime) left *= Pace;
+        if (replayFrames.GetValue(picture).time + beforeShot >= moment) left *= Pace;
         while (picture < MaxCount)
         {
             float length = Math.Max(1, replayFrames.GetValue(picture + 1).time - (float)replayFrames.GetValue(picture).time);
@@ -239,7 +245,7 @@ public sealed class GoalReplay
             if (!replayCameraInited && PlaybackPosition > MinCount)
             {
                 replayCameraInited = true;
-                if (!Film(cameraMove) && !wasPenalty) Film(cameraMove = ECameraMove.backview);
+                if (!Film(cameraMove) && !IsPenalty) Film(cameraMove = ECameraMove.backview);
                 // A picture that somebody holds must not come nearer all the same.
                 CameraFollow.Instance?.SetDynamicState(false);
             }
@@ -250,11 +256,12 @@ public sealed class GoalReplay
             else if (PlaybackPosition >= MaxCount)
             {
                 IsSecondTime = true;
-                PlaybackPosition = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
-                if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview))
+                PlaybackPosition = PictureAt(moment - Math.Min(moment, beforeSecond));
+                // A foul has to be seen from near by, whoever stands at the edge of the picture.
+                if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
                     // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture; and what was no
                     // shot is far away from there.
-                    Film(wasPenalty || !wasShot ? ECameraMove.backview : ECameraMove.goalview);
+                    Film(IsPenalty || !wasShot ? ECameraMove.backview : ECameraMove.goalview);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
@@ -335,7 +342,7 @@ public sealed class GoalReplay
     {
         foreach (ReplayTrack track in replayTrackedObjects) track.samples.clearOnNextAdd = true;
         replayFrames.clearOnNextAdd = true;
-        passTime = shotTime = goalTime = 0;
+        passTime = shotTime = goalTime = foulTime = 0;
     }
 
     /// <summary>The match has left the replay.</summary>

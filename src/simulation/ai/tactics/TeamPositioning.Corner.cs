@@ -70,7 +70,7 @@ public sealed partial class TeamPositioning
             var place = new FixVector3(end * (HalfLength - depth), near * aside, 0);
             cornerTasks[(int)task] = player;
             cornerPlaces[Slot(player)] = place;
-            player.PlaceAndFace(place.WithX(place.x - end * run), ball);
+            player.PlaceAndFace(FindRoom(player, place.WithX(place.x - end * run)), ball);
         }
     }
 

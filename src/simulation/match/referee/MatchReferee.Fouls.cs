@@ -185,7 +185,7 @@ public sealed partial class MatchReferee
         restart.active = true;
         CountFoul(offender);
         match.View.Show(new MatchSignal(MatchSignalKind.Foul, offender.GetTeamIndex(), offender.GetPlayerIndex(),
-            foul.victim.GetPlayerIndex(), A: penalty ? 1 : 0));
+            foul.victim.GetPlayerIndex(), A: penalty ? 1 : 0, B: (long)(match.GetMatchTimeMs() - foul.time)));
         ShowFoulCard(penalty ? "Game7" : "Game6");
         foul.handled = true;
         return true;
