@@ -346,7 +346,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Nobody can play what he does not see.</summary>
+    /// <summary>Nobody can play what he does not see, least of all the way to the goal that is attacked.</summary>
     [Theory]
     [InlineData(ECameraMove.classic)]
     [InlineData(ECameraMove.TV)]
@@ -359,6 +359,7 @@ public sealed class BattleTests : GameWithoutWindow
         Launch launch = Launch.Instance!;
         MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
         int seen = 0, lost = 0;
+        float ahead = 0;
         while (seen < 1500)
         {
             App.Tick();
@@ -367,8 +368,11 @@ public sealed class BattleTests : GameWithoutWindow
             seen++;
             Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
+            ahead += (App.Width / 2 - at.X) * launch.Match.GetTeam(launch.Match.GetControlSide())?.GetAttackDirection() ?? 0;
         }
         Assert.InRange(lost, 0, seen / 20);
+        // From behind a man the goal is further up, not aside.
+        if (view != ECameraMove.follow) Assert.InRange(ahead / seen, 15, 300);
     }
 
     [Fact]

@@ -84,6 +84,24 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal($"{way.Magnitude() / 10000f:0} m", distance.Value);
     }
 
+    /// <summary>Match time beyond the ninetieth minute, twenty times as fast as life.</summary>
+    [Theory]
+    [InlineData(10, "+1")]
+    [InlineData(2990, "+1")]
+    [InlineData(3000, "+2")]
+    public void TheMinuteThatRunsIsAdded(ulong beyond, string shown) =>
+        Assert.Equal(shown, ScoreBoard.FormatAddedTime(beyond, 20));
+
+    [Theory]
+    [InlineData(MatchEndType.MatchForceEnd, "You gave up.")]
+    [InlineData(MatchEndType.MatchOppoForceEnd, "They gave up.")]
+    public void WhoHasGivenUpIsNotTakenForTheOther(MatchEndType reason, string told)
+    {
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        AppFacade.Instance.AddManager<UIManager>("UIManager").ShowSpecialTips(reason, null);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == told);
+    }
+
     /// <summary>A friend's match goes on behind the menu, which must not lie over its result.</summary>
     [Fact]
     public void TheEndOfAMatchClosesTheMenuForGood()

@@ -81,8 +81,7 @@ public sealed class ScoreBoard : MatchPart
         };
         bool over = time > last.End;
         scoreboardtime.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
-        // Nobody knows the last minute, only the one that runs.
-        if (over) stoppage.Value = $"+{(time - last.End) * (ulong)match.MatchTimeSpeed / 60000 + 1}";
+        if (over) stoppage.Value = FormatAddedTime(time - last.End, match.MatchTimeSpeed);
         if (stoppage.Visible == over) return;
         stoppage.Visible = over;
         scoreboard.Size = new(over ? boardWidth + plusWidth : boardWidth, scoreboard.Size.Y);
@@ -94,6 +93,9 @@ public sealed class ScoreBoard : MatchPart
         ulong seconds = time * (ulong)speed / 1000;
         return $"{seconds / 60:00}:{seconds % 60:00}";
     }
+
+    /// <summary>Nobody knows the last minute, only the one that runs.</summary>
+    internal static string FormatAddedTime(ulong time, int speed) => $"+{time * (ulong)speed / 60000 + 1}";
 
     internal void HideAdvantage() => Vanish(advantage);
 
