@@ -125,16 +125,18 @@ public sealed partial class MatchReferee
     bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
     {
         // Where few men play, only the keeper is soon left.
-        if (match.Options.IsSmallPitch || IsInAttackedBox(victim) || match.GetPossessionPlayer() != victim) return false;
-        const long besides = 200000;
-        FixVector3 from = victim.GetPosition();
-        FixVector3 way = (offender.GetTeam().OwnGoal - from).NormalizedOr(default);
+        if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
+        // Whoever has just hit him may be nearer to the ball by now.
+        if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
+        // Whoever is so much further from the goal comes too late, and so does who is so far beside his way there.
+        const long behind = 20000, beside = 200000;
+        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal, way = (goal - from).NormalizedOr(default);
         foreach (var other in offender.GetTeam().GetPlayers())
         {
             if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
-            FixVector3 between = other.GetPosition() - from;
-            long ahead = FixVector3.Dot(between, way);
-            if (ahead > 0 && (between - way * ahead / 10000).Magnitude() < besides) return false;
+            FixVector3 place = other.GetPosition(), between = place - from;
+            if (FixVector3.Distance(place, goal) < FixVector3.Distance(from, goal) + behind
+                && (between - way * FixVector3.Dot(between, way) / 10000).Magnitude() < beside) return false;
         }
         return true;
     }

@@ -188,12 +188,14 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>He runs at the goal and is brought down from behind: red when nobody but the keeper was left.</summary>
+    /// <summary>He runs at the goal and is brought down from behind: red when nobody but the keeper was left. Places of the
+    /// defender who might still come are seen from him; from the wing whoever guards the goal is far aside.</summary>
     [Theory]
-    [InlineData(150000, 0, 2)]
-    [InlineData(-50000, 0, 3)]
-    [InlineData(150000, 250000, 3)]
-    public void WhoTakesAGoalAwayIsSentOff(long ahead, long beside, int severity)
+    [InlineData(false, 150000, 0, 2)]
+    [InlineData(false, -50000, 0, 3)]
+    [InlineData(false, 150000, 250000, 3)]
+    [InlineData(true, 150000, 250000, 2)]
+    public void WhoTakesAGoalAwayIsSentOff(bool fromWing, long ahead, long beside, int severity)
     {
         var game = new Game(options => options with
         {
@@ -207,7 +209,7 @@ public class MatchRefereeTests
             && one.GetPosition().x is > 0 and < 300000 && one.GetVelocity().x > 35000, 20000);
         MatchPlayer victim = game.match.GetPossessionPlayer()!;
         MatchPlayer[] defenders = [.. game.match.GetTeam(1)!.GetPlayers().Where(player => !player.IsGoalkeeper())];
-        FixVector3 position = victim.GetPosition();
+        FixVector3 position = fromWing ? new(300000, 320000, 0) : victim.GetPosition();
         defenders[1].SetBodyPosition(position + new FixVector3(ahead, position.y > 0 ? -beside : beside, 0));
         attackers.SetControlRatio(SFix.kOneAndHalf);
         game.Foul(defenders[0], victim, position.x, position.y);
