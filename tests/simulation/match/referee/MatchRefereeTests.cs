@@ -272,10 +272,11 @@ public class MatchRefereeTests
         Assert.All(offenders, each => Assert.Equal((1, 0), (each.GetPlayerData().YellowCards, each.GetPlayerData().RedCards)));
     }
 
+    /// <summary>Who asks for it while they cheer has seen the goal: it was shown once more, and then without it.</summary>
     [Theory]
-    [InlineData(0, AudioPhase.HomeGoal)]
-    [InlineData(1, AudioPhase.AwayGoal)]
-    public void AfterAGoalTheOtherSideKicksOff(int scorer, AudioPhase cheer)
+    [InlineData(0, AudioPhase.HomeGoal, false)]
+    [InlineData(1, AudioPhase.AwayGoal, true)]
+    public void AfterAGoalTheOtherSideKicksOff(int scorer, AudioPhase cheer, bool asks)
     {
         Game game = new Game().Play(scorer);
         int goal = scorer == 0 ? 1 : -1;
@@ -289,9 +290,11 @@ public class MatchRefereeTests
         Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
 
         // The crowd cheers once, not again when the ball is back in the middle.
+        if (asks) game.match.EnterPlayback();
         game.StepUntil(game.match.IsPlayback);
         game.match.CloseReplay();
         game.StepUntil(() => game.Now > game.Restart.beginTime);
+        Assert.Equal(1, game.Count(MatchSignalKind.ReplayBegins));
         Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
     }
 
