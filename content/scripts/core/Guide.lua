@@ -2,9 +2,8 @@
 -- its page ends it.
 local Guide = {}
 
--- What a step waits for in place of a key, and what the clips don't tell about it: whom to take, and where he goes.
+-- What a step waits for in place of a key.
 local deeds = { LineUp = { "swap" }, Evenings = { "watch" } }
-local drags = { LineUp = { from = "11", to = "13" } }
 
 -- From where words usually stand, at the top on the right, to the corner below on the left.
 local below = Vector2(-598, 468)
@@ -27,8 +26,8 @@ local function Manager() return LuaHelper.GetGuideManager() end
 -- One step a second.
 local function Starts(step) return math.max(0, step - 1) end
 
--- `points`: the parts of the screen that the guide's steps point at, counted from 0. `drags`: gives the widget of a place that
--- something is dragged from or to.
+-- `points`: the parts of the screen that the guide's steps point at, counted from 0. `drags`: gives the widget that
+-- something is dragged "from", and the one that it is dragged "to".
 function Guide.Begin(which, points, drags)
     local main = LuaHelper.GetMainManager()
     if alive(main) and main.skipGuide then return end
@@ -130,9 +129,9 @@ function Guide.Step(step)
 end
 
 -- Something is to be taken somewhere: no clip can say whom, the screen knows.
-local function Show(drag)
+local function ShowDrag()
     local step = GuideDataInfo.New()
-    step.GuideType, step.DragId, step.EndId, step.NeedFinger = Drag, drag.from, drag.to, 1
+    step.GuideType, step.DragId, step.EndId, step.NeedFinger = Drag, "from", "to", 1
     step.TransparentMask = true
     shown = step
 end
@@ -165,7 +164,7 @@ function Guide.Waits(step)
     waits, deed = true, name and deeds[name] and deeds[name][step]
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
-    if deed and drags[name] then Show(drags[name]) end
+    if deed and find then ShowDrag() end
 end
 function Guide.Last() last = true end
 

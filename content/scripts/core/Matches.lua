@@ -214,7 +214,7 @@ function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
     local other = opponents[kind] and opponents[kind]()
     local guests = other or (kind == "first" or kind == "story") and Visitor(kind)
-    Matches.coming = guests and { Club.now, Matches.Guests(guests) }
+    Matches.coming = guests and { Club.now, Matches.Guests(guests) } or nil
     local settings = LuaHelper.GetMatchSetting()
     Matches.lent = false
     -- What the last match was told must not stay.

@@ -56,7 +56,8 @@ function Online:Draw(answer)
         -- Who keeps the name that is proposed shares it with others.
         local code = called[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
         row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
-        row:Find(Text, "record").Value = friend.asks and "" or record[1] .. "–" .. record[2] .. "–" .. record[3]
+        row:Find(Text, "record").Value = (friend.asks or not Club.now.friends[tostring(friend.user)]) and "" or string.format(
+            "%d%s %d%s %d%s", record[1], Words.Of("FormWon"), record[2], Words.Of("FormDrawn"), record[3], Words.Of("FormLost"))
         local here, shown = row:Find(Text, "here"), friend.asks or friend.here
         here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
         here.Color = shown and "#fff" or "#aeb8c8"
@@ -129,7 +130,8 @@ function Online:Hints()
     if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
     if #self.friends > 0 then
-        table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" })
+        -- Who wants to be a friend gets an answer before a match.
+        table.insert(hints, 1, { key = "Enter", pad = "A", text = self.friends[1].asks and "HintChoose" or "Play" })
         table.insert(hints, { key = "X", pad = "Y", text = "HintRemoveFriend", call = function() self:Remove() end })
     end
     return hints

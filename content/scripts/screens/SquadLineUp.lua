@@ -43,6 +43,15 @@ end
 -- Whether a choice answers theirs.
 local function Meets(choice, theirs) return theirs ~= nil and choice.answers == theirs end
 
+-- Of those on the bench whoever may become the best, and whose place he could take.
+local function Hopeful()
+    local best
+    for _, man in ipairs(LineUp.Bench()) do
+        if man.role > 1 and (not best or Man.Reach(man) > Man.Reach(best)) then best = man end
+    end
+    return best, (LineUp.Rival(best))
+end
+
 function SquadLineUp:Show(ui, fresh)
     self.ui = ui
     local now, forms, shape = Club.now, ui:Find(ListView, "forms"), nil
@@ -84,9 +93,9 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
+    local from, to = Hopeful()
     Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, shape, ui:Find(Widget, "move") }, function(place)
-        local man = LineUp.Men()[tonumber(place)] or LineUp.Bench()[tonumber(place) - 11]
-        local known = man and self.shirts[man.id]
+        local known = self.shirts[place == "from" and from.id or to.id]
         return known and known.shirt
     end)
 end
