@@ -346,6 +346,11 @@ public sealed class JourneyTests : FreshPlayer
         Util.CallMethod("Screen", "Open", "Academy");
         Until(() => Screen == "Academy", "The academy does not open.");
         Util.CallMethod("Matches", "Begin", "drill", 14);
+        // Nobody comes to a drill: two clubs without crest and colour would be white.
+        Widget? sides = null;
+        Until(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
+            != null, "Nothing shows that the drill is loaded.");
+        Assert.False(sides!.Visible);
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");

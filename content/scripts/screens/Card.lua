@@ -79,7 +79,8 @@ function Card:Take()
     local rival, gain = LineUp.Rival(man)
     Club.TakeScouted()
     -- Nobody takes a better man to see him on the bench.
-    if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name) end
+    if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name)
+    else Screen.Tell("Benched", man.name) end
     Club.Save()
     Screen.Open("Home")
 end

@@ -11,20 +11,18 @@ function MatchLoading:Show(ui)
     self:Sides(ui)
 end
 
--- The second one wears another where both have the same colour.
-local function Shirt(sides, i)
-    local shirts = sides[i].shirts
-    return i == 2 and shirts[1] % 10 == sides[1].shirts[1] % 10 and shirts[2] or shirts[1]
-end
-
 -- Who meets whom, as soon as it is known; on the way back to the menus nobody does.
 function MatchLoading:Sides(ui)
     local sides = Matches.coming
     ui:Find(Widget, "sides").Visible = sides ~= nil
-    for i, side in ipairs(sides or {}) do
+    if not sides then return end
+    -- Friends see the same: there the first one may be away.
+    local home = MatchModule.Kind == "friend" and Friendly.Side() == 1 and 2 or 1
+    local worn = TeamLook.Meet(sides[home].shirts, sides[3 - home].shirts)
+    for i, side in ipairs(sides) do
         ui:Find(Text, "sides/name" .. i).Value = side.name
         ui:Find(Image, "sides/crest" .. i).Source = Club.Picture(side.crest)
-        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(Shirt(sides, i))
+        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(worn[i == home and 1 or 2])
     end
 end
 

@@ -49,7 +49,7 @@ local function Hopeful()
     for _, man in ipairs(LineUp.Bench()) do
         if man.role > 1 and (not best or Man.Reach(man) > Man.Reach(best)) then best = man end
     end
-    return best, (LineUp.Rival(best))
+    return best, best and (LineUp.Rival(best))
 end
 
 function SquadLineUp:Show(ui, fresh)
@@ -95,7 +95,8 @@ function SquadLineUp:Show(ui, fresh)
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
     local from, to = Hopeful()
     Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, shape, ui:Find(Widget, "move") }, function(place)
-        local known = self.shirts[place == "from" and from.id or to.id]
+        local man = place == "from" and from or to
+        local known = man and self.shirts[man.id]
         return known and known.shirt
     end)
 end

@@ -39,6 +39,13 @@ public sealed class TeamLook
         Lighten(FloatColor.ColorFromList((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
 
+    /// <summary>What two clubs wear against each other, of the rows of `TeamShirt` that each has.</summary>
+    public static List<int> Meet(List<int> home, List<int> away)
+    {
+        var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home, away);
+        return [first, second];
+    }
+
     static Color Lighten(FloatColor colour)
     {
         Color shirt = new(colour.r, colour.g, colour.b, 1);
