@@ -58,7 +58,7 @@ public sealed class HudPictures
         {
             int[] window = [.. size.Split('x').Select(int.Parse)];
             LTLocalization.languageName = language;
-            Assert.True(PlayCommand.OpenWindow((window[0], window[1], 0)));
+            Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             OpenMatch(

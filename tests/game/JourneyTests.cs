@@ -398,6 +398,19 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
+    [Fact]
+    public async Task WhoWorksOnTheMenusHasHisMatchesPlayedForHim()
+    {
+        await FoundClub();
+        MainManager.Instance.IsSKIP_BATTLE = true;
+        for (int round = 1; round <= 2; round++)
+        {
+            Enter("Result");
+            Enter("Home");
+            Assert.Equal((double)round, Util.CallMethod("Season", "Round")![0]);
+        }
+    }
+
     /// <summary>The last moment of the cup is played by another club's men, in our name.</summary>
     [Fact]
     public async Task LentMenFinishTheLastMoment()

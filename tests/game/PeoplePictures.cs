@@ -14,7 +14,7 @@ public sealed class PeoplePictures : IDisposable
 
     public PeoplePictures()
     {
-        Assert.True(PlayCommand.OpenWindow((1920, 1080, 0)));
+        Assert.True(PlayCommand.OpenWindow((1920, 1080)));
         stage = new("stage", App.Scene);
     }
 

@@ -293,9 +293,13 @@ local atOnce = { friend = true, drill = true, moment = true, story = true }
 -- Both sides have come out: first those who lead them, then play.
 function Matches.Ready()
     Matches.coming = nil
-    if atOnce[MatchModule.Kind] then
+    local main, begins = LuaHelper.GetMainManager(), atOnce[MatchModule.Kind]
+    if begins or main.IsSKIP_BATTLE then
         Screen.Uncover("MatchLoading")
-        return LuaHelper.GetMainManager():EnterSceneBattle()
+        main:EnterSceneBattle()
+        if begins then return end
+        Matches.PlayRest(0)
+        return LuaHelper.SendMessageCommand(NotiConst.Match_End, 1)
     end
     local shown = {}
     for i, side in ipairs(Matches.sides) do

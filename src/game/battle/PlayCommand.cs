@@ -30,7 +30,7 @@ static class PlayCommand
         public ECameraMove View { get; init; }
         /// <summary>What each player wants, over his head.</summary>
         public bool Notes { get; init; }
-        public (int Width, int Height, int Hidden) Size { get; init; }
+        public (int Width, int Height) Size { get; init; }
         /// <summary>Keys that are held, as if somebody played.</summary>
         public string[] Keys { get; init; } = [];
     }
@@ -113,18 +113,14 @@ static class PlayCommand
         foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
     }
 
-    internal static bool OpenWindow((int Width, int Height, int Hidden)? size = null)
+    internal static bool OpenWindow((int Width, int Height)? size = null)
     {
         App.Title = "Vela";
-        (App.Width, App.Height, int hidden) = size ?? (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0);
+        (App.Width, App.Height) = size ?? (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
         GameSettings.Instance.Init();
         LTLocalization.Init();
-        // What a telephone would report.
-        if (hidden > 0)
-            AppFacade.Instance.AddManager<ScreenAdaptation>("ScreenAdaptation")
-                .ReceiveScreenParam($"{App.Width}|{App.Height}|{hidden}");
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;

@@ -36,16 +36,14 @@ sealed class CommandLine(string command, string[] arguments)
 
     public string[] List(string name) => Text(name)?.Split(',') ?? [];
 
-    /// <summary>"1024x768"; a third number says how many pixels the screen hides on its left and on its right.</summary>
-    public (int Width, int Height, int Hidden) Size() =>
-        Take("--size", (AppConst.DesignResolutionX, AppConst.DesignResolutionY, 0),
-            static (string text, out (int Width, int Height, int Hidden) size) =>
-            {
-                int[] numbers = [.. text.Split('x').Select(part => int.TryParse(part, out int number) ? number : -1)];
-                size = numbers is [var width, var height, .. var hidden] && hidden.Length < 2
-                    ? (width, height, hidden.Sum()) : default;
-                return size is { Width: > 0, Height: > 0, Hidden: >= 0 };
-            });
+    /// <summary>"1024x768".</summary>
+    public (int Width, int Height) Size() => Take("--size", (AppConst.DesignResolutionX, AppConst.DesignResolutionY),
+        static (string text, out (int Width, int Height) size) =>
+        {
+            size = text.Split('x') is [var wide, var high] && int.TryParse(wide, out int width)
+                && int.TryParse(high, out int height) ? (width, height) : default;
+            return size is { Width: > 0, Height: > 0 };
+        });
 
     /// <summary>What is neither an option nor its value: those have been taken before.</summary>
     public List<string> Words()

@@ -11,7 +11,7 @@ static class ScreenCommand
 
     /// <summary>`Pages`: names of pages, and the one that is to show. `Words`: the panel, then a page of it or a club.</summary>
     sealed record Wishes(string Picture, string[] Keys, string? Pages, double After, bool Report,
-        (int Width, int Height, int Hidden) Size, List<string> Words);
+        (int Width, int Height) Size, List<string> Words);
 
     public static int Run(string[] arguments)
     {

@@ -62,10 +62,17 @@ public sealed partial class LoginPanelView : View
 
     void InitDebugSwitches()
     {
-        Widget dialogues = Need<Widget>("n7"), guide = Need<Widget>("n30");
-        dialogues.Visible = guide.Visible = AppConst.DebugMode;
-        dialogues.Clicked = () => MainManager.Instance.dialogSkip = dialogues.Selected = !dialogues.Selected;
-        guide.Clicked = () => MainManager.Instance.skipGuide = guide.Selected = !guide.Selected;
+        MainManager main = MainManager.Instance;
+        Offer("battles", () => main.IsSKIP_BATTLE = !main.IsSKIP_BATTLE);
+        Offer("n7", () => main.dialogSkip = !main.dialogSkip);
+        Offer("n30", () => main.skipGuide = !main.skipGuide);
+
+        void Offer(string name, Func<bool> turn)
+        {
+            Widget one = Need<Widget>(name);
+            one.Visible = AppConst.DebugMode;
+            one.Clicked = () => one.Selected = turn();
+        }
     }
 
     /// <summary>While a film runs nothing covers it: the panel comes when it is over.</summary>

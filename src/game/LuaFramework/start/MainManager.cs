@@ -23,7 +23,9 @@ public sealed partial class MainManager : Manager
     public int ServerID { get; set; }
     public string ServerName { get; set; } = "";
 
-    // For who works on the game: the login panel has the first two, scripts can set all.
+    // For who works on the game: the login panel has the first three, scripts can set all.
+    /// <summary>Matches that would begin with the captains end at once, with a result as others have it.</summary>
+    public bool IsSKIP_BATTLE { get; set; }
     /// <summary>No evening after the start, and no guide to the menus.</summary>
     public bool dialogSkip { get; set; }
     public bool skipGuide { get; set; }
@@ -39,7 +41,6 @@ public sealed partial class MainManager : Manager
     /// <summary>The login panel waits for the player.</summary>
     public bool LoadEnd { get; private set; }
     public Node DontDestoryRoot { get; private set; } = null!;
-    public bool IsSKIP_BATTLE { get; set; }
     public bool IsApplicationQuit { get; private set; }
     public bool SDKInited { get; private set; }
 
