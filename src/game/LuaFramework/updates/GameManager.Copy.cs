@@ -97,10 +97,10 @@ partial class GameManager
         IReadOnlyList<PackageFile> files = [];
         string? fault = Try(() =>
         {
-            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-            Directory.CreateDirectory(fresh);
             list = PackagedList;
             files = PackageList.Parse(list).Files;
+            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+            Directory.CreateDirectory(fresh);
         });
         long since = Stopwatch.GetTimestamp();
         for (int i = 0; i < files.Count && fault == null; i++)
