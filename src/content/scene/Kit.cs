@@ -132,10 +132,15 @@ sealed class Kit
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
     }
 
+    static float Light(SKColor colour) => 0.3f * colour.Red + 0.59f * colour.Green + 0.11f * colour.Blue;
+
+    /// <summary>What is printed on it would lie on both colours.</summary>
+    bool IsMixed => row["pattern"] is "stripes" or "hoops" or "sash";
+
     /// <summary>Name and number have a plain ground, whatever the shirt's pattern.</summary>
     void Quiet(SKCanvas canvas)
     {
-        if (row["pattern"] is "stripes" or "hoops" or "sash") Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Colour("shirt"));
+        if (IsMixed) Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Colour("shirt"));
     }
 
     bool IsCoat => row["pattern"] == "coat";
@@ -254,6 +259,12 @@ sealed class Kit
         canvas.Scale(1, -1);
         string text = row["by"];
         float height = MathF.Min(0.05f, 0.225f / letters.Width(text, 1));
+        // On stripes it has an edge in that one of their colours that it is told from.
+        if (IsMixed)
+        {
+            SKColor edge = new[] { Colour("shirt"), Colour("second") }.MaxBy(cloth => Math.Abs(Light(cloth) - Light(print)));
+            letters.Draw(canvas, text, 0, -1.235f, height, edge, 1.35f, true, 1.7f);
+        }
         letters.Draw(canvas, text, 0, -1.235f, height, print, 1.35f, true);
         canvas.Restore();
     }

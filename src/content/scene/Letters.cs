@@ -30,14 +30,15 @@ sealed class Letters
         strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines)
             ? lines.Max(line => line.Max(p => p.X)) : space;
 
-    /// <summary>Draws the text around a point.</summary>
+    /// <summary>Draws the text around a point. `rim`: so much thicker are its lines, to lie as an edge behind the same
+    /// text.</summary>
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
-        bool slanted = false)
+        bool slanted = false, float rim = 0)
     {
         float unit = height / (6 + weight);
         using SKPaint paint = new()
         {
-            Color = colour, Style = SKPaintStyle.Stroke, StrokeWidth = weight * unit, StrokeJoin = SKStrokeJoin.Miter,
+            Color = colour, Style = SKPaintStyle.Stroke, StrokeWidth = (weight + rim) * unit, StrokeJoin = SKStrokeJoin.Miter,
             StrokeMiter = 3, StrokeCap = SKStrokeCap.Butt, IsAntialias = true,
         };
         float left = x - (Steps(text, weight) - weight) / 2 * unit, top = y - 3 * unit;
