@@ -6,24 +6,25 @@ namespace Game.Tests;
 
 public sealed class ModelTests
 {
-    /// <summary>Each part of a combined player keeps to its own bones.</summary>
+    /// <summary>Each part of a combined player follows its own bones, wherever they are among those of all.</summary>
     [Fact]
-    public void CombinedPartsBringTheirOwnBlockOfBones()
+    public void CombinedPartsShareTheirBones()
     {
-        Mesh combined = SkinnedMeshCombiner.Merge([Part(3, 2), Part(4, 3)]);
+        Mesh combined = SkinnedMeshCombiner.Merge([Part("body", "neck"), Part("neck", "knee", "body")]);
 
-        Assert.Equal(7, combined.Points.Length);
-        Assert.Equal(5, combined.BindPoses.Length);
+        Assert.Equal(["body", "neck", "knee"], combined.BoneNames);
+        Assert.Equal(3, combined.BindPoses.Length);
         Assert.Equal([0, 3], combined.Parts);
         Assert.Equal([0, 1, 2, 3, 4, 5], combined.Triangles);
         Assert.Equal((1, 0, 0, 0), combined.Bones[2]);
-        Assert.Equal((4, 2, 2, 2), combined.Bones[6]);
+        Assert.Equal((0, 1, 1, 1), combined.Bones[5]);
 
-        static Mesh Part(int points, int bones) => new()
+        // All hangs on the last one.
+        static Mesh Part(params string[] bones) => new()
         {
-            Points = new Vector3[points], Triangles = [0, 1, 2], Weights = new Vector4[points],
-            Bones = [.. Enumerable.Repeat(((byte)(bones - 1), (byte)0, (byte)0, (byte)0), points)],
-            BindPoses = new Matrix4x4[bones], BoneNames = [.. Enumerable.Repeat("neck", bones)],
+            Points = new Vector3[3], Triangles = [0, 1, 2], Weights = new Vector4[3],
+            Bones = [.. Enumerable.Repeat(((byte)(bones.Length - 1), (byte)0, (byte)0, (byte)0), 3)],
+            BindPoses = new Matrix4x4[bones.Length], BoneNames = bones,
         };
     }
 

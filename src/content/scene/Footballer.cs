@@ -197,8 +197,9 @@ sealed class Footballer
 
         if (!inMenus)
         {
+            // In the evening it is drawn once for each lamp.
             Surface shade =
-                Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
+                Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
             Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
             Save(cloth.Far, Path.Combine(folder, name + "_cloth_far"), true);
             Save(skin.Near, Path.Combine(folder, name + "_skin"), false);
@@ -382,8 +383,8 @@ sealed class Footballer
             points.Add(p + normal * before);
             normals.Add(normal);
             uvs.Add(uv(region, p));
-            // Light comes through thin cloth. The throat lies evenly in the shade of the chin. A raised arm leaves most of the shade
-            // behind in which it hung.
+            // Light comes through thin cloth. The throat lies evenly in the shade of the chin. A raised arm leaves most of the
+            // shade behind in which it hung.
             float open = hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal);
             if (cloth && sleeves(p with { X = MathF.Abs(p.X) }) < 0.01f) open = 0.6f + 0.4f * open;
             tints.Add(new(open,

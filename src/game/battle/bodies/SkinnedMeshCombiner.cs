@@ -27,7 +27,10 @@ public sealed class SkinnedMeshCombiner : Component
         if (parts.Length == 0) return root.Find<Model>() ?? root.Add<Model>();
         Mesh mesh = Combined(parts);
         Material[] materials = [.. parts.Select(part => part.Material)];
-        Node[] bones = [.. parts.SelectMany(part => part.Bones)];
+        Dictionary<string, Node> nodes = [];
+        foreach (Model part in parts)
+            foreach (var (name, bone) in part.Mesh!.BoneNames.Zip(part.Bones)) nodes.TryAdd(name, bone);
+        Node[] bones = [.. mesh.BoneNames.Select(name => nodes[name])];
         bool casts = parts.Any(part => part.Casts);
         foreach (Model part in parts) part.Destroy();
 
@@ -44,9 +47,9 @@ public sealed class SkinnedMeshCombiner : Component
         string key = string.Join(' ', parts.Select(part => numbers.GetValue(part.Mesh!, _ => ++meshes)));
         if (combined.TryGetValue(key, out var known) && known.TryGetTarget(out Mesh? mesh)) return mesh;
         mesh = Merge([.. parts.Select(part => part.Mesh!)]);
-        if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)]);
+        if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)], mesh);
         // One of them throws the shadow of all.
-        if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { } whole) mesh.Shadow = ShadowOf(whole, parts, mesh);
+        if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { } whole) mesh.Shadow = ShadowOf(whole.Mesh!, mesh);
         // Those of earlier matches are gone.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
@@ -55,23 +58,42 @@ public sealed class SkinnedMeshCombiner : Component
     }
 
     /// <summary>The simple body that one part brings, on that part's bones among those of all.</summary>
-    static Mesh ShadowOf(Model part, Model[] parts, Mesh all)
+    static Mesh ShadowOf(Mesh part, Mesh all)
     {
-        Mesh body = part.Mesh!.Shadow!;
-        int first = parts.TakeWhile(one => one != part).Sum(one => one.Mesh!.BindPoses.Length);
+        Mesh body = part.Shadow!;
+        byte[] places = Places(part, [.. all.BoneNames], [.. all.BindPoses]);
         return new()
         {
             Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
-            Bones = [.. body.Bones.Select(one => Moved(one, first))], Weights = body.Weights,
+            Bones = [.. body.Bones.Select(one => Moved(one, places))], Weights = body.Weights,
             BindPoses = all.BindPoses, BoneNames = all.BoneNames,
         };
     }
 
-    static (byte, byte, byte, byte) Moved((byte A, byte B, byte C, byte D) bones, int by) =>
-        ((byte)(bones.A + by), (byte)(bones.B + by), (byte)(bones.C + by), (byte)(bones.D + by));
+    static (byte, byte, byte, byte) Moved((byte A, byte B, byte C, byte D) bones, byte[] places) =>
+        (places[bones.A], places[bones.B], places[bones.C], places[bones.D]);
 
-    /// <summary>Each part brings its own block of bones.</summary>
-    internal static Mesh Merge(Mesh[] parts)
+    /// <summary>Where each of the part's bones is among those of all. New ones are added.</summary>
+    static byte[] Places(Mesh part, List<string> names, List<Matrix4x4> bindPoses)
+    {
+        byte[] places = new byte[part.BoneNames.Length];
+        for (int i = 0; i < places.Length; i++)
+        {
+            int at = 0;
+            while (at < names.Count && (names[at] != part.BoneNames[i] || bindPoses[at] != part.BindPoses[i])) at++;
+            if (at == names.Count)
+            {
+                names.Add(part.BoneNames[i]);
+                bindPoses.Add(part.BindPoses[i]);
+            }
+            places[i] = (byte)at;
+        }
+        return places;
+    }
+
+    /// <summary>Parts share the bones that are the same in both: each one of a player costs time in every picture. `near`: the
+    /// same body in more triangles, whose bones it follows.</summary>
+    internal static Mesh Merge(Mesh[] parts, Mesh? near = null)
     {
         List<Vector3> points = [], normals = [];
         List<Vector2> uvs = [];
@@ -79,29 +101,29 @@ public sealed class SkinnedMeshCombiner : Component
         List<int> triangles = [], starts = [];
         List<(byte, byte, byte, byte)> bones = [];
         List<Vector4> weights = [];
-        List<Matrix4x4> bindPoses = [];
-        List<string> boneNames = [];
+        List<Matrix4x4> bindPoses = [.. near?.BindPoses ?? []];
+        List<string> boneNames = [.. near?.BoneNames ?? []];
         foreach (Mesh part in parts)
         {
             if (part.Weights.Length != part.Points.Length || part.BindPoses.Length < part.BoneNames.Length)
                 throw new InvalidDataException("A part of a player's model lacks bones or weights.");
-            int first = points.Count, bone = bindPoses.Count;
+            int first = points.Count;
+            byte[] places = Places(part, boneNames, bindPoses);
             starts.Add(triangles.Count);
             points.AddRange(part.Points);
             normals.AddRange(Filled(part.Normals, part.Points.Length));
             uvs.AddRange(Filled(part.Uvs, part.Points.Length));
             tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
-            bones.AddRange(part.Bones.Select(one => Moved(one, bone)));
+            bones.AddRange(part.Bones.Select(one => Moved(one, places)));
             weights.AddRange(part.Weights);
-            bindPoses.AddRange(part.BindPoses);
-            boneNames.AddRange(part.BoneNames);
         }
         return new Mesh
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
-            Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BindPoses = [.. bindPoses],
-            BoneNames = [.. boneNames],
+            Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BoneNames = [.. boneNames],
+            // The renderer works out once for both where they are.
+            BindPoses = bindPoses.Count == near?.BindPoses.Length ? near.BindPoses : [.. bindPoses],
         };
 
         static T[] Filled<T>(T[] values, int count) => values.Length == count ? values : new T[count];
