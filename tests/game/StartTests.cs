@@ -11,7 +11,7 @@ using Server;
 namespace Game.Tests;
 
 /// <summary>From an empty folder to the login panel, without a window, with all that can go wrong on the way.</summary>
-public sealed class StartTests : FreshPlayer
+public sealed partial class StartTests : FreshPlayer
 {
     const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
 
@@ -241,9 +241,12 @@ public sealed class StartTests : FreshPlayer
         Until(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Need<Widget>("n12/n13").Visible,
             "He cannot sign in again.");
         Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Need<Text>().Value, LTLocalization.GetText("Confirm")));
-        // The news are not served here.
-        Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
+        AssertOnlyNewsAreMissing();
     }
+
+    /// <summary>They are not served here.</summary>
+    void AssertOnlyNewsAreMissing() =>
+        Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
 
     /// <summary>Whatever a server offers, the player has a game.</summary>
     [Fact]

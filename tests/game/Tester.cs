@@ -1,11 +1,17 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Engine;
+using LuaFramework;
 
 namespace Game.Tests;
 
 /// <summary>What a person and the clock do to the game in a test, with a window and without one.</summary>
 static class Tester
 {
+    /// <summary>Everybody's friends live on this computer, under other names: they are there without a network, too.</summary>
+    [ModuleInitializer]
+    internal static void FindFriends() => Util.HasNetwork = () => true;
+
     /// <summary>Where pictures and sounds stay that somebody wants to look at or listen to.</summary>
     internal static string ForPeople(params string[] names) =>
         Path.GetFullPath(Path.Combine([GameContent.FindFolder(), "..", .. names]));

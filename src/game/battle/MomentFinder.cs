@@ -13,34 +13,28 @@ enum MatchMoment
 /// moment.</summary>
 static class MomentFinder
 {
-    /// <summary>ms of match time; 0: it never happens.</summary>
-    public static ulong Find(MatchSetup setup, MatchMoment moment)
+    /// <summary>ms of match time in the first match from this seed on in which it happens, or in which somebody uses the skill;
+    /// 0: in none.</summary>
+    public static ulong Find(ref MatchSetup setup, MatchMoment moment, string skill = "")
     {
-        const ulong openPlay = 30000, longest = 1800000;
+        const ulong openPlay = 30000, longest = 1800000, longestForSkill = 300000;
         if (moment == MatchMoment.Play) return openPlay;
-        ulong seen = Find(setup, moment, longest);
-        if (seen == 0) Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
-        return seen;
-    }
-
-    /// <summary>The first match from this seed on in which somebody uses it; 0: nobody does.</summary>
-    public static ulong FindSkill(ref MatchSetup setup, string skill)
-    {
-        const int matches = 40;
-        const ulong longest = 300000;
-        setup = setup with { KnowsMoves = true };
+        // What somebody has played is one match.
+        int matches = setup.Again == null ? 40 : 1;
+        string wanted = skill == "" ? $"{moment}" : skill;
+        if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
         {
-            ulong seen = Find(setup, MatchMoment.None, longest, skill);
+            ulong seen = Find(setup, moment, skill == "" ? longest : longestForSkill, skill);
             if (seen == 0) continue;
-            Console.WriteLine($"{skill}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
+            Console.WriteLine($"{wanted}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
             return seen;
         }
-        Console.Error.WriteLine($"Nobody uses {skill} in {matches} matches.");
+        Console.Error.WriteLine($"{wanted}: not in {matches} matches.");
         return 0;
     }
 
-    static ulong Find(MatchSetup setup, MatchMoment moment, ulong longest, string skill = "")
+    static ulong Find(MatchSetup setup, MatchMoment moment, ulong longest, string skill)
     {
         MatchSimulation match = Launch.MakeMatch(setup);
         var watcher = new Watcher(moment, match) { Skill = skill };

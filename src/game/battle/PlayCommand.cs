@@ -48,10 +48,13 @@ static class PlayCommand
         if (wishes.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)wishes.View;
         if (wishes.Picture != null) Quality.Level = 2;
         MatchSetup setup = SetupOf(wishes, alone);
-        if (wishes.Skill != "" && MomentFinder.FindSkill(ref setup, wishes.Skill) is not 0 and var used)
-            wishes = wishes with { Time = used / 1000.0 };
-        else if (wishes.Skill != "") return 1;
-        if (FindMoment(wishes, setup) is not { } moment) return 1;
+        // In ms of match time; 0: the start.
+        ulong moment = (ulong)(wishes.Time * 1000);
+        if (wishes.Skill != "" || moment == 0 && wishes.Moment != MatchMoment.None)
+        {
+            moment = MomentFinder.Find(ref setup, wishes.Moment, wishes.Skill);
+            if (moment == 0) return 1;
+        }
         // A replay needs something to show.
         ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
         MatchSetup.Next = setup with { StartAt = moment > lead ? moment - lead : 0 };
@@ -77,14 +80,6 @@ static class PlayCommand
             AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel,
             IsTutorial = wishes.Picture == null,
         };
-    }
-
-    /// <summary>In ms of match time, 0: the start. Null: this match has no such moment.</summary>
-    static ulong? FindMoment(Wishes wishes, MatchSetup setup)
-    {
-        ulong time = (ulong)(wishes.Time * 1000);
-        if (time != 0 || wishes.Moment == MatchMoment.None) return time;
-        return MomentFinder.Find(setup, wishes.Moment) is not 0 and var found ? found : null;
     }
 
     static int Play(Wishes wishes, ulong moment, bool alone)

@@ -36,7 +36,9 @@ public static partial class Util
         Scripts?.LuaGC();
     }
 
-    public static bool NetAvailable => NetworkInterface.GetIsNetworkAvailable();
+    /// <summary>Only tests say otherwise.</summary>
+    internal static Func<bool> HasNetwork { get; set; } = NetworkInterface.GetIsNetworkAvailable;
+    public static bool NetAvailable => HasNetwork();
     /// <summary>Nobody pays for what he loads on a desktop: every line is as good as that.</summary>
     public static bool IsWifi => NetAvailable;
 }
