@@ -178,6 +178,8 @@ function Careers.Play(careers, seasons, person, young)
                 if Season.Round() == Season.Matches - 2 and Open(draw) then open = open + 1 end
                 Match("league", draw, person, young)
                 while Matches.CupOpen() do won = won + (Match("cup", draw, person, young).won and 1 or 0) end
+                local rounds = math.min(3, math.floor(Season.Round() / 2))
+                if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup, not %d", won, rounds) end
                 Careers.Check()
             end
             if Club.Honours(201) - cups ~= (won == 3 and 1 or 0) then Fail("a cup for %d wins", won) end
@@ -191,6 +193,9 @@ function Careers.Play(careers, seasons, person, young)
             up = up or season <= 2 and Club.now.season.league == 1
         end
         risen, titles, strength = risen + (up and 1 or 0), titles + Club.now.season.titles, strength + LineUp.Strength()
+        -- Whom he has too many of he may let go, not more.
+        for _, man in ipairs({ unpack(Club.now.men) }) do Club.LetGo(man) end
+        Careers.Check()
     end
     return risen / careers, champions / math.max(1, late), open / careers / seasons, titles / careers, strength / careers
 end
