@@ -5,8 +5,8 @@ namespace Benchmarks;
 static class Program
 {
     /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
-    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses` and `turns` with a number of matches and
-    /// the first seed; `hands MATCHES SEED LEVEL...`, the part of `levels` that changes with the level most.</summary>
+    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses`, `slides` and `turns` with a number of
+    /// matches and the first seed; `hands MATCHES SEED LEVEL...`, the part of `levels` that changes with the level most.</summary>
     static void Main(string[] wanted)
     {
         switch (wanted)
@@ -17,6 +17,7 @@ static class Program
             case ["hands", string matches, string seed, .. string[] words]:
                 Levels.MeasureHands([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
                 return;
+            case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
         }
         if (Wanted("matches")) Matches.Measure();

@@ -41,6 +41,53 @@ public class FootballTests
         Assert.Equal(0, moment.Match.GetStatistics().GetFoul(0));
     }
 
+    /// <summary>Once he went down where he was, and the ball was out of reach.</summary>
+    [Theory]
+    [InlineData(3)]
+    [InlineData(4.5)]
+    public void APersonsSlideBeginsWhereItGetsToTheBall(double distance)
+    {
+        var moment = new Situation(0);
+        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
+        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
+        moment.Settle();
+        moment.Ball(-0.5, 0);
+        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        Assert.Same(tackler, moment.Team(0).GetActiveSlotPlayer());
+        ulong start = moment.Match.GetMatchTimeMs();
+        InputController keys = moment.Match.GetInputController(0);
+        for (int i = 0; i < 100 && tackler.GetBallTakenTime() <= start; i++)
+        {
+            var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
+            if (i < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
+            if (i % 3 == 0) keys.SetInput(input);
+            if (i % 3 == 0) keys.Sample(default);
+            moment.Step();
+        }
+        Assert.InRange(tackler.GetBallTakenTime(), start + 1, ulong.MaxValue);
+        Assert.Equal(PlayerActionType.Sliding, tackler.GetCurrentActionType());
+    }
+
+    /// <summary>As far as he may hold it, while he looks for somebody who is free.</summary>
+    [Fact]
+    public void AKeeperWalksToTheEdgeOfHisAreaWithTheBallAndNotBeyond()
+    {
+        var moment = new Situation();
+        MatchPlayer keeper = moment.Place(0, 0, -45, 0);
+        moment.Settle();
+        moment.Ball(-44.5, 0);
+        keeper.GetMatchHumanoid().StartHoldingIdle();
+        long farthest = long.MinValue;
+        int steps = 0;
+        for (; moment.Match.GetHolder() == keeper && steps < 500; steps++)
+        {
+            farthest = Math.Max(farthest, moment.Match.GetBall().CurrentPos().x);
+            moment.Step();
+        }
+        Assert.InRange(steps, 100, 400);
+        Assert.InRange(farthest, -425000, -moment.Match.Defines.pitchHalfWL + moment.Match.Defines.boxWidthL);
+    }
+
     /// <summary>He stands far out, and the ball comes down behind him.</summary>
     [Fact]
     public void AKeeperGoesBackForALob()

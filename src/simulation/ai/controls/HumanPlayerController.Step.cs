@@ -45,12 +45,12 @@ public sealed partial class HumanPlayerController
     void IssueDefence(PlayerCommandList commands)
     {
         var special = Me.Skills.GetTimedMoveCommand();
-        if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
-            userCommandMode = UserCommandMode.None;
-        else if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
+        if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
             TrySlidingTackle(commands, false, special);
-        else if (IsDown(e_ButtonFunction_Sliding))
+        else if (IsAboutToSlide)
             TrySlidingTackle(commands, false, SpecialMoveCommand.None);
+        else if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
+            userCommandMode = UserCommandMode.None;
         else if (IsDown(e_ButtonFunction_TeamPressure))
             ownTeam.GetPositioning().AssignPresser();
     }
@@ -58,6 +58,8 @@ public sealed partial class HumanPlayerController
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 200;
+        // So long he runs at the ball and waits for the moment in which his leg gets to it.
+        const ulong patience = 500;
         var position = Me.GetPosition();
         var command = commands.AcquireCommand();
         command.specialMoves |= specialMoves;
@@ -70,6 +72,7 @@ public sealed partial class HumanPlayerController
         else
         {
             command.actionType = PlayerActionType.Sliding;
+            command.mustMeetBall = specialMoves == SpecialMoveCommand.None && match.GetMatchTimeMs() < commandTime + patience;
             var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
@@ -136,7 +139,7 @@ public sealed partial class HumanPlayerController
     {
         const long closeToBall = 40000;
         var toBall = match.GetBall().PredictL(0) - Me.GetPosition();
-        bool press = IsDown(e_ButtonFunction_Pressure);
+        bool press = IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide;
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
         bool leftToHim = heldByHands || !kicks && (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0

@@ -111,6 +111,10 @@ public sealed partial class HumanPlayerController : PlayerController
 
     public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;
 
+    /// <summary>He has pressed for a slide and has not gone down yet.</summary>
+    bool IsAboutToSlide =>
+        userCommandMode == UserCommandMode.Defence && userCommandButton == e_ButtonFunction_Sliding && !ownSideInControl;
+
     public override SFix GetMoveSpeed()
     {
         ReadStick(out _, out long speed);
@@ -169,7 +173,7 @@ public sealed partial class HumanPlayerController : PlayerController
     long GetWantedSpeed()
     {
         if (IsDown(e_ButtonFunction_Sprint) && Me.Skills.IsInputReady(InputButton.DribbleSprint)
-            || IsDown(e_ButtonFunction_Pressure))
+            || IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide)
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
         // A tap sends somebody forward and must not stop him.
@@ -188,6 +192,10 @@ public sealed partial class HumanPlayerController : PlayerController
         UpdateBallSituation();
 
         if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickNew())) CancelUserCommand();
+        // Whoever presses the man on the ball need not let go first.
+        if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
+            && IsNew(e_ButtonFunction_Sliding))
+            StartDefence(e_ButtonFunction_Sliding);
         if (IsTakenBack()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)

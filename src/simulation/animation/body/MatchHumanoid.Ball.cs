@@ -23,6 +23,18 @@ public sealed partial class MatchHumanoid
         TakeBallAlong(IntentOfClip());
     }
 
+    /// <summary>Until his leg is there he sees where the ball goes, and bends his way after it.</summary>
+    void SlideAfterBall(ulong now)
+    {
+        // 5 m/s
+        const long most = 500;
+        if (currentAnim.clockMark <= now) return;
+        readsDribble = true;
+        FixVector3 ball = PredictBallOnGround((uint)(currentAnim.clockMark - now));
+        readsDribble = false;
+        ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(most));
+    }
+
     /// <summary>Who wants to run after it plays the ball on ahead of himself.</summary>
     FixVector3 KnockOn(FixVector3 velocity)
     {

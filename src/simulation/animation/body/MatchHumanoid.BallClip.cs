@@ -27,7 +27,8 @@ public sealed partial class MatchHumanoid
         readsDribble = action is PlayerActionType.Sliding or PlayerActionType.Interfere;
         int chosen = ChooseBallContactClip(command, lookDirection, kickRequested, mustMiss, ref plan);
         readsDribble = false;
-        if (chosen != -1 || action != PlayerActionType.Sliding || candidateClips.Count == 0) return chosen;
+        if (chosen != -1 || action != PlayerActionType.Sliding || command.mustMeetBall || candidateClips.Count == 0)
+            return chosen;
 
         // Whoever slides without reaching the ball slides all the same.
         chosen = candidateClips[0];

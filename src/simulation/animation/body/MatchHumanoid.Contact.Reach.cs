@@ -37,7 +37,7 @@ public sealed partial class MatchHumanoid
             case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
                 reach *= new SFix(14, 10);
                 // Who goes to ground stretches for the last bit.
-                slack += action == PlayerActionType.Sliding ? SFix.kDotThree : SFix.kDotTwo;
+                slack += action == PlayerActionType.Sliding ? SFix.kDotEight : SFix.kDotTwo;
                 break;
             case PlayerActionType.Deflect:
                 {

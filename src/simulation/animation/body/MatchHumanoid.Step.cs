@@ -27,6 +27,7 @@ public sealed partial class MatchHumanoid
         ulong now = match.GetMatchTimeMs();
         motion.pushVelocity = default;
         bool ownPace = !currentAnim.timeScaled;
+        if (currentAnim.actionType == PlayerActionType.Sliding) SlideAfterBall(now);
         AdvanceClipClock(now);
 
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)

@@ -22,6 +22,8 @@ public sealed class PlayerCommand
     public bool hasKickMotion;
     public readonly PlayerPairMotion kickMotion = new();
     public BallTouchOutcome touchOutcome;
+    /// <summary>For `Sliding`: he stays on his feet until he gets to the ball.</summary>
+    public bool mustMeetBall;
 
     public bool hasTripType;
     public int tripType = 1;
@@ -54,6 +56,7 @@ public sealed class PlayerCommand
         hasKickMotion = false;
         kickMotion.Reset();
         touchOutcome = BallTouchOutcome.Normal;
+        mustMeetBall = false;
         hasTripType = false;
         tripType = 1;
         hasBumpDirection = false;

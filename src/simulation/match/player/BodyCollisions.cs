@@ -264,12 +264,12 @@ sealed class BodyCollisions
         _ => false,
     };
 
-    /// <summary>His leg is at the ball in this moment: nobody can say that he has hit the man first.</summary>
+    /// <summary>His leg is on its last bit of way to the ball: nobody can say that he has hit the man first.</summary>
     bool IsAtBall(MatchPlayer tackler)
     {
-        const ulong moment = 60;
+        const ulong lastBit = 150;
         ulong touch = tackler.GetPlayback().clockMark, now = match.GetMatchTimeMs();
-        return touch >= now && touch <= now + moment;
+        return touch >= now && touch <= now + lastBit;
     }
 
     /// <summary>A sliding or charging player trips whom his body meets.</summary>

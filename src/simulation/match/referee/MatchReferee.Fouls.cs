@@ -8,7 +8,7 @@ public sealed partial class MatchReferee
 
     /// <summary>A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.</summary>
     static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(11, 10);
+    static readonly SFix kYellowTackle = new(19, 10);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
     /// <summary>Whoever has just played the ball may bring somebody down, with a slide for longer.</summary>
@@ -43,8 +43,8 @@ public sealed partial class MatchReferee
 
     void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
     {
-        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayedSliding)
-            || offender.GetPlaybackActionKind() != PlayerActionType.Sliding || victim.GetTeamIndex() == offender.GetTeamIndex())
+        if (IsJudged(offender) || HasWonBall(offender) || !IsSliding(offender)
+            || victim.GetTeamIndex() == offender.GetTeamIndex())
             return;
 
         SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
@@ -83,11 +83,15 @@ public sealed partial class MatchReferee
 
     bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
 
+    static bool IsSliding(MatchPlayer player) => player.GetPlaybackActionKind() == PlayerActionType.Sliding;
+
+    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kBallPlayedSliding : kBallPlayed);
+
     /// <summary>The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
-        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed)) return;
+        if (IsJudged(offender) || HasWonBall(offender)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
         const long atHisFeet = 14000, underHim = 5000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
@@ -113,11 +117,12 @@ public sealed partial class MatchReferee
     }
 
     /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
-    static bool StopsAttack(MatchPlayer victim)
+    bool StopsAttack(MatchPlayer victim)
     {
-        const long run = 32000;
+        const long run = 32000, atHisFeet = 20000;
         long ahead = victim.GetTeam().GetAttackDirection();
-        return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run;
+        return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run
+            && FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ()) < atHisFeet;
     }
 
     /// <summary>Only the keeper was left between him and the goal he ran at. In the box the penalty is punishment

@@ -1,0 +1,91 @@
+using System.Collections.Concurrent;
+using System.Globalization;
+using Game;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// <summary>What it brings a person to slide, or only to press: he tries both whenever an opponent has the ball near him, and the
+/// match comes back as it was.</summary>
+static class Slides
+{
+    const long nearest = 12000, farthest = 26000;
+    const ulong pause = 2500, judged = 2000;
+
+    sealed record Attempt(ButtonFunction Key, long Distance, bool Slid, bool Touched, bool Won, bool Foul, bool Card);
+
+    public static void Measure(int matches, int seed)
+    {
+        var attempts = new ConcurrentBag<Attempt>();
+        Parallel.For(seed, seed + matches, number =>
+        {
+            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 95);
+            var runner = new MatchRunner(match, new KeyPlayer(match, number));
+            ulong next = 0;
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                runner.Tick();
+                if (match.GetMatchTimeMs() < next || !runner.WantsInput || DistanceToTheirBall(match) is not { } distance
+                    || distance is < nearest or > farthest)
+                    continue;
+                next = match.GetMatchTimeMs() + pause;
+                foreach (ButtonFunction key in (ButtonFunction[])[e_ButtonFunction_Sliding, e_ButtonFunction_Pressure])
+                    attempts.Add(Try(match, key, distance));
+            }
+        });
+        foreach (var some in attempts.GroupBy(one => one.Key).OrderBy(group => group.Key))
+            Print(some.Key == e_ButtonFunction_Sliding ? "slide" : "press", [.. some]);
+    }
+
+    static void Print(string name, Attempt[] some)
+    {
+        double Share(Func<Attempt, bool> which) => 100.0 * some.Count(which) / some.Length;
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{name}: {some.Length}, gone down {Share(one => one.Slid):f0} %, ball met {Share(one => one.Touched):f0} %, "
+            + $"won {Share(one => one.Won):f0} %, foul {Share(one => one.Foul):f0} %, card {Share(one => one.Card):f0} %"));
+    }
+
+    /// <summary>Of the person's man, while an opponent has it at his feet.</summary>
+    static long? DistanceToTheirBall(MatchSimulation match)
+    {
+        MatchTeam team = match.GetLocalTeam();
+        return match.IsClockRunning() && match.IsPredictionAllowed() && match.GetHolder() == null
+            && match.GetPossessionPlayer() is { } opponent && opponent.GetTeam() != team && opponent.Reach.CanPlayBall
+            && team.GetActiveSlotPlayer() is { } me && !me.IsGoalkeeper()
+            ? FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), me.GetPosition()) : null;
+    }
+
+    static Attempt Try(MatchSimulation match, ButtonFunction key, long distance)
+    {
+        const ulong press = 150;
+        MatchTeam team = match.GetLocalTeam();
+        MatchPlayer me = team.GetActiveSlotPlayer()!;
+        MatchReferee referee = match.GetReferee();
+        var hands = new FrameInput();
+        ulong begin = match.GetMatchTimeMs();
+        bool slid = false, touched = false, foul = false, card = false;
+        Trial.Begin(match);
+        for (int step = 0; match.GetMatchTimeMs() < begin + judged; step++)
+        {
+            if (step % 3 == 0)
+            {
+                hands.Reset();
+                hands.modeSwitch = 1;
+                FixVector3 way = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition()).NormalizedOr(FixVector3.UnitX);
+                (hands.joystickX, hands.joystickY) = ((int)way.x, (int)way.y);
+                if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) hands.Press(key);
+                match.GetInputController(0).SetInput(hands);
+                match.GetInputController(0).Sample(default);
+            }
+            if (!Trial.Step(match)) break;
+            slid |= me.GetCurrentActionType() == PlayerActionType.Sliding;
+            touched |= me.GetBallTakenTime() > begin;
+            if (referee.GetFoulOffender() != me || referee.GetFoulSeverity() == 0) continue;
+            (foul, card) = (true, card || referee.GetFoulSeverity() > 1);
+        }
+        bool won = !foul && match.IsClockRunning() && match.GetPossessionTeamIndex() == team.GetIndex();
+        Trial.End(match);
+        return new(key, distance, slid, touched, won, foul, card);
+    }
+}
