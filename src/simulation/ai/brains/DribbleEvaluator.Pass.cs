@@ -75,7 +75,7 @@ public static partial class DribbleEvaluator
     /// far post.</summary>
     internal static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
-        const long beforePosts = 60000, furtherInMiddle = 40000, besideMiddle = 50000;
+        const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;
         SFix across = SFix.kOne - SFix.Clamp(charge, SFix.kZero, SFix.kOne) * 2;
         long before = beforePosts + (long)(furtherInMiddle * (SFix.kOne - SFix.Abs(across)));
         var team = passer.GetTeam();

@@ -24,6 +24,8 @@ public sealed partial class MatchHumanoid
 
         BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
         velocity = AddTouchPower(velocity);
+        if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None && footballer.HeldBySlot)
+            velocity = Stray(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
         {
             velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
@@ -50,6 +52,15 @@ public sealed partial class MatchHumanoid
             team.RequestReselect();
         }
         if (leads) footballer.CompleteDribble();
+    }
+
+    /// <summary>Nobody puts a cross on a team-mate's head from the wing each time: it comes down some metres beside, and whoever
+    /// stands there has as good a chance.</summary>
+    FixVector3 Stray(FixVector3 velocity)
+    {
+        SFix off = new SFix(13, 10) - footballer.GetStat(PlayerProperty.TechCrossing);
+        SFix aside = match.Random.Random(-off, off) / 3, far = match.Random.Random(-off, off) / 6;
+        return velocity.RotateXY(aside) * (SFix.kOne + far);
     }
 
     /// <summary>The ball's way as he means it with his own errors, and how much it turns about itself.</summary>
