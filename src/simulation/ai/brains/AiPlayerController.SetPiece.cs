@@ -15,12 +15,21 @@ public sealed partial class AiPlayerController
         if (match.GetHolder() == owner)
         {
             var direction = (kickDirection == default ? -position : kickDirection).FlattenZ().NormalizedOr(heading);
-            AddMovement(commands, direction, GameDefines.kIdleVelocity, position + direction * 10);
+            bool walks = kickDirection == default && MayStepForward(position, direction);
+            AddMovement(commands, direction, walks ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity,
+                position + direction * 10);
             return;
         }
         DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity, out var run, out SFix speed,
             out var lookAt);
         AddMovement(commands, run, speed, lookAt);
+    }
+
+    /// <summary>While he looks for somebody the keeper goes as far as he may hold the ball, and stops in time.</summary>
+    bool MayStepForward(FixVector3 position, FixVector3 direction)
+    {
+        const int toStop = 3;
+        return match.Defines.IsInBox(position + direction * toStop, ownTeam.GetDefendedSide());
     }
 
     /// <summary>He picks his corner before he runs.</summary>
