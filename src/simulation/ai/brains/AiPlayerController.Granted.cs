@@ -58,6 +58,9 @@ public sealed partial class AiPlayerController
         if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
         AimGrantedPass(triedPass, move);
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
+        // While the ball flies across the pitch whoever marks him gets to him.
+        const long free = 70000;
+        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < free) return null;
         var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
         return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
     }
