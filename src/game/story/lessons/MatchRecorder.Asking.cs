@@ -9,6 +9,8 @@ partial class MatchRecorder
     const ulong slowsFor = 300;
     /// <summary>From here on it is time to shoot: 20 m from the goal.</summary>
     const long nearGoal = 200000;
+    /// <summary>So far behind the line is the middle of the goal.</summary>
+    const long inNet = 10000;
     const float pagePatience = 1;
     /// <summary>In ms, for a button that is to be held.</summary>
     const int longPress = 500;
@@ -229,6 +231,9 @@ partial class MatchRecorder
         bool again = tried > 0 && wanted == scene!.Task && scene.Performance(false) != "";
         string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
         if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
+        // After half-time it is the other one.
+        else if (wanted.Type == GuideEventType.Goal)
+            panel.ShowTargetArrow((match.Defines.pitchHalfWL + inNet) / 10000f * match.GetTeam(Side)!.GetAttackDirection(), 0, 0);
         if (text == "") return;
         // A stroke without a button is drawn anywhere.
         ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl
