@@ -185,13 +185,13 @@ sealed class Footballer
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
-        cloth.Take(trousers, 560, 170, false);
+        cloth.Take(trousers, 440, 170, false);
         cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
-            .Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 210, 66, true);
+            .Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 160, 66, true);
         cloth.Take(Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
-            .Sort(_ => KitMap.Boot), 330, 80, true);
+            .Sort(_ => KitMap.Boot), 240, 80, true);
         if (keeper) cloth.Take(ArmSurface(), 420, 90, true, closeHands);
-        else skin.Take(ArmSurface(), 620, 130, true, closeHands);
+        else skin.Take(ArmSurface(), 540, 130, true, closeHands);
         skin.Take(LegSurface(), 220, 64, true);
         skin.Take(ThroatSurface(), 130, 30, false);
 
