@@ -5,8 +5,9 @@ namespace Benchmarks;
 static class Program
 {
     /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
-    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses`, `slides` and `turns` with a number of
-    /// matches and the first seed; `hands MATCHES SEED LEVEL...`, the part of `levels` that changes with the level most.</summary>
+    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses`, `slides`, `still` and `turns` with a number
+    /// of matches and the first seed; `hands MATCHES SEED LEVEL...`, the part of `levels` that changes with the level most.
+    /// </summary>
     static void Main(string[] wanted)
     {
         switch (wanted)
@@ -18,6 +19,7 @@ static class Program
                 Levels.MeasureHands([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
                 return;
             case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
+            case ["still", string tries, string seed]: StillBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
             case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
         }
         if (Wanted("matches")) Matches.Measure();

@@ -140,6 +140,8 @@ public static partial class BallBodyContact
         FixVector3 ball = match.GetBall().PredictL(0);
         FixVector3 toCentre = (team.AttackedGoal - ball).NormalizedOr(default);
         SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
+        // Straight ahead stands the keeper: it goes a little to one side.
+        if (aside == SFix.kZero) aside = SFix.kDotFour * (match.Random.RandomInt(0, 1) * 2 - 1);
         int turn = SFixMath.Sign(aside);
         aside = SFix.Abs(aside);
         FixVector3 post = team.AttackedGoal.WithY(turn * side * match.Defines.goalHalfWidthL);
@@ -151,7 +153,7 @@ public static partial class BallBodyContact
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
             // Of a small goal the keeper covers all but the corners.
-            SFix least = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(18, 100);
+            SFix least = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(19, 100);
             // Straight to the side means the corner, not the crowd.
             return Between(least + SFix.Min(aside, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, most));
         }
