@@ -354,6 +354,18 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
+    /// <summary>He once stood among his men, where Enter swaps them.</summary>
+    [Fact]
+    public void EnterAloneTakesAScoutsManIntoAFullSquadAndLeadsHome()
+    {
+        LuaManager scripts = OpenMenus("Card", "Full");
+        Press("key:Enter", after: 70);
+        Assert.True(CmWaitView.Instance!.IsAsking);
+        Press("key:Enter", after: 70);
+        Assert.Equal("Home", scripts.CallFunction("Screen.Name")![0]);
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+    }
+
     /// <summary>The result of a match is saved before it shows.</summary>
     [Fact]
     public void AFullDiskDoesNotStopTheGame()

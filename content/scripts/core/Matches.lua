@@ -457,6 +457,8 @@ function Matches.Ended(given, reason, home, away)
     end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
+    -- Enter alone goes on: with the cup only when its next round can be played.
+    if kind == "cup" and not Matches.CupOpen() then back = "Home" end
     -- The friend may be the one who has gone.
     news.given = left or given and own.goals <= other.goals
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end

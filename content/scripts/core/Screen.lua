@@ -235,12 +235,12 @@ function Screen.Letter(title, lines)
     LuaHelper.SendMessageCommand(NotiConst.Message_Box, { title, table.concat(lines, "\n") })
 end
 
--- A question; `yes` or `no` is called when it is answered so.
-function Screen.Ask(title, text, yes, no)
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of("Yes"), yes, Words.Of("No"), no)
+-- A question; `yes` or `no` is called when it is answered so. The answers may have words of their own.
+function Screen.Ask(title, text, yes, no, yesKey, noKey)
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of(yesKey or "Yes"), yes, Words.Of(noKey or "No"), no)
 end
 
--- The same about something that cannot be undone: who only presses on says no. The answers may have words of their own.
+-- The same about something that cannot be undone: who only presses on says no.
 function Screen.AskTwice(title, text, yes, yesKey, noKey, no)
     LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes, yesKey or "Yes", noKey or "No", no)
 end

@@ -85,17 +85,18 @@ function Card:Take()
     Screen.Open("Home")
 end
 
--- Somebody has to go for him: whom one would miss least, or another one. Once he has gone it is asked again.
+-- Somebody has to go for him: whom one would miss least, or another one. Once he has gone it is asked again. Enter alone takes
+-- the better man, and leads on to the next match.
 function Card:MakeRoom(man, spare)
     local function Choose()
         Screen.Tell("SquadFullChoose", man.name)
         SquadMen.makesRoom = true
         Screen.Open("Squad", "Men")
     end
-    Screen.AskTwice(Words.Of("SquadFull"), Words.Of("SquadFullHow", spare.name, Man.Strength(spare), man.name), function()
+    Screen.Ask(Words.Of("SquadFull"), Words.Of("SquadFullHow", spare.name, Man.Strength(spare), man.name), function()
         Club.LetGo(spare)
         self:Take()
-    end, "SquadFullGo", "SquadFullOther", Choose)
+    end, Choose, "SquadFullGo", "SquadFullOther")
 end
 
 function Card:Leave()
