@@ -294,7 +294,8 @@ local atOnce = { friend = true, drill = true, moment = true, story = true }
 function Matches.Ready()
     Matches.coming = nil
     local main, begins = LuaHelper.GetMainManager(), atOnce[MatchModule.Kind]
-    if begins or main.IsSKIP_BATTLE then
+    -- `./play screen` has none.
+    if begins or alive(main) and main.IsSKIP_BATTLE then
         Screen.Uncover("MatchLoading")
         main:EnterSceneBattle()
         if begins then return end
