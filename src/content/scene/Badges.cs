@@ -8,12 +8,27 @@ static class Badges
     /// <summary>White: the material gives the colour.</summary>
     public static void Number(Letters letters, int number, string folder, int size) =>
         Picture.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
+            Number(letters, canvas, number, size / 2f, size / 2f, size));
+
+    /// <summary>All from 1 to 99 in one picture, ten in a row, so that a whole side's are drawn at once. The game knows how far
+    /// each is from its neighbours.</summary>
+    public static void Numbers(Letters letters, string file) =>
+        Picture.Write(file, 1280, 1280, canvas =>
         {
-            string text = number.ToString();
-            canvas.Translate(size / 2f, size / 2f);
-            canvas.Scale(size * (text.Length == 1 ? 0.85f : 0.69f), size);
-            letters.Draw(canvas, text, 0, 0, 0.92f, SKColors.White, 1.5f);
+            const float place = 128, size = 116;
+            for (int i = 1; i < 100; i++)
+                Number(letters, canvas, i, (i % 10 + 0.5f) * place, (i / 10 + 0.5f) * place, size);
         });
+
+    static void Number(Letters letters, SKCanvas canvas, int number, float x, float y, float size)
+    {
+        string text = number.ToString();
+        canvas.Save();
+        canvas.Translate(x, y);
+        canvas.Scale(size * (text.Length == 1 ? 0.85f : 0.69f), size);
+        letters.Draw(canvas, text, 0, 0, 0.92f, SKColors.White, 1.5f);
+        canvas.Restore();
+    }
 
     /// <summary>All letters of names in one row each of 8. They are set at equal distances: a thin I would leave a gap.</summary>
     public static void Alphabet(Letters letters, string file) =>

@@ -110,15 +110,13 @@ static class SceneBuild
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
         foreach (string[] line in kits[1..])
             yield return () => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt"));
-        yield return () => Numbers("Low", 128);
-        yield return () => Numbers("High", 256);
+        yield return () => Badges.Numbers(letters, Path.Combine(models, "Number", "Low"));
+        yield return () =>
+        {
+            for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256);
+        };
         yield return () => Badges.Alphabet(letters, Path.Combine(models, "letters"));
         foreach (Action crest in Crests(content, build, models, letters, kits)) yield return crest;
-
-        void Numbers(string folder, int size)
-        {
-            for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", folder), size);
-        }
     }
 
     /// <summary>The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.</summary>

@@ -61,8 +61,8 @@ public sealed class MenuFootballers : Component
         Node body = man.Need<Node>("Position");
         body.Need<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
         Material number = body.Need<Model>("number").Material;
-        (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
-            PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor)));
+        PlayerKit.PutNumber(number, i % keeperless + 2);
+        number.Color = PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor));
         foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
         Color skin = PlayerKit.Colour(skins[i % skins.Length]);
         body.Need<Model>("body").Material.Color = skin;

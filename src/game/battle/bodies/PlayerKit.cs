@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Gives a model its player's head, skin, shirt, crest and number.</summary>
 static class PlayerKit
 {
-    const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/", number = "PlayerModel/Number/Low/number_";
+    const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/";
 
     /// <summary>Returns his face, if he has one.</summary>
     public static Material? ApplyTeamKit(Node model, MatchPlayer player, bool keeper)
@@ -23,7 +23,7 @@ static class PlayerKit
         if (Part(model, "label") is { } crest) crest.Texture = Crest(CrestOf(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
         {
-            back.Texture = Assets.Load<Texture>(number + data.Number);
+            PutNumber(back, int.TryParse(data.Number, out int number) ? number : 0);
             back.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
         }
         if (Part(model, "name") is { } writing)
@@ -34,6 +34,15 @@ static class PlayerKit
         }
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
         return face;
+    }
+
+    /// <summary>From the picture that has all of them; 0 is none.</summary>
+    internal static void PutNumber(Material back, int number)
+    {
+        const float place = 128, size = 116, whole = 1280, edge = (place - size) / 2;
+        back.Texture = Assets.Load<Texture>("PlayerModel/Number/Low");
+        back.Tiling = new(size / whole);
+        back.Offset = (new Vector2(number % 10, number / 10) * place + new Vector2(edge)) / whole;
     }
 
     /// <summary>Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two
