@@ -194,7 +194,7 @@ function Careers.Play(careers, seasons, person, young)
         end
         risen, titles, strength = risen + (up and 1 or 0), titles + Club.now.season.titles, strength + LineUp.Strength()
         -- Whom he has too many of he may let go, not more.
-        for _, man in ipairs({ unpack(Club.now.men) }) do Club.LetGo(man) end
+        for _, man in ipairs({ Club.Spare() }) do Club.LetGo(man) end
         Careers.Check()
     end
     return risen / careers, champions / math.max(1, late), open / careers / seasons, titles / careers, strength / careers
