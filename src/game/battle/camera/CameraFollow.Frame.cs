@@ -165,8 +165,8 @@ public sealed partial class CameraFollow
         const float beforeEnd = 7, nearest = -24, farthest = 15;
         // Metres of the pitch from the left to the right edge of the picture.
         const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
-        // So far before the near touch line both the flag and the men before the goal are in the picture.
-        const float nearCorner = -20;
+        // So far from the near touch line both the flag and the men before the goal are in the picture.
+        const float insideNearLine = 13;
         const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
         // It slides along beside the pitch, and the ball is a little below the middle of the picture.
         const float slides = 0.45f, above = 0.07f;
@@ -174,7 +174,7 @@ public sealed partial class CameraFollow
         RestartState restart = match.GetReferee().GetRestartState();
         bool near = restart is { active: true, kind: SetPieceType.Corner, position.y: < 0 };
         float tvEnd = GoalLine - beforeEnd;
-        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, near ? nearCorner : Math.Clamp(at.Z, nearest, farthest));
+        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, near ? insideNearLine - TouchLine : Math.Clamp(at.Z, nearest, farthest));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTakes, delta);
         // Restarts from the goal and the centre spot go far.
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
