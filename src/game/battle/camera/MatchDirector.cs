@@ -448,8 +448,10 @@ public sealed class MatchDirector : Component
     void FindWhoSpoils(Vector3 body, bool takes)
     {
         const float embrace = 2.5f;
+        // Nobody is embraced for a draw.
+        bool isAlone = IsPortrait || rests && match.GetStatistics().GetLead(0) == 0;
         // A long lens brings those far behind him to his side.
-        float beside = IsPortrait ? 15 : 1.5f;
+        float beside = isAlone ? 15 : 1.5f;
         spoiling.Clear();
         if (takes)
             spoiling.AddRange(scene.Players.Where(one => one != shown && LooksOverShoulder(one.Place, place, shown!.Place)));
@@ -460,7 +462,7 @@ public sealed class MatchDirector : Component
         Vector3 way = Vector3.Normalize(body - place);
         float distance = Vector3.Distance(place, body);
         foreach (MatchPlayerView other in scene.Players)
-            if (other != shown && (IsPortrait || other.Player.GetTeamIndex() != happy.GetTeamIndex()
+            if (other != shown && (isAlone || other.Player.GetTeamIndex() != happy.GetTeamIndex()
                     || rests && Vector3.Distance(other.Place with { Y = body.Y }, body) > embrace)
                 && (Vector3.Dot(other.Place - place, way) < distance + beside
                     || IsPortrait && LooksOverShoulder(other.Place, place, body))) spoiling.Add(other);
