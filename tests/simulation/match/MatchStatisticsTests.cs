@@ -46,6 +46,18 @@ public class MatchStatisticsTests
         Assert.InRange(statistics.MVPSideID, 0, 1);
     }
 
+    /// <summary>A final that was won in extra time never said so.</summary>
+    [Theory]
+    [InlineData(MatchPeriod.SecondHalf, MatchPeriod.FirstExtraTime)]
+    [InlineData(MatchPeriod.Penalties, MatchPeriod.Penalties)]
+    public void TheEndRemembersExtraTime(MatchPeriod last, MatchPeriod remembered)
+    {
+        MatchSimulation match = Match();
+        match.SetPeriod(last);
+        match.GetStatistics().SimGameData(match, 1);
+        Assert.Equal(remembered, match.GetPeriod());
+    }
+
     [Fact]
     public void EveryCountComesBackWithASnapshot()
     {
