@@ -31,7 +31,9 @@ static class StillBalls
         GameContent content = GameContent.Instance;
         var match = new MatchSimulation(content.Options((uint)(seed * apart)) with
         {
-            UserSide = seed % 2, IsRolePlay = true, AILevel = level,
+            UserSide = seed % 2,
+            IsRolePlay = true,
+            AILevel = level,
             MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = kind, FreeKickSpot = spot },
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         var runner = new MatchRunner(match, new Taker(match, aside, 100 + seed % 3 * 100));
