@@ -68,6 +68,28 @@ public class FootballTests
         Assert.Equal(PlayerActionType.Sliding, tackler.GetCurrentActionType());
     }
 
+    /// <summary>At his feet, and out of his area, he was passed each time.</summary>
+    [Fact]
+    public void AKeeperWhoIsCalledOutStopsBeforeTheManWithTheBall()
+    {
+        var moment = new Situation(0);
+        MatchPlayer dribbler = moment.Place(1, 9, -30, 0), keeper = moment.Place(0, 0, -50, 0);
+        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
+        moment.Settle();
+        moment.Ball(-30.5, 0);
+        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        var input = new FrameInput { modeSwitch = 1 };
+        input.Press(ButtonFunction.e_ButtonFunction_KeeperRush);
+        for (int i = 0; i < 250; i++)
+        {
+            moment.Match.GetInputController(0).SetInput(input);
+            moment.Match.GetInputController(0).Sample(default);
+            moment.Step();
+            Assert.InRange(FixVector3.Distance(keeper.GetPosition(), dribbler.GetPosition()), 35000, long.MaxValue);
+        }
+        Assert.InRange(keeper.GetPosition().x, -440000, 0);
+    }
+
     /// <summary>As far as he may hold it, while he looks for somebody who is free.</summary>
     [Fact]
     public void AKeeperWalksToTheEdgeOfHisAreaWithTheBallAndNotBeyond()
