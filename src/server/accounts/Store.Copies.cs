@@ -6,7 +6,8 @@ namespace Server;
 partial class Store
 {
     const int daysWithoutVisit = 90;
-    static readonly TimeSpan copyEvery = TimeSpan.FromHours(20), lookEvery = TimeSpan.FromHours(1);
+    static readonly TimeSpan copyEvery = TimeSpan.FromHours(20), lookEvery = TimeSpan.FromHours(1),
+        writeEvery = TimeSpan.FromSeconds(10);
 
     static readonly Lock copying = new();
     readonly CancellationTokenSource ends = new();
@@ -37,7 +38,7 @@ partial class Store
             if (!hasCopy) beginAnew!();
             tell($"{file} was damaged: {now} has taken its place, and it is kept as {Path.GetFileName(DamagedOf(file))}.");
         }
-        store.upkeep = Task.Run(() => store.Keep(file, tell));
+        store.upkeep = Task.WhenAll(Task.Run(() => store.Keep(file, tell)), Task.Run(() => store.Write(file)));
         return store;
     }
 
@@ -94,9 +95,31 @@ partial class Store
             {
                 tell($"{file} could not be copied: {fault.Message}");
             }
-            await Task.Delay(lookEvery, ends.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
+            await Pause(lookEvery);
         }
     }
+
+    /// <summary>What was saved since the last time goes to its place in the file. On a slow disk everybody who signed in once
+    /// waited for that.</summary>
+    async Task Write(string file)
+    {
+        while (!ends.IsCancellationRequested)
+        {
+            await Pause(writeEvery);
+            try
+            {
+                using SqliteConnection writing = Connect(file, SqliteOpenMode.ReadWrite);
+                using SqliteCommand write = writing.CreateCommand();
+                write.CommandText = "PRAGMA wal_checkpoint(PASSIVE)";
+                write.ExecuteNonQuery();
+            }
+            // It stays where it is until the next time. Whoever saves hears what is wrong with the disk.
+            catch (SqliteException) { }
+        }
+    }
+
+    /// <summary>Until then, or until the server ends.</summary>
+    Task Pause(TimeSpan time) => Task.Delay(time, ends.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
 
     /// <summary>On a line of its own to the file: nobody waits for it.</summary>
     internal static void Copy(string file)

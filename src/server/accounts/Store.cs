@@ -12,9 +12,11 @@ sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, 
 public sealed partial class Store : IDisposable
 {
     const int keptMatches = 200;
+    // Whoever saves does not wait for the disk: the upkeep does, unless it is 64 MB behind.
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
+        PRAGMA wal_autocheckpoint = 16000;
         PRAGMA foreign_keys = ON;
         CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, secret BLOB NOT NULL UNIQUE, code TEXT NOT NULL UNIQUE,
             name TEXT NOT NULL DEFAULT '', crest INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL);
