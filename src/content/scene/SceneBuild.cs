@@ -44,11 +44,10 @@ static class SceneBuild
     public static void Layouts(string content, string build)
     {
         string models = Path.Combine(build, "PlayerModel");
-        // One that has been renamed or taken out must not go on to players.
-        foreach (string old in Directory.EnumerateFiles(Directory.CreateDirectory(Path.Combine(build, "shaders")).FullName))
-            if (!File.Exists(Path.Combine(content, "shaders", Path.GetFileName(old)))) File.Delete(old);
-        Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
-        Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
+        MadeFiles made = new(build, "layouts");
+        Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", made);
+        Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", made);
+        made.DeleteOldOnes();
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine takes simpler meshes by itself: all qualities share a template.
         foreach (var (template, endings) in new[]
@@ -144,15 +143,12 @@ static class SceneBuild
     }
 
     /// <summary>Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.</summary>
-    static void Copy(string from, string to, string ending)
+    static void Copy(string from, string to, string ending, MadeFiles made)
     {
         foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
-        {
-            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.WriteAllText(copy, string.Concat(File.ReadLines(file).Select(line =>
-                line.StartsWith("#use ") ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
-        }
+            File.WriteAllText(made.Add(Path.Combine(to, Path.GetRelativePath(from, file))), string.Concat(File.ReadLines(file)
+                .Select(line => line.StartsWith("#use ")
+                    ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
     }
 
     internal static void CheckKits(string table, HashSet<string> kits)
