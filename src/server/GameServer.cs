@@ -66,8 +66,8 @@ public sealed class GameServer : IAsyncDisposable
     {
         this.options = options;
         newcomers = new(options.NewLinesAMinute, 1);
-        // So many at once as in four seconds.
-        requests = new(4 * options.RequestsASecond, 4 / 60.0);
+        // So many at once as in eight seconds.
+        requests = new(8 * options.RequestsASecond, 8 / 60.0);
         journal = new(options);
         Port = port;
         // The port first: whoever has it has the file, too.

@@ -50,7 +50,7 @@ public sealed record ServerOptions
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
     /// <summary>Clubs and friends take work: from one address more of them have to wait.</summary>
-    public int RequestsASecond { get; init; } = 4;
+    public int RequestsASecond { get; init; } = 2;
     /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;

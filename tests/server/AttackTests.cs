@@ -355,7 +355,7 @@ public sealed class AttackTests : IAsyncLifetime
             while (friend.Wait(MessageId.Friends).GetProperty("friends")[0].Text("name", 40) != "100") heard++;
             Assert.InRange(heard, 1, 5);
         }
-        await Restart(Options with { RequestsASecond = 4 });
+        await Restart(Options with { RequestsASecond = 2 });
         using Guest greedy = Guest.New(server), other = Guest.New(server);
         long start = Environment.TickCount64;
         for (int i = 0; i < 24; i++) greedy.Send(MessageId.LoadClub, []);
