@@ -189,13 +189,13 @@ public sealed partial class CameraFollow
 
     void FollowDynamic(MatchSimulation match, float delta)
     {
-        const float pace = 1.5f, leansForward = 4;
+        const float pace = 1.5f, leansForward = 6;
         Vector3 ball = targetball.WorldPosition;
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         easedAttackSign = Maths.Lerp(easedAttackSign, attack, pace * delta);
         float along = Part(ball.X, -dynamicReach, dynamicReach);
         // Less of the way for what is far from it.
-        float x = (2 * along - 1) * dynamicReach * (1 - Part(ball.Z, -30, 30) / 3) + leansForward * along * easedAttackSign;
+        float x = (2 * along - 1) * dynamicReach * (1 - Part(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
         goalPosition = new(x, 20, -71);
         (goalRotation, float fov) = DynamicLens(Part(ball.Z, -20, 15), along);
         dynamicFov = Maths.Lerp(dynamicFov, fov, pace * delta);
