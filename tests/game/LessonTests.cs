@@ -479,7 +479,8 @@ public sealed partial class LessonTests
         ulong clock = match.GetMatchClock();
         pupil.Lesson.SkipLesson();
         pupil.Lesson.Process(0.03f);
-        pupil.Runner.RunUntil(match.GetMatchTimeMs() + 20000);
+        // Not until a given time: that stands while a goal is shown again.
+        for (int tick = 0; tick < 1200 && match.GetMatchClock() <= clock + 2000; tick++) pupil.Runner.Tick();
         Assert.True(match.GetMatchClock() > clock + 2000);
     }
 

@@ -98,7 +98,7 @@ static class ServerCommand
             case ["who"]:
                 return [.. server.Present.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.Since:HH:mm}"
                     + (one.Plays == null ? "" : $", plays {one.Plays}")),
-                    $"{server.Present.Count} here, {server.Matches} matches."];
+                    $"{server.Present.Count} here, matches: {server.Matches}."];
             case ["out", var who]:
                 return [server.ThrowOut(who) is not { } gone ? $"Nobody here is called {who}, or several are."
                     : $"{gone.Name} is out. \"in {gone.Code}\" lets him in again."];
