@@ -95,28 +95,30 @@ public sealed partial class StartTests : FreshPlayer
     public async Task AnUpdateIsOfferedFetchedAndKept()
     {
         await Serve();
-        Publish("1.1", key);
+        Publish("1.10", key);
         Begin();
         Assert.Contains("0.00MB", Answer());
         ReachLogin();
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
-        Assert.Equal("1.1", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
+        string noted = Path.Combine(Data, "Version.txt");
+        Assert.Equal("1.10", File.ReadAllText(noted).Trim());
         Assert.Empty(Directory.EnumerateFiles(Data, "*.new", SearchOption.AllDirectories));
 
-        // The next start has nothing to ask.
+        // The next start has nothing to ask, though the disk had no room for the number.
         App.Stop();
+        File.WriteAllText(noted, "1.0\n");
         Begin();
         ReachLogin();
-        Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+        Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
 
         // A file is lost, and the update with it.
         App.Stop();
         File.Delete(Path.Combine(Data, "SceneMain.txt"));
         Begin();
-        // Of the words of 1.1 only one is left.
+        // Of the words of 1.10 only one is left.
         Assert.EndsWith("BootUpdate", Answer());
         ReachLogin();
-        Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+        Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
     }
 
     /// <summary>One of them deleted what the other had copied, and neither could be started again.</summary>

@@ -21,9 +21,9 @@ partial class GameManager
             || File.ReadAllText(CopyMarker) != Marker(PackagedList)) return false;
         try
         {
-            // The version is noted after the files of an update have come.
+            // The version is noted after the files of an update have come, or at the next start.
             return PackageList.Parse(File.ReadAllBytes(list)).Files.All(file =>
-                file.IsAt(Path.Combine(GameFolders.Data, file.Name), read && file.Name != PackageList.VersionName));
+                file.Name == PackageList.VersionName || file.IsAt(Path.Combine(GameFolders.Data, file.Name), read));
         }
         catch (InvalidDataException)
         {
