@@ -101,15 +101,18 @@ public sealed partial class MatchHumanoid
     void ShootBall(SFix miss)
     {
         Ball ball = match.GetBall();
-        currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
+        bool isFreeKick = match.IsTaking(SetPieceType.FreeKick), isPenalty = match.IsTaking(SetPieceType.Penalty);
+        PlayerPairMotion kick = currentAnim.command.kickMotion;
+        kick.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
+        // No keeper would get to a harder one, whoever takes it.
+        if (isPenalty) kick.kickPower = SFix.Min(kick.kickPower, SFix.kDotFour);
         SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
         FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
             impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
-        bool isFreeKick = match.IsTaking(SetPieceType.FreeKick), isPenalty = match.IsTaking(SetPieceType.Penalty);
-        if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, currentAnim.command.kickMotion.kickPower))
+        if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, kick.kickPower))
             spinX = spinY = SFix.kZero;
         if (isPenalty) velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         // Of a small goal the keeper covers more.
