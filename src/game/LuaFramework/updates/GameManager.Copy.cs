@@ -50,7 +50,8 @@ partial class GameManager
         {
             if (DropDamagedCopy()) App.Post(() =>
             {
-                if (GameSettings.Instance.MatchTag != GameFlowState.Gameing)
+                // He may have left the game meanwhile.
+                if (this.Alive() != null && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
                     LoadTipsView.Tell("BootDamaged", () => GameSDKManager!.OnRestartAndroid());
             });
         });
