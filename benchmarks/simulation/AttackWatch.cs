@@ -10,7 +10,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
 {
     static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
     readonly int[] shots = new int[2], goals = new int[2];
-    readonly string[] pass = ["alone", "alone"], lane = ["", ""];
+    readonly string[] pass = ["alone", "alone"], lane = ["", ""], shotAfter = ["alone", "alone"], shotFrom = ["", ""];
     PlayerActionType before;
     int side = -1;
     ulong won, last;
@@ -40,6 +40,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             {
                 shots[by] = statistics.GetShots(by);
                 Add(by, "shots");
+                (shotAfter[by], shotFrom[by]) = (pass[by], lane[by]);
                 Add(by, "after " + pass[by]);
                 if (lane[by] != "") Add(by, lane[by]);
                 if (by == side && !isWonDeep && now < won + 12000) Add(by, "counter");
@@ -48,6 +49,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             if (statistics.GetGoalCount(by) == goals[by]) continue;
             goals[by] = statistics.GetGoalCount(by);
             Add(by, "goals");
+            Add(by, "goals after " + shotAfter[by]);
+            Add(by, "goals from " + shotFrom[by]);
         }
     }
 
@@ -131,6 +134,10 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
                 + Share("after CrossPass", "after HighPass", "after ThroughPass", "after ShortPass", "after alone") + "; "
                 + Share("wing", "centre", "counter") + "; a minute late in a match: "
                 + string.Join(", ", Late("behind"), Late("level"), Late("ahead")));
+            string Goals(params string[] what) => string.Join(", ",
+                what.Select(one => $"{one} {100 * Sum("goals " + one) / Math.Max(1, Sum("goals")):f0} %"));
+            Console.WriteLine("    goals " + Goals("after CrossPass", "after HighPass", "after ThroughPass", "after ShortPass",
+                "after alone", "from wing", "from centre"));
         }
     }
 }

@@ -9,16 +9,19 @@ sealed class ShotWatch(MatchSimulation match)
 {
     sealed class Band
     {
-        public int Shots, OnTarget, Goals, Pressed;
+        public int Shots, OnTarget, Goals, Pressed, Blocked, Guarded;
         public double Skill;
     }
 
     static readonly ConcurrentDictionary<string, Band> bands = [];
     readonly int[] shots = new int[2], onTarget = new int[2], goals = new int[2];
     readonly Band?[] last = new Band?[2];
+    /// <summary>The shot that nobody has touched since.</summary>
+    (Band Band, int Side, ulong Time)? flying;
 
     public void Look()
     {
+        WatchFlight();
         MatchStatistics statistics = match.GetStatistics();
         for (int side = 0; side < 2; side++)
         {
@@ -29,14 +32,26 @@ sealed class ShotWatch(MatchSimulation match)
             }
             if (statistics.GetShotForGoal(side) != onTarget[side])
             {
+                if (last[side] is { } band) lock (band) band.OnTarget += statistics.GetShotForGoal(side) - onTarget[side];
                 onTarget[side] = statistics.GetShotForGoal(side);
-                if (last[side] is { } band) lock (band) band.OnTarget++;
             }
             if (statistics.GetGoalCount(side) == goals[side]) continue;
             goals[side] = statistics.GetGoalCount(side);
             if (last[side] is { } scored) lock (scored) scored.Goals++;
             last[side] = null;
         }
+    }
+
+    /// <summary>Blocked: the first to touch it, within a second, is an opponent who keeps no goal.</summary>
+    void WatchFlight()
+    {
+        const ulong flight = 1000;
+        if (flying is not var (band, side, time)) return;
+        MatchPlayer? next = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Where(player => player.GetBallTakenTime() > time).MinBy(player => player.GetBallTakenTime());
+        if (next == null && match.GetMatchTimeMs() < time + flight && match.IsClockRunning()) return;
+        if (next != null && next.GetTeamIndex() != side && !next.IsGoalkeeper()) Interlocked.Increment(ref band.Blocked);
+        flying = null;
     }
 
     Band Note(MatchTeam team)
@@ -54,17 +69,35 @@ sealed class ShotWatch(MatchSimulation match)
             band.Shots++;
             band.Skill += (double)(float)shooter.GetStat(PlayerProperty.TechShot);
             if (shooter.GetDistanceToNearestOpponent() < 15000) band.Pressed++;
+            if (IsGuarded(team, shooter.GetPosition())) band.Guarded++;
         }
+        flying = (band, team.GetIndex(), shooter.GetBallTakenTime());
         return band;
+    }
+
+    /// <summary>Somebody stands within a metre of the straight way to the middle of the goal.</summary>
+    static bool IsGuarded(MatchTeam team, FixVector3 from)
+    {
+        var way = new FixSegment();
+        way.SetPoint(0, from);
+        way.SetPoint(1, team.AttackedGoal);
+        return team.GetOpponent().GetPlayers().Any(opponent => opponent.IsOnPitch() && !opponent.IsGoalkeeper()
+            && way.DistanceToPoint(opponent.GetPosition(), out SFix along) < 10000 && along > SFix.kZero && along < SFix.kOne);
     }
 
     public static void Print(int matches)
     {
+        double shots = Math.Max(1, bands.Values.Sum(band => band.Shots));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"shots on target {100 * bands.Values.Sum(band => band.OnTarget) / shots:f0} %, blocked "
+            + $"{100 * bands.Values.Sum(band => band.Blocked) / shots:f0} %, somebody in the way "
+            + $"{100 * bands.Values.Sum(band => band.Guarded) / shots:f0} %"));
         foreach (var (name, band) in bands.OrderBy(one => one.Key, StringComparer.Ordinal))
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"shots {name,-9} {(double)band.Shots / matches,5:f2} a match, on target "
                 + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, in {100.0 * band.Goals / band.Shots,3:f0} %, goals "
-                + $"{(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, skill "
+                + $"{(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, guarded "
+                + $"{100.0 * band.Guarded / band.Shots,3:f0} %, blocked {100.0 * band.Blocked / band.Shots,3:f0} %, skill "
                 + $"{band.Skill / band.Shots:f2}"));
     }
 }

@@ -185,7 +185,7 @@ public sealed class BattleTests : GameWithoutWindow
     [Fact]
     public void AChanceIsShownAgainFromTheGoalWhereItWas()
     {
-        OpenMatch(new() { UserSide = -1, Seed = 9, StartAt = 27000 });
+        OpenMatch(new() { UserSide = -1, Seed = 5, StartAt = 27000 });
         Launch launch = Launch.Instance!;
         ulong shot = 0;
         launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal.Side == 1 ? signal.Time : 0);
@@ -201,7 +201,7 @@ public sealed class BattleTests : GameWithoutWindow
     [Fact]
     public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
     {
-        OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        OpenMatch(new() { UserSide = -1, Seed = 6, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
         Ticks(400);

@@ -109,7 +109,7 @@ public sealed partial class MatchStatistics : Undoable
     public int GetSteals(int side) => steals[side];
     public void AddShot(int side) => shots[side]++;
     public int GetShots(int side) => shots[side];
-    public void AddShotForGoal(int side) => shotsForGoal[side]++;
+    public void AddShotForGoal(int side, int count = 1) => shotsForGoal[side] += count;
     public int GetShotForGoal(int side) => shotsForGoal[side];
     public void AddFoul(int side) => fouls[side]++;
     public int GetFoul(int side) => fouls[side];

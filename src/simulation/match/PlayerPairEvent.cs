@@ -37,7 +37,13 @@ public sealed class PlayerPairEvent
         {
             if (shotTime + window < now || keeper != null && keeperTime + parry < now) Credit();
         }
-        else if (player.GetTeam() == shooter.GetTeam() || !player.IsGoalkeeper()) Credit();
+        else if (player.GetTeam() == shooter.GetTeam()) Credit();
+        else if (!player.IsGoalkeeper())
+        {
+            // A blocked shot never was one on target.
+            if (keeper == null) shooter.TakeBackShotOnTarget(shotTime);
+            Credit();
+        }
         else if (player == match.GetHolder())
         {
             keeper = player;

@@ -10,16 +10,18 @@ readonly record struct ShotHabits
     /// <summary>How much too hard the ball is hit at most in the box, and what is added outside.</summary>
     internal SFix WildInBox { get; init; }
     internal SFix WildOutside { get; init; }
-    /// <summary>How near the post he aims: 1 is as near as a person.</summary>
-    internal SFix Care { get; init; }
+    /// <summary>How much further aside than he means to he shoots at most, of the way from the middle of the goal to a
+    /// post.</summary>
+    internal SFix Scatter { get; init; }
 
     static readonly ShotHabits elevens = new()
     {
-        Range = 150000, FromFar = new(20, 1000), WildInBox = new(120, 100), WildOutside = SFix.kOne, Care = new(77, 100),
+        Range = 150000, FromFar = new(20, 1000), WildInBox = SFix.kHalf, WildOutside = SFix.kDotFour,
+        Scatter = SFix.kDotTwo,
     };
     static readonly ShotHabits small = new()
     {
-        Range = 160000, FromFar = new(8, 1000), Care = SFix.kOne,
+        Range = 160000, FromFar = new(8, 1000), Scatter = SFix.kDot01,
     };
 
     internal static ShotHabits Of(MatchSimulation match) => match.Options.IsSmallPitch ? small : elevens;

@@ -56,8 +56,8 @@ public sealed class MatchRulesTests
         MatchSimulation match = Without(MatchRuleFlags.None);
         int changes = 0;
         match.Events.BallOwnerTeamSwitch.Add(_ => changes++);
-        match.Step(6000);
-        Assert.InRange(changes, 2, 40);
+        new MatchRunner(match).RunUntil(120000);
+        Assert.InRange(changes, 2, 80);
     }
 
     /// <summary>The linesmen are gone from the picture then: he alone stands for the law.</summary>

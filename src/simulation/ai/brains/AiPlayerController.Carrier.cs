@@ -186,7 +186,7 @@ public sealed partial class AiPlayerController
     /// <summary>He looks at his own goal line with an opponent upon him: better a corner than that.</summary>
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
-        const long near = 140000, upon = 30000, besidePost = 15000;
+        const long near = 220000, upon = 60000, besidePost = 15000;
         long side = ownTeam.GetDefendedSide();
         return position.x * side > match.Defines.pitchHalfWL - near && Me.GetFacing().x * side > 2000
             && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < upon;

@@ -51,6 +51,9 @@ public sealed partial class AiPlayerController
         return best;
     }
 
+    /// <summary>So much more a ball into the run is worth to somebody near the goal with room ahead.</summary>
+    static readonly SFix intoRoom = new(12, 10);
+
     (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
     {
         const long shortest = 250000, farthest = 300000, deep = 150000;
@@ -81,7 +84,7 @@ public sealed partial class AiPlayerController
         else if (at.x * ownTeam.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf
             && distance < shortest && through != SFix.kZero)
         {
-            through = 2 * through + wish;
+            through = intoRoom * through + wish;
         }
         if (distance > farthest) (plain, through) = (plain / 2, through / 2);
 

@@ -62,7 +62,8 @@ public static partial class DribbleEvaluator
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
         SFix share = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobShare(length, isLob)
-            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine : isPersonsCross ? crossShare
+            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine
+            : action == PlayerActionType.CrossPass && !isCorner ? crossShare
             : isPersonsCorner ? GetCornerShare(length) : SFix.kOne;
         ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
         return origin + pass;

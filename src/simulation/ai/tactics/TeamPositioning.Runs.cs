@@ -106,14 +106,16 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
     }
 
-    /// <summary>Once the ball comes to where crosses are hit from, runners go for the near post, the middle and the far
-    /// post.</summary>
+    /// <summary>Once the ball comes to where crosses are hit from, or just as near to the goal, runners go for the near post, the
+    /// middle and the far post.</summary>
     void UpdateCrossRuns()
     {
         const ulong period = 500;
+        const long lastThird = 220000;
         ulong now = match.GetMatchTimeMs();
-        if (now % period != 0 || team.GetControlSlotCount() > 1 || !inControl || DribbleEvaluator.UpdateCrossZone(team) == 0)
-            return;
+        if (now % period != 0 || team.GetControlSlotCount() > 1 || !inControl) return;
+        bool isNear = !match.Options.IsSmallPitch && team.GetControlledPlayer().GetPosition().x * -DefendedSide > lastThird;
+        if (DribbleEvaluator.UpdateCrossZone(team) == 0 && !isNear) return;
         if (crossRunners.Count > 0 && now >= crossRunners[0].GetStampTime()) crossRunners.Clear();
         if (crossRunners.Count > 0) return;
         SelectCrossRunners();

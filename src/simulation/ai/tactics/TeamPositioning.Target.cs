@@ -8,6 +8,8 @@ public sealed partial class TeamPositioning
     /// <summary>How much of the pitch the formation covers with all tactic values at 1.</summary>
     [Scratch] readonly SFix depthScale;
     static readonly SFix widthScale = new(95, 100);
+    /// <summary>Of their way to the middle they go so much when the ball is before their box.</summary>
+    static readonly SFix closeness = SFix.kDotTwo;
 
     /// <summary>`useAssigned`: in the place that he fills for the moment, not in his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
@@ -59,7 +61,19 @@ public sealed partial class TeamPositioning
         var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
             focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
         return new(SFixMath.ClampLong(FallBack(role, target.x, defence), -halfLength, halfLength),
-            SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
+            SFixMath.ClampLong(CloseRanks(target.y, defence), -halfWidth, halfWidth), target.z);
+    }
+
+    /// <summary>The nearer the ball comes to the own goal, the closer a side stands together between the two, in the way of
+    /// passes and shots.</summary>
+    long CloseRanks(long y, SFix defence)
+    {
+        const long far = 450000, near = 150000;
+        if (match.Options.IsSmallPitch) return y;
+        var ball = match.GetBall().PredictL(300);
+        SFix share = closeness * defence
+            * (SFix.kOne - SFixMath.InverseLerpLong(HalfLength - ball.x * DefendedSide, near, far));
+        return y + (long)(SFix.FromInt(ball.y / 3 - y) * share);
     }
 
     /// <summary>While the others attack, the back four stand on the defensive line and midfielders before it, so that most are

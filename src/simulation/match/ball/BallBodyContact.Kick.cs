@@ -178,8 +178,10 @@ public static partial class BallBodyContact
         }
         // From outside the box many pass the post.
         SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
+        bool heads = player.IsPlayingHeaderClip();
+        if (!player.HeldBySlot && !heads) stray += match.Random.Random(0, ShotHabits.Of(match).Scatter);
         // Nor does a person find a corner with his head.
-        SFix care = !player.HeldBySlot ? ShotHabits.Of(match).Care : player.IsPlayingHeaderClip() ? SFix.kDotThree : SFix.kOne;
+        SFix care = player.HeldBySlot && heads ? SFix.kDotThree : SFix.kOne;
         return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) * care + stray);
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;

@@ -65,6 +65,14 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.ShotSccess, this);
     }
 
+    /// <summary>If it goes in all the same, it counts again.</summary>
+    public void TakeBackShotOnTarget(ulong shotTime)
+    {
+        lastShotTime = shotTime;
+        playerData.AddShotForGoal(-1);
+        match.GetStatistics().AddShotForGoal(GetTeamIndex(), -1);
+    }
+
     public void CreditGoal()
     {
         playerData.AddGoalCount(match.GetMatchClock());

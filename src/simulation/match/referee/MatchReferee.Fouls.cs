@@ -119,7 +119,7 @@ public sealed partial class MatchReferee
     /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
     bool StopsAttack(MatchPlayer victim)
     {
-        const long run = 32000, atHisFeet = 20000;
+        const long run = 25000, atHisFeet = 35000;
         long ahead = victim.GetTeam().GetAttackDirection();
         return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run
             && FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ()) < atHisFeet;
