@@ -62,6 +62,8 @@ end
 
 function Game.LeaveSceneMain()
     Game.coming = nil
+    -- A friend's match may call him away from a letter: it must not lie on the pitch.
+    LuaHelper.GetPanelManager():CloseCSharpPanel("MessageBox")
     Screen.Close()
 end
 
@@ -126,7 +128,8 @@ function Game.CreateNPCTeamData(id, side)
     local other = Matches.sides and Matches.sides[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side)
-    if side == 0 then Matches.Lend(team) end
+    -- Whoever plays best is then none of the own men.
+    if side == 0 then Matches.lent = true end
     return team
 end
 

@@ -351,7 +351,7 @@ end
 
 local handlers = {
     [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
-    [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
+    [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c, answer.zone) end,
     [MessageId.Friends] = function(answer)
         asking = #(answer.asks or {})
         if Screen.Now() == Online then Online:Draw(answer) end
@@ -362,6 +362,7 @@ local handlers = {
     end,
     [MessageId.Match] = function(answer) Friendly.Called(answer) end,
     [MessageId.KickOff] = function() Friendly.KickOff() end,
+    [MessageId.Rival] = function(answer) Friendly.Away(answer.state ~= 0, answer.wait) end,
     [MessageId.Result] = function(answer) Friendly.Booked(answer) end,
 }
 

@@ -66,8 +66,8 @@ partial class GameSettings
     public int MatchTime => options.MatchTime;
     public int MatchTimeNormal => options.MatchTimeNormal;
     public int MatchShowTime => options.MatchShowTime;
-    public int ScoreUI { get; private set; }
-    public int EndUI { get; private set; }
+    public int ScoreUI => options.ScoreUI;
+    public int EndUI => options.EndUI;
     public bool ShowPlayerInfo => options.ShowPlayerInfo;
     public bool SkillRule => options.SkillRule;
     public bool IsStrategyEnabled => options.IsStrategyEnabled;
@@ -113,10 +113,7 @@ partial class GameSettings
             Callback = null;
             return true;
         }
-        Config.Table tables = GameContent.Instance.Tables;
-        Config.MatchDefineDefine row = tables.GetMatchDefineByID(id)!;
-        options = (options with { Tables = tables }).WithMatchDefine(id);
-        (ScoreUI, EndUI) = (row.ScoreUI, row.EndUI);
+        options = (options with { Tables = GameContent.Instance.Tables }).WithMatchDefine(id);
         CheckGameSetting = IsFirstMatch();
         return true;
     }

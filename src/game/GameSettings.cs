@@ -1,4 +1,3 @@
-using System.Globalization;
 using Simulation;
 
 namespace Game;
@@ -218,7 +217,7 @@ public sealed partial class GameSettings
     {
         foreach (var (of, groups) in volumes)
             foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : Gain(of));
-        LuaHelper.GetSoundManager()?.SetVolume(BgMusicMode ? Gain("Music") : 0);
+        MainManager.Instance.Alive()?.SetAudio(BgMusicMode);
     }
 
     static void KeepScreen(bool fills) => Set("FillsScreen", fills);
@@ -290,10 +289,11 @@ public sealed partial class GameSettings
         for (int i = 0; i < tutorialKeys.Length; i++) Set(tutorialKeys[i], (int)counts[i]);
     }
 
-    /// <summary>True once a day.</summary>
+    /// <summary>True once in each day of the server.</summary>
     public bool ChampionShipDayFinishShowed()
     {
-        int today = int.Parse(ServerClock.Today.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
+        // A day is known by the hour, since 1970, in which it began.
+        int today = (int)((ServerClock.Now - ServerClock.SecondsSinceReset) / 3600);
         if (Get("ChampionShipDayFinish") == today) return false;
         Set("ChampionShipDayFinish", today);
         return true;

@@ -446,6 +446,17 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(usual, (line.Align, line.Size));
     }
 
+    /// <summary>A friend's match called him away while he read, and it lay on the pitch.</summary>
+    [Fact]
+    public void ALetterStaysInTheMenus()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
+        Assert.True(MessageBox.IsOpen);
+        scripts.CallFunction("Game.LeaveSceneMain");
+        Assert.False(MessageBox.IsOpen);
+    }
+
     /// <summary>Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made
     /// of.</summary>
     [Fact]

@@ -42,7 +42,7 @@ public abstract class FreshPlayer : IDisposable
             Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = www ?? Www, MatchDefine = matchDefine, Log = errors.Add,
             Records = records,
         });
-        AppConst.WebPort = server!.Port;
+        AppConst.LoginServerPort = server!.Port;
     }
 
     /// <summary>On the same thread: scripts run on no other.</summary>
@@ -79,7 +79,7 @@ public abstract class FreshPlayer : IDisposable
         StopServing();
         Log.Written -= Note;
         Settings.File = null;
-        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);
+        (GameFolders.Data, AppConst.LoginServerPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);
         Assets.RemoveFolder(Data);
         GameContent.Use(GameFolders.Packaged);
         ConfigMgr.Instance.Clear();

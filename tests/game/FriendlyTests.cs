@@ -170,6 +170,7 @@ public sealed class FriendlyTests : FreshPlayer
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
         Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the line is gone.");
         Assert.True(Launch.Instance!.IsPaused);
+        Assert.False(UIManager.Instance!.IsShown(PanelId.Match), "Radar and names shine through what he reads.");
         Read();
         // To say no does not leave him before a picture that stands for ever.
         Press("Pause");

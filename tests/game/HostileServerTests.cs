@@ -143,7 +143,7 @@ public sealed class HostileServerTests : FreshPlayer
         GameServer there = (await GameServer.Start(options))!;
         try
         {
-            AppConst.WebPort = there.Port;
+            AppConst.LoginServerPort = there.Port;
             // As "./play server" tells him to. Who pressed "Play" before it had ever answered stayed where he was.
             Assert.True(ServerTrust.Use($"{friend}#{there.KeyLetters}"));
             Assert.NotEmpty(ServerTrust.SecretFor(ServerTrust.KeyOf(friend)));

@@ -299,7 +299,7 @@ public sealed class JourneyTests : FreshPlayer
     {
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
-        AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
+        AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         App.Start(false);
         StartCommand.Begin();
         Enter("Found");

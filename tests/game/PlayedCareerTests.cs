@@ -19,6 +19,7 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
     public void SixSeasonsThatAreReallyPlayedNeverBreakAClub()
     {
         int careers = Number("CAREERS", 2), seasons = Number("SEASONS", 6);
+        AppFacade.Instance.AddManager<MatchDataManager>("MatchDataManager");
         using ScriptEngine scripts = ClubTests.Rules();
         scripts.CallFunction("Played.Found", careers);
         var played = new int[careers];

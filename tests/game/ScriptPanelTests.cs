@@ -37,6 +37,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
 
     readonly AppFacade facade = AppFacade.Instance;
     readonly PanelManager panels;
+    readonly AtlasManager atlases;
     readonly Scripts scripts;
 
     sealed class Scripts : Manager, IScripts
@@ -53,6 +54,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         panels = facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<ResourceManager>("ResourceManager").Initialize();
         facade.AddManager<UIManager>("UIManager");
+        atlases = facade.AddManager<AtlasManager>("AtalsManager");
         scripts = facade.AddManager<Scripts>("LuaManager");
     }
 
@@ -77,6 +79,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         Open();
         Ticks(5);
         Assert.Single(PanelManager.Parent.Children, one => one.Name == "FinishPanel");
+        Assert.Equal(["Finish"], atlases.Packages.Keys);
         Widget panel = PanelManager.Parent.Need<Widget>("FinishPanel");
         panel.Node.Need<Widget>("list/PlayAgain").Click();
         // A fault names file and line, and the game goes on.
@@ -89,6 +92,8 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
         Util.CallMethod("Test", "Close", panels);
         Assert.False(panel.IsAlive);
+        // Nor does what it was made of stay in memory.
+        Assert.Empty(atlases.Packages);
         object?[] said = Util.CallMethod("Test", "Log")!;
         Assert.Equal("start click end", said[0]);
         Assert.True((double)said[1]! >= 5);
@@ -132,7 +137,6 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     [Fact]
     public void AScriptOpensABoxWithAMessage()
     {
-        facade.AddManager<AtlasManager>("AtalsManager");
         Util.CallMethod("Test", "Tell", panels);
         Node box = PanelManager.Parent.Need<Node>("MessageBoxPanel");
         Assert.Equal("One down.", box.Need<Text>("n2/n6").Value);

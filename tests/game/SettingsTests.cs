@@ -1,4 +1,5 @@
 using Engine;
+using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;
@@ -83,12 +84,33 @@ public class SettingsTests
         Assert.Equal((30, 2, 0, 1), (App.Rate, next.QualitySettings, Quality.Level, next.ShadowMode));
     });
 
-    [Fact]
-    public void TheDayOfAnotherMonthIsAnotherDay() => With([], settings =>
+    /// <summary>Its midnight counts, whatever time it is here; looked at again later the same day, nothing is new.</summary>
+    [Theory]
+    [InlineData(0, "23:59:30", 30)]
+    [InlineData(0, "00:00:00", 86400)]
+    [InlineData(8, "15:00:00", 3600)]
+    [InlineData(-5, "04:00:00", 3600)]
+    public void TheDayOfTheServerBringsItsNewsOnce(int zone, string time, int left) => With([], settings =>
     {
-        Assert.True(settings.ChampionShipDayFinishShowed());
-        Assert.False(settings.ChampionShipDayFinishShowed());
-        Settings.Set(prefix + "ChampionShipDayFinish", DateTime.Now.AddMonths(-1).ToString("yyyyMMdd"));
-        Assert.True(settings.ChampionShipDayFinishShowed());
+        var (usual, usualZone) = (ServerClock.RealTime, ServerClock.zoneHours);
+        double passed = 0;
+        try
+        {
+            (ServerClock.RealTime, ServerClock.zoneHours) = (() => passed, zone);
+            ServerClock.Sync(20000 * 86400L + (long)TimeSpan.Parse(time).TotalSeconds);
+            Assert.True(settings.ChampionShipDayFinishShowed());
+            passed = left - 1;
+            ServerClock.CheckDailyReset();
+            Assert.False(settings.ChampionShipDayFinishShowed());
+            passed = left;
+            ServerClock.CheckDailyReset();
+            Assert.True(settings.ChampionShipDayFinishShowed());
+            Assert.Equal(0, ServerClock.SecondsSinceReset);
+        }
+        finally
+        {
+            (ServerClock.RealTime, ServerClock.zoneHours) = (usual, usualZone);
+            ServerClock.Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+        }
     });
 }

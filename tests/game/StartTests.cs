@@ -77,7 +77,7 @@ public sealed partial class StartTests : FreshPlayer
         // Somebody has the port and says nothing.
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
-        AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
+        AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         Begin();
         // A key in the very first picture: nothing is shown to him that he would have to wait for.
         Input.Set("key:Enter", 1);
@@ -361,7 +361,8 @@ public sealed partial class StartTests : FreshPlayer
         await Serve();
         Directory.CreateDirectory(Www);
         using (FileStream endless = File.Create(Path.Combine(Www, "endless.txt"))) endless.SetLength(200 << 20);
-        await Assert.ThrowsAsync<HttpRequestException>(() => ServerWeb.Text($"http://127.0.0.1:{AppConst.WebPort}/endless.txt"));
+        await Assert.ThrowsAsync<HttpRequestException>(
+            () => ServerWeb.Text($"http://127.0.0.1:{AppConst.LoginServerPort}/endless.txt"));
     }
 
     [Theory]

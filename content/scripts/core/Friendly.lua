@@ -26,15 +26,21 @@ local function Even(side)
     end
 end
 
--- Both sides out of their texts, ready to play; then the same as tables.
-function Friendly.Sides(first, second)
+-- Both sides out of their texts, ready to play.
+local function Read(first, second)
     local home, away = cjson.decode(first), cjson.decode(second)
     Even(home)
     Even(away)
     -- The guests change when nobody could tell the sides apart.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
     LineUp.Meet(home, away)
-    return LineUp.Team(home, 0), LineUp.Team(away, 1), home, away
+    return LineUp.Playing(home), LineUp.Playing(away)
+end
+
+-- The same for whoever makes a match of them himself.
+function Friendly.Sides(first, second)
+    local home, away = Read(first, second)
+    return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
 end
 
 -- What the server said when it called, and how it ended for both.
@@ -64,6 +70,7 @@ function Friendly.Called(answer)
     Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
     -- What the last match was told must not stay.
     LuaHelper.GetMatchSetting():SetMatchDefine(0)
+    LuaHelper.GetMatchSetting():SetMatchDefine(call.define)
     LuaHelper.GetMatchSetting():SetOnlineSync(true)
     -- Who comes back does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
@@ -75,13 +82,16 @@ function Friendly.KickOff()
     if call and not call.over and MatchModule.IsOnline() then Matches.Ready() end
 end
 
--- Gives back the own side and the other one.
+-- The friend's line is gone, or there again. `wait`: so many seconds the kick-off waits for him.
+function Friendly.Away(away, wait)
+    if call then LuaHelper.GetMainManager():SetDelayMode(1 - call.side, away and 2 or 0, 0, wait) end
+end
+
+-- Both machines have the same side at home. Of `sides` the own one is the first, as in other matches.
 function Friendly.Teams()
-    MatchModule.Kind = "friend"
-    local first, second, home, away = Friendly.Sides(call.lineups[1], call.lineups[2])
-    ClubLineUp.Meet(first, second, call.define)
-    if call.side == 0 then return home, away end
-    return away, home
+    local home, away = Read(call.lineups[1], call.lineups[2])
+    LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
+    Matches.sides = call.side == 0 and { home, away } or { away, home }
 end
 
 function Friendly.Side() return call.side end

@@ -259,12 +259,12 @@ function LineUp.Report(id)
     return Say(first, Styles[eleven.style]), text
 end
 
--- A side ready for its match.
-function LineUp.Team(side, index)
+-- A side ready for its match: how good each man is where he plays.
+function LineUp.Playing(side)
     local men = {}
     for place, man in ipairs(side.men) do men[place] = Man.Playing(man, side.slots[place].role) end
     side.men = men
-    return ClubLineUp.Team(side, index)
+    return side
 end
 
 -- What it has won, once each: champions are known on the pitch.

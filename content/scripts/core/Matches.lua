@@ -261,30 +261,17 @@ end
 
 function Matches.Teams()
     local kind, other = MatchModule.Kind
-    if kind == "friend" then
-        Matches.sides = { Friendly.Teams() }
-        return
-    end
+    if kind == "friend" then return Friendly.Teams() end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
     elseif kind == "practice" then other = LineUp.Reserves()
     else other = LineUp.Other(Visitor(kind), math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
     -- Lessons go the same way for everybody.
     if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
-    local Team = LineUp.Team
-    if kind == "drill" then
-        Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
-        -- Whoever trains there is as good as ever.
-        Team = ClubLineUp.Team
-    end
-    Matches.teams = { Team(Matches.sides[1], 0), Team(other, 1) }
-    ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
-end
-
--- Another club's men play for us in this match.
-function Matches.Lend(team)
-    Matches.lent = true
-    if Matches.teams then Matches.teams[1] = team end
+    -- Whoever trains there is as good as ever.
+    if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
+    else for _, side in ipairs(Matches.sides) do LineUp.Playing(side) end end
+    LuaHelper.GetMatchDataManager():InitMatchTeamData(unpack(Matches.sides))
 end
 
 -- What begins in the middle of a match, or with a friend who waits.
@@ -304,7 +291,7 @@ function Matches.Ready()
     end
     local shown = {}
     for i, side in ipairs(Matches.sides) do
-        local team = Matches.teams[i]
+        local team = LuaHelper.GetMatchDataManager():GetTeamData(i - 1)
         local captain = team:GetPlayerDataByDatabaseID(team.LeaderDatabaseID)
         shown[i] = { name = side.name, crest = Club.Crest(side.club), team = team, captain = captain }
     end
@@ -313,14 +300,17 @@ function Matches.Ready()
         LuaHelper.GetMainManager():EnterSceneBattle()
         -- Who tries something out for the first time is shown all kicks. Later he ends it when he has seen enough.
         if MatchModule.Kind ~= "practice" or Matches.IsFriendly() then return end
-        if Club.now.seen.Kicks then LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true)
-        else LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
+        if Club.now.seen.Kicks then return LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true) end
+        LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
+        -- However long that takes him, there is a whole match left to use them in.
+        LuaHelper.GetMatchSetting().IsTimeEclipse = false
     end)
 end
 
 -- A lesson that belongs to no scene of the menus is over, or was left out.
 Event.On("Learnt", function(name)
     LuaHelper.GetGuideManager():DestroyGuide()
+    LuaHelper.GetMatchSetting().IsTimeEclipse = true
     Club.now.seen[name] = true
     Club.Save()
 end)

@@ -62,7 +62,7 @@ end
 local messages = {
     [MessageId.Ticket] = function(answer) return type(answer.error) == "string" or ticket(answer) end,
     [MessageId.Entered] = Fields { user = user, match = Perhaps(user) },
-    [MessageId.Time] = Fields { s = Text(40), c = Text(40) },
+    [MessageId.Time] = Fields { s = Text(40), c = Text(40), zone = Perhaps(Whole(-14, 14)) },
     [MessageId.LoadClub] = Open, [MessageId.SaveClub] = Open,
     [MessageId.Friends] = Fields { code = Text(6), friends = List(friend, 0, 100), asks = List(friend, 0, 100) },
     [MessageId.AddFriend] = Fields { ok = Yes, asks = Yes, refused = Yes },
@@ -72,6 +72,7 @@ local messages = {
         match = user, side = side, seed = seed, define = Whole(1, 2 ^ 31), lineups = List(Text(2 ^ 15), 2, 2), auto = Yes,
         own = Yes, rival = person, back = Yes,
     },
+    [MessageId.Rival] = Fields { state = Whole(0, 2), wait = Whole(0, 600) },
     [MessageId.Result] = function(answer) return result(answer) and (not answer.rival or missed(answer)) end,
 }
 

@@ -153,7 +153,9 @@ function Sample.Show(club, screen)
     if name == "MacthReady" then
         Sample.Teams()
         -- As they are when a match has been loaded.
-        for i, team in ipairs(Matches.teams) do team:SetTeamShirtData(LuaHelper.GetMatchSetting():GetTeamShirtID(i - 1)) end
+        for side = 0, 1 do
+            LuaHelper.GetMatchDataManager():GetTeamData(side):SetTeamShirtData(LuaHelper.GetMatchSetting():GetTeamShirtID(side))
+        end
         return Matches.Ready()
     end
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
@@ -191,6 +193,7 @@ function Sample.Teams(kind, number, club)
     MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]
     -- The season may be over.
     if MatchModule.Kind == "league" and Season.Over() then Club.NextSeason() end
+    LuaHelper.GetMatchSetting():SetMatchDefine(Matches.Define())
     Matches.Teams()
 end
 

@@ -10,6 +10,7 @@
 --   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
 --   Back      true: Esc has done something here
 --   Hears     true: this tick's keys are meant for it alone
+--   once      true: nothing of its panel stays when another one comes
 local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
@@ -132,10 +133,12 @@ end
 
 local function Leave()
     if not now then return end
-    local ui = now.ui
-    if now.script.Hide then now.script:Hide() end
+    local name, script, ui = now.name, now.script, now.ui
+    if script.Hide then script:Hide() end
     ui.Touchable = false
-    Tween.Run(ui, Screen.Fades, function(part) ui.Alpha = 1 - part end).Ended = function() ui.Visible = false end
+    Tween.Run(ui, Screen.Fades, function(part) ui.Alpha = 1 - part end).Ended = function()
+        if script.once then Screen.Uncover(name) else ui.Visible = false end
+    end
 end
 
 local function Enter(name, script, ui, ...)

@@ -1,5 +1,5 @@
 -- An evening beside the pitch: who stands there, what they say, and the match that it leads into.
-local Evening = { view = "Evening" }
+local Evening = { view = "Evening", once = true }
 
 -- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
 -- `led`: its film leads from line to line. `shine`: floodlights on skin and cloth. `hurry`: seconds until somebody else decides.
@@ -14,7 +14,6 @@ local places = { "front", "left", "right" }
 local arrived = 5
 -- Seconds that the name of an evening stands there.
 local named = 3.4
-local lamps = { "one", "two", "three", "four" }
 -- What each of the two is known for, by the rows of "PlayerTalentList".
 local talents = { Mika = 1, Juno = 2 }
 
@@ -65,9 +64,7 @@ function Evening:Show(ui, number, talk)
     ui:Find(Image, "talk/bar").Color = Club.Colour()
     self.actors = {}
     for i, place in ipairs(places) do
-        local image, name = ui:Find(Image, "ActorPlayer/" .. place) or self.images[place], evening.people[i]
-        self.images = self.images or {}
-        self.images[place] = image
+        local image, name = ui:Find(Image, "ActorPlayer/" .. place), evening.people[i]
         image.Visible = name ~= nil
         if name then
             name = name == "Boy" and self.Boy() or name
@@ -75,13 +72,10 @@ function Evening:Show(ui, number, talk)
             local model = Stage.Show(image, man, nil, man.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
-            table.insert(self.actors, { node = image.Node, model = model })
+            table.insert(self.actors, { image = image, model = model })
         end
     end
-    for _, lamp in ipairs(lamps) do
-        ui:Find(Image, "lamps/" .. lamp).Color = Color(0.02, 0.03, 0.055, evening.dark and lamp == "four" and not talk and 1 or 0)
-    end
-    for _, part in ipairs { "board", "ActorPlayer/dim" } do ui:Find(Widget, part).Node.Active = false end
+    if evening.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
     -- On their ground it is quiet, until the talk brings the stands in.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
     local told = stage:Load(evening.story)
@@ -97,7 +91,7 @@ function Evening:Show(ui, number, talk)
     stage:SetTimeOut(evening.hurry or 0)
     self.choosing, self.covered = false, false
     -- Without its words the evening is over at once, and the match goes on.
-    if told then stage:StartConversation(talk or evening.story) else self:CheckClose() end
+    if told then stage.startConversation = talk or evening.story else self:CheckClose() end
 end
 
 -- The tracks of a new film are about those who stand there, in their order.
@@ -105,7 +99,7 @@ function Evening:Bind()
     local shine = evenings[self.number].shine or 0
     for _, actor in ipairs(self.actors) do
         local body = actor.model.humanoidInfo
-        self.stage:BindingActor(actor.node, actor.model.headModel, body and body.Node, shine, shine, shine)
+        self.stage:BindingActor(actor.image.Node, actor.model.headModel, body and body.Node, shine, shine, shine)
     end
 end
 
@@ -115,7 +109,6 @@ function Evening:Name()
     title:Find(Text, "which").Value = Words.Of("Evening" .. self.number)
     title:Find(Text, "name").Value = Words.Of("EveningName" .. self.number)
     title:Play("in")
-    self.title = title
     self.stage:After(named, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
@@ -218,15 +211,10 @@ end
 
 function Evening:Hide()
     MenuStage.Fill(false)
-    self.stage:StopConversation()
-    if alive(self.title) then self.title:Destroy() end
+    self.stage:Close()
     -- On the way into its match nothing is to play.
     if not MatchModule.Kind then Game.Music() end
-    for place, image in pairs(self.images) do
-        Stage.Clear(image)
-        image.Node.Name = place
-    end
-    self.images = nil
+    for _, actor in ipairs(self.actors) do Stage.Clear(actor.image) end
     local main = LuaHelper.GetMainManager()
     if alive(main) then main:EnterGloryUnLoadAtals() end
 end

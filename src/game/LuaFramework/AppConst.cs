@@ -61,8 +61,7 @@ public static class AppConst
             ? OwnServer : LoginServerIP;
 
     /// <summary>Files come by the same door. Tests have one of their own.</summary>
-    internal static int WebPort { get; set; } = Server.ServerOptions.DefaultPort;
-    public static int LoginServerPort => WebPort;
+    public static int LoginServerPort { get; internal set; } = Server.ServerOptions.DefaultPort;
     public static string WebUrl => WebUrls[0];
     /// <summary>Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs
     /// itself.</summary>
@@ -79,7 +78,7 @@ public static class AppConst
 
     /// <summary>Nobody on the way reads or changes what another machine sends.</summary>
     static string WebHost(string server) =>
-        $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{WebPort}";
+        $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{LoginServerPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;

@@ -122,7 +122,7 @@ partial class ClubLineUp
 
     static bool IsAlone(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
 
-    static void TellMoves(TeamData home, TeamData away)
+    internal static void TellMoves(TeamData home, TeamData away)
     {
         GameSettings settings = GameSettings.Instance;
         settings.ClearTeamBuff();

@@ -172,15 +172,6 @@ public static partial class ClubLineUp
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
-    /// <summary>The next match is between these two, with the rules of that row of "MatchDefine".</summary>
-    public static void Meet(TeamData home, TeamData away, int define)
-    {
-        // Chosen again it would forget what a story has said about it.
-        if (GameSettings.Instance.MatchDefineID != GameSettings.RowOf(define)) GameSettings.Instance.SetMatchDefine(define);
-        TellMoves(home, away);
-        AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
-    }
-
     /// <summary>What a side did in the match that has just ended: goals, those of a shoot-out, scorers, its shirt, the best man,
     /// and men by their ids with goals, cards and marks.</summary>
     public static Dictionary<string, object>? Report(int side) =>

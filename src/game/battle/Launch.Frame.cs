@@ -16,7 +16,6 @@ public sealed partial class Launch
     protected override void OnUpdate()
     {
         BallAverage.Ins?.Process();
-        if (Online != null) WatchRival(Online);
         if (Online?.HasBegun == true && !IsPlaying) GameStart();
         if (!IsPlaying || runner == null) return;
         if (Match!.IsGameOver())

@@ -14,7 +14,7 @@ public sealed partial class Launch : IView
     enum DelayLevel { None, Middle, High }
 
     readonly FrameInput orders = new();
-    bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
+    bool rivalIsAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
     /// <summary>How long the other machine takes to answer, in ms.</summary>
     public int Ping { get; private set; }
@@ -66,24 +66,6 @@ public sealed partial class Launch : IView
         WatchLines(online);
     }
 
-    /// <summary>Before the kick-off he has to be waited for; later the computer plays for him.</summary>
-    void WatchRival(OnlineMatch online)
-    {
-        if (online.RivalIsAway == rivalWasAway) return;
-        rivalWasAway = online.RivalIsAway;
-        // He may be back and kick off in the same moment.
-        if (!online.HasBegun || rivalIsWaitedFor)
-        {
-            rivalIsWaitedFor = rivalWasAway;
-            Tell(rivalWasAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION,
-                rivalWasAway ? online.RivalWait : null);
-            return;
-        }
-        Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
-        DelayLevel level = rivalWasAway ? DelayLevel.High : DelayLevel.None;
-        SetDelayMode(1 - Match!.GetUserSide(), (int)level, Match.GetMatchTimeMs(), online.RivalWait);
-    }
-
     void WatchLines(OnlineMatch online)
     {
         Ping = MainManager.Instance.Alive()?.PingTime ?? 0;
@@ -132,10 +114,23 @@ public sealed partial class Launch : IView
             (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto);
     }
 
-    /// <summary>How late that side's orders are. Only for the worst of the three levels play waits, `waitValue`
-    /// seconds.</summary>
-    public void SetDelayMode(int side, int level, ulong time, int waitValue) =>
-        Tell(NotiConst.Show_Wait_Rival, (DelayLevel)level == DelayLevel.High ? waitValue : 0);
+    /// <summary>How late that side's orders are. At the worst of the three levels nobody is there: before the kick-off he has to
+    /// be waited for, `waitValue` seconds; later the computer plays for him.</summary>
+    public void SetDelayMode(int side, int level, ulong time, int waitValue)
+    {
+        bool isAway = (DelayLevel)level == DelayLevel.High;
+        if (Online is not { } online || isAway == rivalIsAway) return;
+        rivalIsAway = isAway;
+        // He may be back and kick off in the same moment.
+        if (!online.HasBegun || rivalIsWaitedFor)
+        {
+            rivalIsWaitedFor = isAway;
+            Tell(isAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, isAway ? waitValue : null);
+            return;
+        }
+        Tell(NotiConst.Light_Tips, LTLocalization.GetText(isAway ? "OnlineRivalAway" : "OnlineRivalBack"));
+        Tell(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
+    }
 
     static void Tell(string news, object? body = null) => AppFacade.Instance.SendMessageCommand(news, body);
 

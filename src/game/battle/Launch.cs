@@ -182,14 +182,10 @@ public sealed partial class Launch : Component
         if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
-        Config.Table tables = content.Tables;
-        if (tables.PlayerSkillList.Find(row => row.Name == setup.Tries) is { } skill)
-            options = options with { TestSkillId = skill.ID };
-        if (tables.PlayerTechList.Find(row => row.Name == setup.Tries) is { } technique)
-            options = options with { TestTechIds = [technique.ID] };
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         if (setup.KnowsMoves)
             foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
+        if (setup.Tries != "") Array.ForEach(teams, team => Teach(team, setup.Tries));
         PlayerKit.Dress(teams[0], teams[1], content.Tables, setup.Teams != null);
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
@@ -199,6 +195,20 @@ public sealed partial class Launch : Component
             while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
         }
         return match;
+    }
+
+    /// <summary>To try it, everybody has this skill in place of his own, or knows this technique, too.</summary>
+    static void Teach(TeamData team, string name)
+    {
+        Config.Table tables = GameContent.Instance.Tables;
+        for (int i = 0; i < TeamData.SlotCount; i++)
+        {
+            FormationEntry place = team.GetFormationEntry(i);
+            place.skillID = tables.PlayerSkillList.Find(row => row.Name == name)?.ID ?? 0;
+            if (tables.PlayerTechList.Find(row => row.Name == name) is not { } technique) continue;
+            place.InitTechID();
+            place.addTechIDs!.Add(technique.ID);
+        }
     }
 
     /// <summary>As soon as everything stands.</summary>

@@ -58,7 +58,7 @@ static class EveningCommand
     internal static int Play(int port, bool window, Action doing)
     {
         Settings.File = GameSettings.File;
-        AppConst.WebPort = port;
+        AppConst.LoginServerPort = port;
         if (!StartCommand.Open(window)) return 1;
         // He has never played before, and nobody has to ask him whether others would suit him better.
         GameSettings.Instance.SetMatchDifficulty(0);

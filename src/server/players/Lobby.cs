@@ -208,7 +208,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 break;
             case MessageId.Time:
                 string now = string.Create(CultureInfo.InvariantCulture, $"{DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()}");
-                from.Send(id, new JsonObject { ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40) });
+                from.Send(id, new JsonObject
+                {
+                    ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40), ["zone"] = DateTimeOffset.Now.Offset.Hours,
+                });
                 break;
             case MessageId.Invite:
                 Invite(player, ServerMessage.Json(message));

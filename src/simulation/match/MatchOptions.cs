@@ -70,6 +70,9 @@ public sealed record MatchOptions
     /// <summary>Men use what they are good at. Without it they just play football.</summary>
     public bool SkillRule { get; init; } = true;
     public bool IsStrategyEnabled { get; init; } = true;
+    // 0 and no: a lesson needs neither score nor clock, nobody's name over his head, and no figures at its end.
+    public int ScoreUI { get; init; } = 1;
+    public int EndUI { get; init; } = 1;
     public bool ShowPlayerInfo { get; init; } = true;
     /// <summary>Line-up slots, counted from 1, that stand on the pitch.</summary>
     public IReadOnlyList<int> MatchPlayer1 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
@@ -98,10 +101,6 @@ public sealed record MatchOptions
     public StoryMatchConfig? MatchBG { get; init; }
     /// <summary>Takes over a match that has ended by itself or was left to it: from which minute on, and how.</summary>
     public Action<int, int>? SimGameDataEx { get; init; }
-
-    /// <summary>To try them: everybody has this skill and these techniques in place of his own. 0: no such skill.</summary>
-    public int TestSkillId { get; init; }
-    public IReadOnlyList<int> TestTechIds { get; init; } = [];
 
     /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
@@ -151,6 +150,8 @@ public sealed record MatchOptions
             IsShowReferee = row.Referee,
             SkillRule = row.SkillRule,
             IsStrategyEnabled = row.TeamStrategy,
+            ScoreUI = row.ScoreUI,
+            EndUI = row.EndUI,
             ShowPlayerInfo = row.ShowPlayerInfo,
             MatchPlayer1 = [.. row.Player_1P],
             MatchPlayer2 = [.. row.Player_2P],

@@ -31,7 +31,10 @@ function Played.Next(i)
         #Matches.sides[1].answers - #Matches.sides[2].answers
 end
 
-function Played.Teams() return Matches.teams[1], Matches.teams[2] end
+function Played.Teams()
+    local data = LuaHelper.GetMatchDataManager()
+    return data:GetTeamData(0), data:GetTeamData(1)
+end
 
 -- What the match has changed. Gives back a line at the end of a season.
 function Played.Ended(i, own, other, men, penalties)

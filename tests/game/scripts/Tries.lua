@@ -92,7 +92,7 @@ function Tries.Misplaced()
     men[2], men[11] = men[11], men[2]
     local side = LineUp.Own()
     local before = Man.Strength(side.men[2])
-    LineUp.Team(side, 0)
+    ClubLineUp.Team(LineUp.Playing(side), 0)
     return Man.Strength(side.men[2]) / before
 end
 

@@ -38,14 +38,20 @@ public class SidesTests
     }
 
     [Fact]
-    public void ASkillThatIsTriedIsEverybodys()
+    public void WhatAPlaceBringsHeHasWhoFillsIt()
     {
-        var match = Match(change: options => options with { TestSkillId = 1003, TestTechIds = [2001] });
-        Assert.All(match.GetTeam(1)!.GetPlayers(), player =>
+        var home = TestContent.LineUp("redmoor");
+        for (int place = 0; place < TeamData.SlotCount; place++)
+        {
+            home.GetFormationEntry(place).skillID = 1003;
+            home.GetFormationEntry(place).addTechIDs = [2001];
+        }
+        MatchSimulation match = new(TestContent.Options(), home, TestContent.LineUp("bluehaven"));
+        Assert.All(match.GetTeam(0)!.GetPlayers(), player =>
         {
             Assert.Equal(1003, player.Skills.GetSkillComboTrigger()!.skillId);
-            var techniques = player.Skills.KeyTriggers.Select(technique => technique.skillId);
-            Assert.Equal([2001], techniques.Where(id => id is > 999 and < 3000));
+            // Also who knew it before has it once.
+            Assert.Single(player.Skills.KeyTriggers, technique => technique.skillId == 2001);
         });
     }
 

@@ -27,8 +27,10 @@ static class LineUpScripts
     {
         public static TeamData New(int teamDatabaseID = 0) => new(Tables, teamDatabaseID);
 
+        /// <summary>A club's side, or all that a line-up has.</summary>
         public static TeamData New(ScriptTable data)
         {
+            if (data["men"] != null) return ClubLineUp.Team(data, data.Get<int>("Side"));
             TeamData team = new(Tables);
             team.coachData = [.. List<ScriptTable>(data, "CoachData").Select(ForCoachData.New)];
             team.playerData.AddRange(List<ScriptTable>(data, "PlayerData", TeamData.SlotCount).Select(ForPlayerData.New));

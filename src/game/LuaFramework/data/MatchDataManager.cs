@@ -20,19 +20,16 @@ public sealed class MatchDataManager : Manager
     MatchStatistics Data =>
         matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
 
+    /// <summary>These two meet next. Each may say which "Side" it is; else the first one is at home.</summary>
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
-        int mine = myTeam.Get<int>("Side"), other = oppoTeam.Get<int>("Side");
+        int mine = myTeam.Get<int?>("Side") ?? 0, other = oppoTeam.Get<int?>("Side") ?? 1;
         if (mine + other != 1 || mine is not (0 or 1))
             throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
+        (myTeam["Side"], oppoTeam["Side"]) = (mine, other);
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
-        Take(teams[mine], teams[other], mine);
-    }
-
-    /// <summary>These two meet next.</summary>
-    internal void Take(TeamData home, TeamData away, int mySide)
-    {
-        (matchData, mySideID) = (new(home, away), mySide);
+        (matchData, mySideID) = (new(teams[mine], teams[other]), mine);
+        ClubLineUp.TellMoves(teams[mine], teams[other]);
         for (int side = 0; side < 2; side++) GameSettings.Instance.SetTeamShirtID(side, 0);
         InitTeamColor();
     }
@@ -69,8 +66,7 @@ public sealed class MatchDataManager : Manager
         if (lent == own) return;
         lent.SetTeamName(own.Name);
         lent.Icon = own.Icon;
-        lent.SetTeamShirtPool(own.ShirtIDPool);
-        InitTeamColor();
+        ChangeTeamShirt(own.ShirtIDPool, mySideID);
     }
 
     public void InitMatchData()

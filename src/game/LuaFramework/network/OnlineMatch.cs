@@ -51,10 +51,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     /// <summary>Both have loaded it.</summary>
     public bool HasBegun { get; private set; }
-    /// <summary>The rival's line is gone, and the computer plays for him.</summary>
-    public bool RivalIsAway { get; private set; }
-    /// <summary>Seconds that play waits for him; usually it does not.</summary>
-    public int RivalWait { get; private set; }
     /// <summary>This machine goes on alone: the two no longer played the same match, or the other one has left it.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
@@ -84,7 +80,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     /// <summary>Nobody else has any use for these.</summary>
     public static bool Owns(int id) =>
-        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record or MessageId.Rival;
+        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record;
 
     /// <summary>True: it has been dealt with, and nobody else needs to hear it.</summary>
     public bool Receive(int id, ByteBuffer data)
@@ -109,10 +105,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             case MessageId.TimeOut:
                 JsonElement wish = ServerMessage.Json(data.ToBytes());
                 GrantTimeOut(wish.Int("side", 0, 1), wish.Int("time", 0, int.MaxValue));
-                break;
-            case MessageId.Rival:
-                JsonElement rival = ServerMessage.Json(data.ToBytes());
-                (RivalIsAway, RivalWait) = (rival.Int("state", 0, 2) != 0, rival.Int("wait", 0, 600));
                 break;
             case MessageId.Result:
                 JsonElement result = ServerMessage.Json(data.ToBytes());

@@ -181,6 +181,7 @@ partial class CmWaitView
     static void StopPresentation()
     {
         if (Launch.Instance is { } match) match.IsPaused = true;
+        UIManager.Instance?.Hide(PanelId.Match);
         CameraFollow.Instance?.SetStop(true);
     }
 }

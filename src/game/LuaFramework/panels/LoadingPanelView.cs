@@ -32,7 +32,7 @@ public sealed class LoadingPanelView : View
         PanelManager.SetSorting(UIPanel, sorting);
         // Waiting for the bar alone would be waiting for nothing.
         progressState = new() { speed = 200, lerpDivisor = 50 };
-        UIPanel.Visible = false;
+        UIManager!.Hide(PanelId.Loading);
     }
 
     protected override void OnDestroy()
@@ -43,7 +43,7 @@ public sealed class LoadingPanelView : View
 
     public void Show()
     {
-        UIPanel!.Visible = true;
+        UIManager!.Show(PanelId.Loading);
         targetProgress = 0;
         ShowTips();
         inOut.Index = 1;

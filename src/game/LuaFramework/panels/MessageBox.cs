@@ -8,14 +8,13 @@ public sealed class MessageBox : View
     Widget closeButton = null!;
 
     /// <summary>Somebody reads it.</summary>
-    public static bool IsOpen => instance.Alive() is { UIPanel.Visible: true };
-    static MessageBox? instance;
+    public static bool IsOpen => UIManager.Instance?.IsShown(PanelId.MessageBox) == true;
 
     /// <summary>For the key that goes back. False when nothing is open.</summary>
     internal static bool Leave()
     {
         if (!IsOpen) return false;
-        instance!.UIPanel!.Visible = false;
+        UIManager.Instance!.Hide(PanelId.MessageBox);
         return true;
     }
 
@@ -23,13 +22,12 @@ public sealed class MessageBox : View
     {
         MessageList = [NotiConst.Message_Box];
         base.Init(group);
-        instance = this;
         PanelManager.SetSorting(UIPanel!, 10);
         Node box = Node.Need<Node>("n2");
         (titleText, contentText) = (box.Need<Text>("n9"), box.Need<Text>("n6"));
         closeButton = box.Need<Widget>("n3");
-        closeButton.Clicked = () => UIPanel!.Visible = false;
-        UIPanel!.Visible = false;
+        closeButton.Clicked = () => Leave();
+        UIManager!.Hide(PanelId.MessageBox);
     }
 
     public override void OnMessage(IMessage message)
@@ -43,7 +41,7 @@ public sealed class MessageBox : View
         if (message.Name != NotiConst.Message_Box || title == null || content == null) return;
         titleText.Value = $"[color=#cccccc,#808080]{title}[/color]";
         contentText.Value = content;
-        UIPanel!.Visible = true;
+        UIManager!.Show(PanelId.MessageBox);
         closeButton.Focused = true;
     }
 }

@@ -28,16 +28,11 @@ partial class PanelManager
         Action<Widget>? func)
     {
         if (IsOpen(packagename)) yield break;
-        if (ResManager is { } resources)
+        if (AtlasManager is { } atlases)
         {
-            Bundle? byteAsset = null;
-            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName),
-                bundle => byteAsset = bundle));
-            if (byteAsset == null)
-            {
-                Log.Error($"加载AssetBundle {packagename} 失败!!!"); // the package could not be loaded
-                yield break;
-            }
+            // It stays in memory until the panel closes.
+            yield return Run(atlases.OnAddPackageAsync(packagename, assetbundleName, packagename, true));
+            if (!atlases.Packages.ContainsKey(packagename)) yield break;
         }
         // It may have been asked for twice meanwhile.
         if (IsOpen(packagename) || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;
@@ -71,7 +66,7 @@ partial class PanelManager
     {
         if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, false, () => mayStill.Invoke() is [true, ..]));
     }
-    public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);
+    public void CloseCSharpPanel(PanelId panel) => UIManager?.Close(panel);
 
     // A flag may be a text or the number of a message.
     public void ShowWait(string flag) => UIManager?.ShowWait(flag);

@@ -46,5 +46,9 @@ public sealed partial class PanelManager : Manager
             }
     }
 
-    public void ClosePanel(string packageName, string panelName) => Parent.Find<Node>(panelName + suffix)?.Destroy();
+    public void ClosePanel(string packageName, string panelName)
+    {
+        Parent.Find<Node>(panelName + suffix)?.Destroy();
+        AtlasManager?.RemoveAltalsPackage(packageName, packageName, panelName, true);
+    }
 }

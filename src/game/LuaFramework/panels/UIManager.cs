@@ -35,6 +35,8 @@ public sealed class UIManager : Manager
 
     public void Show(PanelId id) => SetVisible(id, true);
     public void Hide(PanelId id) => SetVisible(id, false);
+    /// <summary>False also when it was never opened.</summary>
+    public bool IsShown(PanelId id) => Find(id)?.UIPanel is { Visible: true };
 
     void SetVisible(PanelId id, bool visible)
     {

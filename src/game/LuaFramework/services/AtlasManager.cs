@@ -107,7 +107,7 @@ public sealed partial class AtlasManager : Manager
     public bool AddPackage(string package, string bundle, string panel)
     {
         bundle = BundleOf(package, bundle);
-        if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(bundle);
+        if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(package);
         return Own(package, bundle, panel);
     }
 
@@ -120,7 +120,7 @@ public sealed partial class AtlasManager : Manager
             yield return Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one));
             if (loaded == null)
             {
-                Failed(bundle);
+                Failed(package);
                 yield break;
             }
         }
@@ -129,9 +129,9 @@ public sealed partial class AtlasManager : Manager
 
     string BundleOf(string package, string bundle) => ResManager?.BundleOf(package, bundle) ?? bundle;
 
-    static bool Failed(string bundle)
+    static bool Failed(string package)
     {
-        Log.Error($"加载AssetBundle {bundle} 失败!!!"); // the package could not be loaded
+        Log.Error($"加载AssetBundle {package} 失败!!!"); // the package could not be loaded
         return false;
     }
 

@@ -88,13 +88,12 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
-    /// <summary>"20:15", where he is.</summary>
-    public string GetServerClock() => DateTime.UnixEpoch.AddMilliseconds(GetServerTimeStampms()).ToLocalTime()
-        .ToString("HH:mm", CultureInfo.InvariantCulture);
+    /// <summary>"20:15", where the server is.</summary>
+    public string GetServerClock() => ServerClock.NowInServerZone.ToString("HH:mm", CultureInfo.InvariantCulture);
 
-    /// <summary>What the server's clock said, and what ours had said when it was asked. The answer took half of the
-    /// way.</summary>
-    public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
+    /// <summary>What the server's clock said, what ours had said when it was asked, and the hours of its zone. The answer took
+    /// half of the way.</summary>
+    public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr, int? zone = null)
     {
         double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
             asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
@@ -103,9 +102,8 @@ partial class MainManager
         pings.Add((float)way);
         server += way / 2;
         timeDifferencems = server - now;
-        // Its day has begun when it said so first: each answer would begin it anew.
-        long seconds = (long)(server / 1000);
-        if (Math.Abs(ServerClock.Now - seconds) > 1) ServerClock.Sync(seconds);
+        ServerClock.zoneHours = zone ?? ServerClock.zoneHours;
+        ServerClock.Sync((long)(GetServerTimeStampms() / 1000));
         SyncServerTime = DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime();
         SyncClientTime = DateTime.Now;
     }
@@ -193,7 +191,8 @@ partial class MainManager
 
     // Small things that scripts ask for here
 
-    public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
+    /// <summary>The music of the menus: the settings say whether he wants it, and how loud.</summary>
+    public void SetAudio(bool enable) => SoundManager?.SetVolume(enable ? GameSettings.Instance.Gain("Music") : 0);
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();

@@ -19,7 +19,7 @@ public sealed partial class MainManager : Manager
     public static MainManager Instance { get; private set; } = null!;
 
     public string IP { get; set; } = AppConst.LoginServerIP;
-    public int port { get; set; } = AppConst.WebPort;
+    public int port { get; set; } = AppConst.LoginServerPort;
     public int ServerID { get; set; }
     public string ServerName { get; set; } = "";
 

@@ -27,7 +27,7 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         return GameServer.Start(new()
         {
-            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web,
+            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.LoginServerPort, Www = web,
             // Whoever serves his friends decides himself; the player's own club lies beside the game, too.
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),

@@ -4,27 +4,29 @@ namespace LuaFramework;
 /// nothing.</summary>
 public static class ServerClock
 {
-    const long day = 24 * 60 * 60, hour = 60 * 60;
+    const long day = 24 * 60 * 60;
 
     static double syncRealtime;
     static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
 
-    /// <summary>From the server's zone to UTC.</summary>
-    public static int zoneHours { get; set; }
+    /// <summary>From UTC to the server's zone. It says so with the time.</summary>
+    public static int zoneHours { get; set; } = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours;
     /// <summary>For whoever needs to remember a time.</summary>
     public static long Mark { get; set; }
 
     /// <summary>Seconds that only run forward.</summary>
     internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
 
+    /// <summary>Until a server has said what time it is, this machine says it.</summary>
+    static ServerClock() => Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+
     public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);
     public static long LocalNow => Now + localOffset;
+    /// <summary>So long its day has lasted.</summary>
     public static long SecondsSinceReset => Now - lastResetAt;
-    /// <summary>The day here, as the server counts time; without one, as this machine does.</summary>
-    public static DateTime Today => (syncServerSeconds > 0 ? FromUnixSeconds(LocalNow) : DateTime.Now).Date;
     public static DateTime NowAsDate => FromUnixSeconds(Now);
     public static DateTimeOffset NowInServerZone =>
-        DateTimeOffset.FromUnixTimeSeconds(Now).ToOffset(TimeSpan.FromHours(zoneHours));
+        new DateTimeOffset(NowAsDate, TimeSpan.Zero).ToOffset(TimeSpan.FromHours(zoneHours));
 
     public static DateTime FromUnixSeconds(long seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
 
@@ -32,8 +34,8 @@ public static class ServerClock
     {
         (syncServerSeconds, syncRealtime) = (serverSeconds, RealTime());
         localOffset = (long)(DateTime.Now - DateTime.UnixEpoch).TotalSeconds - serverSeconds;
-        lastResetAt = serverSeconds;
         FindNextReset();
+        lastResetAt = nextResetAt - day;
     }
 
     public static void CheckDailyReset()
@@ -44,9 +46,5 @@ public static class ServerClock
     }
 
     /// <summary>Midnight in the server's zone.</summary>
-    static void FindNextReset()
-    {
-        long now = Now, time = now % day, reset = (24 - zoneHours) * hour % day;
-        nextResetAt = now + reset - time + (time >= reset ? day : 0);
-    }
+    static void FindNextReset() => nextResetAt = Now + day - (long)NowInServerZone.TimeOfDay.TotalSeconds;
 }

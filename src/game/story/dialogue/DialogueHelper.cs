@@ -25,14 +25,14 @@ public sealed partial class DialogueHelper : Component
 
     /// <summary>So many of the next presses only let the timeline go on.</summary>
     public int notSkip { get; set; }
-    /// <summary>A conversation that begins by itself with the stage.</summary>
+    /// <summary>The conversation that begins with the stage.</summary>
     public string startConversation { get; set; } = "";
 
     /// <summary>Makes a panel the stage of an evening.</summary>
     public static DialogueHelper On(Widget panel)
     {
         panel.Node.Tag = Tag;
-        return panel.Node.Find<DialogueHelper>() ?? panel.Node.Add<DialogueHelper>();
+        return panel.Node.Add<DialogueHelper>();
     }
 
     public static DialogueHelper? Current =>
@@ -86,7 +86,15 @@ public sealed partial class DialogueHelper : Component
         else CallFunction("Start");
     }
 
-    public void Close() => CallFunction("Close");
+    /// <summary>It is over, or somebody leaves in the middle of it.</summary>
+    public void Close()
+    {
+        StopConversation();
+        ShowBlurPanel(false, 0, 0);
+        playableDirector.Stop();
+        MenuStage.Lend(false);
+        CallFunction("Close");
+    }
 
     /// <summary>Up to three things go along.</summary>
     public void CallFunction(string name, params object?[] arguments)
@@ -137,24 +145,17 @@ public sealed partial class DialogueHelper : Component
     }
 
     /// <summary>Calls `CheckClose` of the script at its end, whatever happens.</summary>
-    public void StartConversation(string title)
+    void StartConversation(string title)
     {
         dialogue.Ended = ConversationEnd;
         dialogue.Begin(title);
     }
 
-    public void StopConversation()
+    void StopConversation()
     {
         dialogue.Ended = null;
         dialogue.End();
         CloseCard();
-        ShowBlurPanel(false, 0, 0);
-        SetTimeOut(0);
-        SetContinueMode(true);
-        SetContinueBlock(true);
-        SetTextCentered(false);
-        playableDirector.Stop();
-        MenuStage.Lend(false);
     }
 
     /// <summary>A key or a click: the sentence is finished, or the next one comes.</summary>

@@ -102,7 +102,7 @@ public sealed class HeadBars : MatchPart
             ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
-        bool lines = GameSettings.Instance.IsCursorMode;
+        bool lines = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
         headPlaces.Clear();
         PlayerHeadBar? ownBar = null, nextBar = null;
         foreach (PlayerHeadBar one in headBars)

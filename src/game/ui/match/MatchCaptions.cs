@@ -211,7 +211,7 @@ public sealed class MatchCaptions : MatchPart
         bool scored = match.GetMatchClock() > 0;
         Node board = scoreboardBig.Node;
         board.Need<Text>("head").Value = head != ""
-            ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", "Today");
+            ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", match.Options.MatchTypeName);
         board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
         for (int side = 0; side < 2; side++)
         {

@@ -32,6 +32,7 @@ public sealed class MatchResult : MatchPart
             panel.Need<Text>($"GoalList{side + 1}").Value =
                 MatchCaptions.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
+        if (match.Options.EndUI == 0) return;
         List<string> figures = LuaFramework.MatchDataManager.Figures(statistics);
         for (int i = 0; i < titles.Length; i++) PutRow(panel.Need<Node>("rows"), i, figures[2 * i], figures[2 * i + 1]);
     }

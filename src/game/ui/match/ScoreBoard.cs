@@ -43,7 +43,7 @@ public sealed class ScoreBoard : MatchPart
     internal override void Put(bool live)
     {
         if (launch.Ping != prePingTime) ShowPing(prePingTime = launch.Ping);
-        scoreboard.Alpha = boardAlpha = Approach(boardAlpha, IsSmall ? 1 : 0, QuickFade);
+        scoreboard.Alpha = boardAlpha = Approach(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
     }
 
     internal bool IsSmall => ScoreBoardController.Name == "small";

@@ -74,7 +74,6 @@ public sealed class PlayerSkills : Undoable
         comboTrigger = new SkillComboTrigger(GetSkillId(), player);
         SkillHub = new PlayerSkillHub(player, match);
         foreach (int id in CommonTechniques) keyTriggers.Add(new SkillKeyTrigger(id, player));
-        foreach (int id in match.Options.TestTechIds) keyTriggers.Add(new SkillKeyTrigger(id, player));
         if (match.Options.SkillRule) AddOwnTechniques();
 
         comboTrigger.SetSlotIndex(1);
@@ -84,8 +83,9 @@ public sealed class PlayerSkills : Undoable
     void AddOwnTechniques()
     {
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
-            if (slot is { TechInfo: { } info, Lock: false } && !IsTested) keyTriggers.Add(new SkillKeyTrigger(info.ID, player));
-        foreach (int id in player.GetFormationEntry().addTechIDs ?? []) keyTriggers.Add(new SkillKeyTrigger(id, player));
+            if (slot is { TechInfo: { } info, Lock: false }) keyTriggers.Add(new SkillKeyTrigger(info.ID, player));
+        foreach (int id in player.GetFormationEntry().addTechIDs ?? [])
+            if (!keyTriggers.Exists(known => known.skillId == id)) keyTriggers.Add(new SkillKeyTrigger(id, player));
     }
 
     public void DisposeSkills()
@@ -126,16 +126,13 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
-    bool IsTested => match.Options.TestTechIds.Count > 0;
-
     /// <summary>Of his personal skill; 0: he has none.</summary>
-    public int GetSkillId() => match.Options.TestSkillId is var tested and not 0 ? tested
-        : match.Options.SkillRule ? player.GetPlayerData().SkillID : 0;
+    public int GetSkillId() => match.Options.SkillRule ? player.GetPlayerData().SkillID : 0;
 
-    /// <summary>The technique ids of his slots, locked ones too.</summary>
+    /// <summary>The technique ids of his slots, locked ones too, and of his place.</summary>
     public void GetTechIds(HashSet<int> ids)
     {
-        ids.UnionWith(match.Options.TestTechIds);
+        ids.UnionWith(player.GetFormationEntry().addTechIDs ?? []);
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
