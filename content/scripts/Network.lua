@@ -190,7 +190,14 @@ local function TakeNewer(club)
     Club.KeepBefore(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
-    if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
+    if Screen.Now() and Screen.Now().tab then Screen.Renew() end
+end
+
+-- He comes back to this window, and may have played on in another one.
+function Network.LookForNewer()
+    if not Club.now or not Screen.Now() or not Screen.Now().tab or LuaHelper.GetMatchSetting():IsGameing() then return end
+    local copy = Club.Copy()
+    if copy and copy.rev > Club.now.rev then TakeNewer(copy) end
 end
 
 -- What he has saved meanwhile goes to the server now.

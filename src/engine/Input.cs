@@ -19,6 +19,8 @@ public static class Input
     public static event Action<Vector2>? Swiped;
     /// <summary>Buttons of a pad were pressed last, not a key or the mouse.</summary>
     public static bool UsesPad => Devices.HasPad && Devices.PadWasLast;
+    /// <summary>The mouse was pressed last: nobody has to tell him of keys.</summary>
+    public static bool UsesMouse { get; private set; }
 
     /// <summary>-1 to 1, up and right positive.</summary>
     public static float Axis(string name)
@@ -80,6 +82,7 @@ public static class Input
 
     internal static void Begin()
     {
+        UsesMouse = false;
         foreach (string line in (Assets.Find("controls") ? Assets.Load<string>("controls") ?? "" : "").Split('\n'))
         {
             string text = line.Trim();
@@ -101,6 +104,7 @@ public static class Input
             published[name] = value;
         }
         coming.Clear();
+        if (Newest != null) UsesMouse = Newest.StartsWith("mouse:", StringComparison.Ordinal);
         (before, now) = (now, before);
         now.Clear();
         foreach (string name in asked) now[name] = Value(name);

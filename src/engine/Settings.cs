@@ -12,8 +12,9 @@ public static class Settings
     const double settles = 1;
 
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
+    /// <summary>What was chosen in this window and is not kept yet. Who keeps it may be another thread.</summary>
+    static readonly HashSet<string> chosen = [];
     static string? file;
-    static volatile bool changed;
     static bool isUnread;
     static double keepAt = double.MaxValue;
     static Task keeping = Task.CompletedTask;
@@ -27,15 +28,10 @@ public static class Settings
             keeping.Wait();
             file = value;
             values.Clear();
-            changed = isUnread = false;
-            if (file == null || !System.IO.File.Exists(file)) return;
-            try
-            {
-                foreach (string line in System.IO.File.ReadLines(file))
-                    if (line.IndexOf('=') is > 0 and var at)
-                        values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
-                            one => one.Value switch { @"\n" => "\n", @"\r" => "\r", _ => one.Groups[1].Value });
-            }
+            chosen.Clear();
+            isUnread = false;
+            if (file == null) return;
+            try { ReadInto(values, file, []); }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
             {
                 isUnread = true;
@@ -67,7 +63,7 @@ public static class Settings
         string text = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
         if (values.TryGetValue(key, out string? old) && old == text) return;
         values[key] = text;
-        changed = true;
+        lock (chosen) chosen.Add(key);
         keepAt = App.Now + settles;
     }
 
@@ -76,37 +72,55 @@ public static class Settings
     {
         if (App.Now < keepAt || !keeping.IsCompleted) return;
         keepAt = double.MaxValue;
-        if (file == null || !changed || isUnread) return;
-        changed = false;
-        var (to, text) = (file, Text());
-        keeping = Task.Run(() => Write(to, text));
+        if (Changes() is { } keep) keeping = Task.Run(keep);
     }
 
     /// <summary>At once, before something may go wrong.</summary>
     public static void Save()
     {
         keeping.Wait();
-        if (file == null || !changed || isUnread) return;
-        changed = false;
-        Write(file, Text());
+        Changes()?.Invoke();
     }
 
-    static string Text()
+    /// <summary>Null: there is nothing to keep.</summary>
+    static Action? Changes()
     {
-        StringBuilder text = new();
-        foreach (var (key, value) in values)
-            text.Append(key).Append('=')
-                .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
-        return text.ToString();
+        lock (chosen)
+        {
+            if (file is not { } to || chosen.Count == 0 || isUnread) return null;
+            SortedDictionary<string, string> all = new(values, StringComparer.Ordinal);
+            HashSet<string> own = [.. chosen];
+            chosen.Clear();
+            return () => Write(to, all, own);
+        }
     }
 
-    static void Write(string to, string text)
+    static void ReadInto(SortedDictionary<string, string> all, string from, HashSet<string> except)
     {
-        try { WholeFile.Write(to, text, true); }
+        if (!System.IO.File.Exists(from)) return;
+        foreach (string line in System.IO.File.ReadLines(from))
+            if (line.IndexOf('=') is > 0 and var at && !except.Contains(line[..at]))
+                all[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
+                    one => one.Value switch { @"\n" => "\n", @"\r" => "\r", _ => one.Groups[1].Value });
+    }
+
+    /// <summary>Whoever has two windows open chooses something in each: what the other one has kept since stays.</summary>
+    static void Write(string to, SortedDictionary<string, string> all, HashSet<string> own)
+    {
+        try
+        {
+            using FileStream? turn = WholeFile.TakeTurn(to);
+            ReadInto(all, to, own);
+            StringBuilder text = new();
+            foreach (var (key, value) in all)
+                text.Append(key).Append('=')
+                    .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
+            WholeFile.Write(to, text.ToString(), true);
+        }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             // The next time that something is kept.
-            changed = true;
+            lock (chosen) chosen.UnionWith(own);
             Log.Warn($"The settings could not be kept: {fault.Message}");
         }
     }

@@ -23,4 +23,16 @@ public static class WholeFile
         }
         File.Move(fresh, file, true);
     }
+
+    /// <summary>For who reads a file and writes it anew: until the turn is given back no other program takes one. Null: who has
+    /// the mark may not be asked, so nobody is waited for.</summary>
+    public static FileStream? TakeTurn(string file)
+    {
+        const int patience = 2000, step = 10;
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
+        for (int waited = 0; ; waited += step)
+            try { return new(file + ".lock", FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
+            catch (UnauthorizedAccessException) { return null; }
+            catch (IOException) when (waited < patience && File.Exists(file + ".lock")) { Thread.Sleep(step); }
+    }
 }

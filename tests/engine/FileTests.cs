@@ -35,6 +35,30 @@ public class FileTests
         }
     }
 
+    /// <summary>What was chosen in one of them was gone as soon as the other one kept something.</summary>
+    [Fact]
+    public void TwoWindowsOfOnePlayerKeepWhatIsChosenInEither()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            File.WriteAllText(file, "camera=1\nmusic=5\n");
+            Settings.File = file;
+            File.WriteAllText(file, "camera=2\nmusic=5\nname=Ann\n");
+            Settings.Set("music", 3);
+            // The other one is writing at this moment.
+            using (FileStream turn = WholeFile.TakeTurn(file)!) Task.Delay(200).ContinueWith(_ => turn.Dispose());
+            Settings.Save();
+            Assert.Equal("camera=2\nmusic=3\nname=Ann\n", File.ReadAllText(file));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+            File.Delete(file + ".lock");
+        }
+    }
+
     /// <summary>Whoever changes something and is thrown out a little later has not lost it.</summary>
     [Fact]
     public void SettingsAreKeptAMomentAfterTheyWereChanged()

@@ -211,6 +211,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, told[1]);
     }
 
+    /// <summary>Whoever let all others go, or had them banned, saw one as a forward.</summary>
+    [Fact]
+    public void NoKeeperPlaysInTheField()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal([0.0, 0.0], scripts.CallFunction("Tries.Keepers")!);
+    }
+
     /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
@@ -388,6 +396,32 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
+    /// <summary>Whoever has the game open twice once lost in one window what he had won in the other.</summary>
+    [Fact]
+    public void WhoComesBackToAWindowFindsWhatHeHasPlayedInAnother()
+    {
+        LuaManager scripts = OpenMenus();
+        string folder = Directory.CreateTempSubdirectory("club").FullName;
+        try
+        {
+            scripts.CallFunction("Sample.Show", "Usual", "Home");
+            Ticks(70);
+            Settings.File = Path.Combine(folder, "settings.txt");
+            scripts.CallFunction("Club.Save");
+            string club = Path.Combine(folder, "teamdata", "club.txt");
+            File.WriteAllText(club, File.ReadAllText(club).Replace("\"rev\":1", "\"rev\":2").Replace("Ironquay", "Saltmere"));
+            scripts.CallFunction("Network.LookForNewer");
+            Ticks(70);
+            Assert.Equal("Saltmere", scripts.CallFunction("Club.Town", 12)![0]);
+            Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        }
+        finally
+        {
+            Settings.File = null;
+            Directory.Delete(folder, true);
+        }
+    }
+
     /// <summary>They would be filmed during the match, and their lamps make the grass white.</summary>
     [Theory]
     [InlineData("Home")]
@@ -549,6 +583,27 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Click(name.Node.Parent!.Need<Widget>("go"));
         Assert.False(name.Node.Parent!.Need<Widget>().Visible);
         Assert.Equal("Red Moor", scripts.CallFunction("Club.Town", 12)![0]);
+        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+    }
+
+    /// <summary>Keys were named to who never touched them, and his first click on a row changed nothing that he could
+    /// see.</summary>
+    [Fact]
+    public void WhoUsesTheMouseSeesButtonsAndWhatHisClickIsGoodFor()
+    {
+        OpenMenus("Academy");
+        Image cap = List("/hints").RowAt(0)!.Node.Need<Image>("key");
+        Assert.True(cap.Node.Need<Text>("title").Visible);
+        Vector2 before = List("/hints").RowAt(1)!.At;
+        Press("mouse:Left");
+        Assert.False(cap.Node.Need<Text>("title").Visible);
+        // Nothing moves away under his hand.
+        Assert.Equal(before, List("/hints").RowAt(1)!.At);
+        float dark = cap.Color.W;
+        Click(List("AcademyPanel/list").RowAt(0)!);
+        Assert.True(cap.Color.W > dark);
+        Press("key:N");
+        Assert.True(cap.Node.Need<Text>("title").Visible);
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 

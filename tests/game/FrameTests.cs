@@ -113,6 +113,40 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal(("no boys match", "nothing"), (answers, Shown));
     }
 
+    /// <summary>Many have the same title, and one of them was gone without an answer.</summary>
+    [Fact]
+    public void AQuestionTakesThePlaceOfItsOwnKindOnly()
+    {
+        string answers = "";
+        foreach (string one in (string[])["leave?", "restart?", "leave?"]) panels.OpenWindow("Tips", one, () => answers += one);
+        for (int i = 0; i < 3; i++)
+        {
+            Pass(0.6);
+            Press("key:Enter");
+            App.Tick();
+        }
+        Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
+    }
+
+    /// <summary>Who was asked something else just then never heard of the update, and in a match nobody wants to.</summary>
+    [Fact]
+    public void NewsOfAnUpdateWaitUntilTheMatchIsOver()
+    {
+        panels.OpenWindow("boys", "", null);
+        panels.OpenWindow("about the menus", "", () => Assert.Fail("He has left them."));
+        facade.SendMessageCommand(NotiConst.Show_Update_Window);
+        App.Tick();
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        Overlay.ForgetQuestions();
+        Pass(0.6);
+        Press("key:Enter");
+        App.Tick();
+        Assert.Equal("nothing", Shown);
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+        App.Tick();
+        Assert.Equal(("confirm", LTLocalization.GetText("UpdateTips")), (Shown, Overlay.Node.Need<Text>("n7/n9").Value));
+    }
+
     [Fact]
     public void ACountdownThatIsOverClosesNoOtherWindow()
     {

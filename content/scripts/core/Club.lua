@@ -5,6 +5,8 @@ local Club = {}
 Club.now = nil
 
 Club.Most, Club.Fewest = 22, 16
+-- So many of the fewest are keepers.
+local keepers = 2
 Club.Sessions = 3
 -- The number of the boy whom the story brings: tasks and talks find him by it.
 Club.Boy = 1000
@@ -190,10 +192,16 @@ local function Keepers()
     return count
 end
 
+-- How many keepers, or other men, there are beyond those that must be: else a keeper would play in the field.
+local function Beyond(role)
+    local count = Keepers()
+    return role == 1 and count - keepers or #Club.now.men - count - (Club.Fewest - keepers)
+end
+
 -- Whether a man may be let go; else why not, as the key of a text.
 function Club.CanLetGo(man)
     if #Club.now.men <= Club.Fewest then return false, "LetGoFew" end
-    if man.role == 1 and Keepers() <= 2 then return false, "LetGoKeeper" end
+    if Beyond(man.role) <= 0 then return false, man.role == 1 and "LetGoKeeper" or "LetGoField" end
     return true
 end
 
@@ -213,7 +221,7 @@ end
 
 -- The role in which a newcomer helps: that of one of the three places which are filled worst.
 local function Wanted(draw)
-    if Keepers() < 2 then return 1 end
+    if Beyond(1) < 0 then return 1 end
     local slots, men, places, worth = LineUp.Slots(), LineUp.Men(), {}, {}
     for place, slot in ipairs(slots) do
         -- Who has just stopped has left his place empty.
@@ -221,7 +229,9 @@ local function Wanted(draw)
         places[place], worth[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
     end
     table.sort(places, function(a, b) return worth[a] < worth[b] or worth[a] == worth[b] and a < b end)
-    return slots[places[draw:Whole(1, 3)]].role
+    local place = places[draw:Whole(1, 3)]
+    -- Another keeper can wait until there are enough others.
+    return slots[place == 1 and Beyond() < 0 and places[4] or place].role
 end
 
 -- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup. Nothing when he has found
@@ -324,7 +334,7 @@ function Club.NextSeason()
     local function Boy()
         return Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, names)
     end
-    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Keepers() < 2) do
+    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Beyond(1) < 0 or Beyond() < 0) do
         table.insert(news.boys, Club.Add(Boy()))
     end
     LineUp.Mend(true)

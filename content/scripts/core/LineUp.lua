@@ -50,9 +50,9 @@ local function IDs(men)
     return ids
 end
 
--- Who may play next. A ban waits when without the man there would be no eleven or no keeper.
+-- Who may play next. A ban waits when without the man there would be no keeper, or one would have to play in the field.
 function LineUp.Ready(league)
-    local ready, banned, keepers = {}, {}, 0
+    local ready, banned, keepers, field = {}, {}, 0, 10
     local function Add(man)
         table.insert(ready, man)
         if man.role == 1 then keepers = keepers + 1 end
@@ -61,7 +61,8 @@ function LineUp.Ready(league)
         if league and man.out > 0 then table.insert(banned, man) else Add(man) end
     end
     for _, man in ipairs(banned) do
-        if #ready < 11 or keepers == 0 and man.role == 1 then Add(man) end
+        local missing = man.role == 1 and keepers == 0 or man.role ~= 1 and #ready - keepers < field
+        if missing then Add(man) end
     end
     return ready
 end

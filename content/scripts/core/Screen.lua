@@ -48,13 +48,17 @@ function Screen.Panel()
     return now and now.ui
 end
 
+-- What was used last: "pad", "mouse" or "key".
+local function Device() return Input.UsesPad and "pad" or Input.UsesMouse and "mouse" or "key" end
+
 -- What a cap says: the key, or the button of whoever plays with a pad.
 local function Cap(key, pad) return Input.UsesPad and pad or key end
 
 local function ShowTabs()
     local script, list = now.script, menu:Find(ListView, "tabs")
     local shown = script.tab ~= nil
-    for _, part in ipairs { "crest", "tabs", "line", "previous", "next" } do menu:Find(Widget, part).Visible = shown end
+    for _, part in ipairs { "crest", "tabs", "line" } do menu:Find(Widget, part).Visible = shown end
+    for _, part in ipairs { "previous", "next" } do menu:Find(Widget, part).Visible = shown and Device() ~= "mouse" end
     if not shown then return end
     menu:Find(Text, "previous/title").Value, menu:Find(Text, "next/title").Value = Cap("Q", "LB"), Cap("E", "RB")
     menu:Find(Image, "crest").Source = Club.Crest(Club.now.slot)
@@ -91,7 +95,7 @@ local function ShowPages()
     if #pages == 0 then return end
     list.Render = function(i, row)
         local page, title, key = pages[i + 1], row:Find(Text, "title"), row:Find(Image, "key")
-        title.Visible, key.Visible = page ~= nil, page == nil
+        title.Visible, key.Visible = page ~= nil, page == nil and Device() ~= "mouse"
         row:Find(Text, "key/title").Value = Cap("Tab", "RT")
         if page then
             Mark(row, page == script.page).Value = Words.Of("Page" .. page)
@@ -107,18 +111,23 @@ local function Choose()
     if Focus.Now then Focus.Now:Click() end
 end
 
--- Caps of the keys with what they do; a click on one does it, too.
+-- Caps of the keys with what they do; a click on one does it, too. Who uses the mouse sees buttons instead, just as wide: nothing
+-- moves away under his hand. What he can do with the row that he has clicked is lit.
 function Screen.Hints()
-    local list = menu:Find(ListView, "hints")
+    local list, mouse = menu:Find(ListView, "hints"), Device() == "mouse"
     hints = now.script.Hints and now.script:Hints() or {}
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")
         name.Value, title.Value = Cap(hint.key, hint.pad), Words.Of(hint.text)
         local wide = math.max(28, name.Extent.X + 18)
-        cap.Size, name.Size = Vector2(wide, 28), Vector2(wide, 28)
-        title.At = Vector2(wide + 8, 0)
-        row.Size = Vector2(wide + 8 + title.Extent.X, 32)
+        local all = wide + 8 + title.Extent.X
+        local lit = mouse and clicked ~= nil and hint.key == "Enter"
+        cap.Size, name.Size, name.Visible = Vector2(mouse and all or wide, 28), Vector2(wide, 28), not mouse
+        cap.Color = (lit or not mouse) and "#f4f6f9" or "#f4f6f929"
+        title.At, title.Color = Vector2(mouse and (all - title.Extent.X) / 2 or wide + 8, 0), lit and "#0b111c" or "#fff"
+        title.Outline = lit and "#0b111c00" or "#0b111c"
+        row.Size = Vector2(all, 32)
         row.Clicked = hint.call or hint.key == "Enter" and Choose or nil
     end
     list.Count = #hints
@@ -199,6 +208,9 @@ local function Open(name, ...)
         end)
     end)
 end
+
+-- Fills the screen that shows anew: its club is another one.
+function Screen.Renew() Open(now.name) end
 
 -- Opens a screen; Esc leads back to the one before, or to Home from a tab.
 function Screen.Open(name, ...)
@@ -300,6 +312,7 @@ function Screen.Means(row)
     clicked = row
     local means = again or Screen.ByKey()
     Focus.Hold(not means and row or nil)
+    Screen.Hints()
     return means
 end
 
@@ -320,8 +333,8 @@ function Screen.Menu:Update()
     Guide.Update()
     local previous, following = Screen.Pressed("key:Q", "pad:LB"), Screen.Pressed("key:E", "pad:RB")
     local page, back = Screen.Pressed("key:Tab", "pad:RT"), Screen.Pressed("key:Escape", "pad:B", "mouse:Right")
-    if keys ~= Input.UsesPad and now then
-        keys = Input.UsesPad
+    if keys ~= Device() and now then
+        keys = Device()
         Screen.Refresh()
     end
     -- What is pressed while an evening is loaded is meant for nobody.

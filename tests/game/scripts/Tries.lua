@@ -85,6 +85,28 @@ function Tries.Full(wins)
     return reported, help
 end
 
+-- A club that keeps every keeper it is offered and lets everybody else go whom it may, with the rest banned: how many keepers have
+-- to play in the field, and how many would after the next summer.
+function Tries.Keepers()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local draw, names = Draw.New(3), {}
+    local function Misplaced()
+        local side, count = LineUp.Own(true), 0
+        for place = 2, 11 do count = count + (side.men[place].role == 1 and 1 or 0) end
+        return count
+    end
+    for _ = 1, 20 do
+        if #Club.now.men < Club.Most then Club.Add(Man.New(draw, 1, 25, 90, names)) end
+        for _, man in ipairs { unpack(Club.now.men) } do
+            if man.role ~= 1 then Club.LetGo(man) end
+        end
+    end
+    for _, man in ipairs(Club.now.men) do man.out, man.age = man.role == 1 and 0 or 1, man.role == 1 and 20 or 34 end
+    local now = Misplaced()
+    Club.NextSeason()
+    return now, Misplaced()
+end
+
 -- What share of his strength a forward keeps who is sent into defence.
 function Tries.Misplaced()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }

@@ -15,24 +15,29 @@ partial class CmWaitView
 
     public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
 
-    /// <summary>Until he has answered what is there: it would be gone with neither yes nor no.</summary>
-    bool MayCome(PendingWindowRequest request) => IsQuestion(request) ? !IsAsking
-        : request.Name != NotiConst.Light_Tips || !IsAsking && Shown != Page.Reconnecting;
-
-    static bool IsQuestion(PendingWindowRequest request) =>
-        request.Body is Action || request.Name is NotiConst.Show_Quit_Game or NotiConst.Show_Update_Window;
-
-    /// <summary>Who asks the same again takes his own place.</summary>
-    void AskInTurn(string title, Action question)
+    /// <summary>Until he has answered what is there: it would be gone with neither yes nor no. What is about the game itself also
+    /// waits until he is out of a match.</summary>
+    bool MayCome(PendingWindowRequest request) => request switch
     {
-        PendingWindowRequest request = new(title, question);
-        pendingRequests.RemoveAll(one => one.Name == title);
-        if (MayCome(request) || Shown == Page.Confirm && confirmTitle.Value == title) question();
+        { Body: Action } => !IsAsking,
+        { Name: NotiConst.Show_Quit_Game or NotiConst.Show_Update_Window } =>
+            !IsAsking && GameSettings.Instance.MatchTag is GameFlowState.None or GameFlowState.Normal,
+        { Name: NotiConst.Light_Tips } => !IsAsking && Shown != Page.Reconnecting,
+        _ => true,
+    };
+
+    /// <summary>Who asks the same again takes his own place. Many questions have the same title.</summary>
+    void AskInTurn(string title, string content, Action question)
+    {
+        PendingWindowRequest request = new($"{title}\n{content}", question);
+        pendingRequests.RemoveAll(one => one.Name == request.Name);
+        bool isShown = Shown == Page.Confirm && (confirmTitle.Value, confirmContent.Value) == (title, content);
+        if (isShown || MayCome(request)) question();
         else pendingRequests.Add(request);
     }
 
-    /// <summary>He is called away: what is still to be asked was about the menus.</summary>
-    public void ForgetQuestions() => pendingRequests.RemoveAll(IsQuestion);
+    /// <summary>He is called away: what scripts still want to ask was about the menus.</summary>
+    public void ForgetQuestions() => pendingRequests.RemoveAll(one => one.Body is Action);
 
     void Handle(PendingWindowRequest message)
     {

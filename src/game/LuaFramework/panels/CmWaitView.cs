@@ -194,11 +194,11 @@ public sealed partial class CmWaitView : View
 
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled = null) =>
-        AskInTurn(title, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
+        AskInTurn(title, content, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
 
     /// <summary>About something that cannot be undone: who only presses on says no.</summary>
     public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
-        Action? cancelled = null) => AskInTurn(title, () =>
+        Action? cancelled = null) => AskInTurn(title, content, () =>
     {
         ShowWindow(title, content, Word(yes), confirmed, Word(no), cancelled);
         cancelButton.Focused = true;

@@ -73,7 +73,11 @@ public sealed partial class MainManager : Manager
     static void Pause(bool away)
     {
         Log.Info(away ? "Application is paused" : "Application is not paused");
-        if (!away) return;
+        if (!away)
+        {
+            if (Instance.LoadEnd) Util.CallMethod("Network", "LookForNewer");
+            return;
+        }
         // Others may need the memory meanwhile.
         NGraphicsPool.Clear();
         GImagePool.Clear();

@@ -194,11 +194,15 @@ public sealed class LessonPages : MatchPart
             return 0;
         }
         // The match stands until he presses it, or clicks.
-        string goesOn = $"{(Input.UsesPad ? "A" : "Enter")}  {LTLocalization.GetText("HintGoOn")}";
+        string goesOn = $"{KeyOr("Enter", "A")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
             LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25, speaker: row.Image, perk: row.Perk);
         return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
     }
+
+    /// <summary>What leads on, for the hands that he uses. All of it can be clicked.</summary>
+    static string KeyOr(string key, string pad) =>
+        Input.UsesPad ? pad : Input.UsesMouse ? LTLocalization.GetText("KeyClick") : key;
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
@@ -399,7 +403,7 @@ public sealed class LessonPages : MatchPart
         if (skip.Visible) return;
         skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, Input.UsesPad ? "RS" : "Backspace", text);
+        float width = keyGuide.PutKey(skip.Node, KeyOr("Backspace", "RS"), text);
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
             true, Skip);
     }
@@ -439,7 +443,7 @@ public sealed class LessonPages : MatchPart
         panel.Node.Need<Image>("bar").Color = chalk.Colour;
         Node keys = panel.Node.Need<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
-        keyGuide.PutKey(keys, Input.UsesPad ? "A" : "Enter", "Continue");
+        keyGuide.PutKey(keys, KeyOr("Enter", "A"), "Continue");
         (panel.Visible, panel.Clicked) = (true, OnceRead(FinishGuide));
     }
 
