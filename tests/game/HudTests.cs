@@ -84,6 +84,21 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal($"{way.Magnitude() / 10000f:0} m", distance.Value);
     }
 
+    /// <summary>The table of matches says what is left out.</summary>
+    [Theory]
+    [InlineData(1, true)]
+    [InlineData(13, false)]
+    public void ADrillHasNeitherScoreNorNames(int define, bool shown)
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2, Define = define });
+        PlayOn();
+        Panel.Board.ShowSmallBoard();
+        Ticks(60);
+        Assert.Equal(shown, Panel.Board.scoreboard.Alpha > 0);
+        string own = Util.RemoveNumber(PlayerHubMgr.Steered(Match).GetLastName());
+        Assert.Equal(shown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
+    }
+
     /// <summary>Match time beyond the ninetieth minute, twenty times as fast as life.</summary>
     [Theory]
     [InlineData(10, "+1")]

@@ -40,7 +40,8 @@ public sealed record MatchOptions
 
     // The pitch. Width runs from goal to goal, height across.
     public int MatchDefineID { get; init; }
-    public string MatchTypeName { get; init; } = "";
+    /// <summary>The key of what it is called.</summary>
+    public string MatchTypeName { get; init; } = "Today";
     public int GroundType { get; init; } = 1;
     public long PitchWidth { get; init; } = 1060000;
     public long PitchHeight { get; init; } = 660000;
