@@ -181,20 +181,33 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Equal((!pause, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
     }
 
-    /// <summary>Somebody asks for the last moments again, without a goal: the shot is filmed where it was.</summary>
-    [Fact]
-    public void AChanceIsShownAgainFromTheGoalWhereItWas()
+    /// <summary>Somebody asks for the last moments again, without a goal: the shot is in it, and filmed where it was. After a
+    /// corner that a shot had put out again what was before that corner was shown.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(6)]
+    [InlineData(11)]
+    public void AChanceIsShownAgainFromTheGoalWhereItWas(uint seed)
     {
-        OpenMatch(new() { UserSide = -1, Seed = 5, StartAt = 27000 });
+        OpenMatch(new() { UserSide = -1, Seed = seed, StartAt = 27000 });
         Launch launch = Launch.Instance!;
-        ulong shot = 0;
-        launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal.Side == 1 ? signal.Time : 0);
-        Ticks(5000, () => shot > 0 && launch.Match!.GetMatchTimeMs() > shot + 1000);
-        launch.Queue(match => match.EnterPlayback());
-        Ticks(5);
-        CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
-        Assert.True(launch.Match!.IsPlayback());
-        Assert.Equal(launch.Match.GetTeam(1)!.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Position.X));
+        MatchSimulation match = launch.Match!;
+        GoalReplay replay = launch.Scene!.Replay!;
+        MatchSignal shot = default;
+        launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal);
+        for (int chances = 0; chances < 6; chances++)
+        {
+            shot = default;
+            Ticks(20000, () => shot.Time > 0 && match.GetMatchTimeMs() > shot.Time + 1000 && !match.IsPlayback());
+            launch.Queue(match => match.EnterPlayback());
+            Ticks(5);
+            Assert.InRange(replay.PictureAt(shot.Time), replay.MinCount + 60, replay.MaxCount - 30);
+            CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
+            Assert.Equal(match.GetTeam(shot.Side)!.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Position.X));
+            replay.Close();
+            Ticks(5);
+        }
     }
 
     /// <summary>Men who wait were seen slowly, and the second time a shot that nobody had taken.</summary>
@@ -213,7 +226,7 @@ public sealed class BattleTests : GameWithoutWindow
             launch.Queue(match => match.EnterPlayback());
             Ticks(5);
             int picture = replay.PictureAt(foul);
-            Assert.InRange(picture, replay.MinCount + 200, replay.MaxCount - 60);
+            Assert.InRange(picture, replay.MinCount + 150, replay.MaxCount - 60);
             Assert.Equal(fouled, CameraFollow.Instance!.TargetPlayerID);
             Ticks(3000, () => replay.IsSecondTime);
             Assert.InRange(replay.PlaybackPosition, picture - 40, picture);

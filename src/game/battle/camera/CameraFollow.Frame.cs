@@ -73,8 +73,7 @@ public sealed partial class CameraFollow
         // Before a corner the men are what matters, and nobody runs after a ball that is out.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
             || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
-        bool follows = at.Z > tooNear && !isOut
-            && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
+        bool follows = at.Z > tooNear && !isOut && !WaitsForCorner(match);
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
         // However high it flies, the grass below it stays in the picture: the stand plays no football.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
@@ -85,6 +84,9 @@ public sealed partial class CameraFollow
 
         static float Beyond(float way, float most) => Degrees(MathF.Atan(way) - MathF.Atan(Math.Clamp(way, -most, most)));
     }
+
+    static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
+        && match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.Corner };
 
     /// <summary>The calm point is behind a ball that runs. Whoever watches wants to see where it goes.</summary>
     Vector3 LookAhead(MatchSimulation match, float delta)
@@ -103,8 +105,7 @@ public sealed partial class CameraFollow
         float ahead = match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
         easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
         // A corner is aimed at the men before the goal.
-        RestartState restart = match.GetReferee().GetRestartState();
-        bool corner = restart.active && restart.kind == SetPieceType.Corner;
+        bool corner = WaitsForCorner(match);
         goalmouth = Maths.Lerp(goalmouth, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
         Vector3 at = target.Position + trail * anticipation;
         return new(at.X + easedRoom, 0, at.Z * (1 - goalmouth));
@@ -121,6 +122,11 @@ public sealed partial class CameraFollow
             (RotZPositiveChangePercent, RotZNagetiveChangePercent) = (0.03f, 0.1f);
         }
         Node.Position = broadcastPosition = classicBasePosition + new Vector3(x, 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
+        if (match.IsPlayback())
+        {
+            LookAgain(at.Z);
+            return;
+        }
 
         var (turn, fovZ) = ClassicLens(at.Z);
         broadcastRotation.X = Maths.Lerp(broadcastRotation.X, turn, RotZChangeSpeed * delta);
@@ -132,6 +138,15 @@ public sealed partial class CameraFollow
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
         currentFov = dynamicState ? Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta) : classicBaseFov;
         viewCamera.Fov = currentFov;
+    }
+
+    /// <summary>Nobody needs the grass between him and the ball any more: the shot and the goal fill the picture.</summary>
+    void LookAgain(float z)
+    {
+        const float high = 14.5f, above = 1;
+        Vector3 way = new(0, above - Node.Position.Y, z - Node.Position.Z);
+        Node.Rotation = Maths.Look(way);
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(high / 2 / way.Length()));
     }
 
     /// <summary>It looks down on what happens below it, and up at the far side, which it brings nearer.</summary>
@@ -336,7 +351,7 @@ public sealed partial class CameraFollow
         const float pace = 1.5f;
         sideSign = EventDirection(match);
         goalPosition = PlaceBeside(targetball.Position, match);
-        goalRotation = AimAtGoal();
+        goalRotation = AimClose(match);
         viewCamera.Fov = closeviewFov;
         Ease(pace * delta);
     }
@@ -372,14 +387,20 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        const float chest = 1.2f, around = 5.5f, pace = 2, paceToScorer = 4;
+        const float chest = 1.2f, around = 8.5f, pace = 2, paceToScorer = 4;
         // What comes in it lets fly past, and looks who is glad about it.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
-        Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
-        if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
+        Vector3? man = isIn ? FocusPlayer(match) : null;
+        // Who has missed is not worth a look past the keeper.
+        if (man is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
+        // What flies over the bar leaves the picture: there is nothing in the sky.
+        const float steepest = 0.22f;
+        float highest = goalPosition.Y + steepest * Flat(ball - goalPosition).Length();
+        Vector3 aim = man is { } glad ? glad with { Y = chest } : ball with { Y = Math.Min(ball.Y, highest) };
+        if (!isIn || man != null) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
         if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, FromTheNet(ball), pace * delta);
-        if (!isIn || aim == ball) return;
+        if (man == null) return;
         float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
         viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);
     }

@@ -147,18 +147,32 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.closeview:
                 goalPosition = PlaceBeside(ball, match);
-                goalRotation = AimAtGoal();
+                goalRotation = AimClose(match);
                 Take(closeviewFov);
                 break;
             case ECameraMove.goalview:
                 // In the net, on the other side than he, and well inside the post, however wide the goal is.
                 float aside = (float)match.Defines.goalHalfWidth * 0.7f;
                 goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -aside : aside);
+                // Unless the keeper stands before him there.
+                Vector3 other = goalPosition with { Z = -goalPosition.Z };
+                if (IsHidden(ball, goalPosition) && !IsHidden(ball, other)) goalPosition = other;
                 goalRotation = Maths.Look(ball - goalPosition);
                 Take(FromTheNet(ball));
                 break;
         }
         return true;
+    }
+
+    static bool IsHidden(Vector3 ball, Vector3 from)
+    {
+        const float wide = 0.8f, beside = 1.5f;
+        Vector3 way = Flat(ball - from), along = Unit(way);
+        return Launch.Instance?.Scene?.Players.Any(man =>
+        {
+            float far = Vector3.Dot(Flat(man.Place - from), along);
+            return far > 0 && far < way.Length() - beside && (Flat(man.Place - from) - along * far).Length() < wide;
+        }) == true;
     }
 
     bool SetUpSetPiece(ECameraMove type, MatchSimulation match)
@@ -206,8 +220,13 @@ public sealed partial class CameraFollow
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 
-    Quaternion AimAtGoal() =>
-        Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
+    /// <summary>At the goal past who shoots, or at him whom something has happened to.</summary>
+    Quaternion AimClose(MatchSimulation match)
+    {
+        const float hips = 0.9f;
+        return TargetGoal != 0 && FocusPlayer(match) is { } man ? Maths.Look(man with { Y = hips } - goalPosition)
+            : Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
+    }
 
     /// <summary>Where the close view stands: behind the ball and behind who shoots it, and a little to the side, so that neither
     /// hides the goal.</summary>

@@ -15,6 +15,8 @@ public sealed partial class CameraFollow : Component
     // Tuning
     /// <summary>Whom replays show when nobody has scored, by his number in the match.</summary>
     public int TargetPlayerID { get; set; } = 10;
+    /// <summary>Nobody has shot: by the sign of its x the goal that is nearer, and the picture is about him. Else 0.</summary>
+    public int TargetGoal { get; set; }
     public float FollowViewOff1 { get; set; } = 6;
     public float FollowViewPosY1 { get; set; } = 2.5f;
     public float FollowViewRotX1 { get; set; } = 11;
@@ -161,6 +163,7 @@ public sealed partial class CameraFollow : Component
     /// <summary>Towards the goal where it happened.</summary>
     int EventDirection(MatchSimulation match)
     {
+        if (TargetGoal != 0) return TargetGoal;
         int side = match.GetRestartFlag() ? match.GetEventSide() : match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;
         return match.GetTeam(Math.Max(0, side))!.GetAttackDirection();
     }

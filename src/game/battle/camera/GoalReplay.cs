@@ -28,8 +28,7 @@ public sealed class GoalReplay
     readonly Func<PlayerTagItem> lend;
     /// <summary>The last picture whose effects were begun or ended.</summary>
     int effectsUntil = -1;
-    ECameraMove cameraMove;
-    bool replayCameraInited;
+    bool replayCameraInited, hasEnded;
     ulong passTime, firstPass, shotTime, goalTime, foulTime;
     /// <summary>What is shown slowly: the shot, the foul, or simply the end.</summary>
     ulong moment;
@@ -67,6 +66,8 @@ public sealed class GoalReplay
     /// <summary>It is on the screen.</summary>
     public bool IsShowing { get; private set; }
     public bool IsPaused { get; set; }
+    /// <summary>From where it is shown the first time; by chance, unless somebody chooses before the second picture.</summary>
+    internal ECameraMove FirstView { get; set; }
     /// <summary>The shot alone, once more.</summary>
     public bool IsSecondTime { get; private set; }
     /// <summary>The picture shown; between MinCount and MaxCount.</summary>
@@ -90,9 +91,10 @@ public sealed class GoalReplay
     /// <summary>The pass before it belongs to it.</summary>
     internal void RememberShot(ulong time, int player)
     {
-        (shotTime, firstPass, shooter) = (time, passTime, player);
         // By the time of the goal the next kick-off is awarded.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
+        // Whoever shoots a free kick had no pass.
+        (shotTime, firstPass, shooter) = (time, passTime < restart.beginTime ? time : passTime, player);
         wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
 
@@ -125,6 +127,12 @@ public sealed class GoalReplay
 
     internal void RecordReplayFrame(ulong time, bool ballInNet)
     {
+        // What is recorded is what was last seen, and that was the replay.
+        if (hasEnded)
+        {
+            hasEnded = false;
+            return;
+        }
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
@@ -141,6 +149,11 @@ public sealed class GoalReplay
 
     internal void Begin()
     {
+        if (runner.Match.Options.IsOnline && !HasSeenGoal())
+        {
+            Close();
+            return;
+        }
         if (GetReplayFrameCount() < 2)
         {
             Log.Error("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // the replay is at fault
@@ -149,13 +162,19 @@ public sealed class GoalReplay
         }
         ChooseMoments();
         if (CameraFollow.Instance is { } camera)
+        {
             camera.TargetPlayerID = wasShot ? shooter
                 : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
+            // Whoever is fouled before his own goal is not seen from the other one.
+            float ball = replayTrackedObjects[^1].samples.GetValue(PictureAt(moment)).position.X;
+            camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
+        }
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         effectsUntil = -1;
-        cameraMove = CameraFollow.GetRandomViewType();
-        // From the stand a penalty is nothing but men who wait.
-        if (IsPenalty) cameraMove = ECameraMove.closeview;
+        FirstView = CameraFollow.GetRandomViewType();
+        // From the stand a penalty is nothing but men who wait; and what led to no shot is far from every goal.
+        if (IsPenalty) FirstView = ECameraMove.closeview;
+        else if (!wasShot && !runner.Match.GetRestartFlag()) FirstView = ECameraMove.classic;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
@@ -168,12 +187,21 @@ public sealed class GoalReplay
         BallAverage.Ins?.Reset();
     }
 
+    /// <summary>Who has come back to his match only now has no pictures of what he missed: he waits until the other one has seen
+    /// it.</summary>
+    bool HasSeenGoal()
+    {
+        const ulong before = 500, gap = 500;
+        ulong late = goalTime - Math.Min(goalTime, before);
+        int picture = GetReplayFrameCount() < 2 ? 0 : PictureAt(late);
+        return picture > 0 && replayFrames.GetValue(picture).time is var time && time >= late && time < late + gap;
+    }
+
     void ChooseMoments()
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
         bool isGoal = runner.Match.GetRestartFlag();
-        // While play stands everybody has been put in his place: what was before that is asked for.
-        int placed = isGoal || runner.Match.IsClockRunning() ? 0 : AfterLastJump(0, GetReplayFrameCount() - 1);
+        int placed = isGoal ? 0 : PlacedForRestart();
         if (placed > 1) end = replayFrames.GetValue(placed - 1).time;
         ulong first = replayFrames.GetValue(0).time;
         wasFoul = !isGoal && foulTime > Math.Max(first, shotTime);
@@ -182,13 +210,24 @@ public sealed class GoalReplay
         // A ball that somebody turned into his own goal was not shot.
         wasShot = !wasFoul && shotTime > 0 && shotTime + longestLead >= seen && shotTime <= seen;
         moment = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
-        ulong lead = !wasShot ? isGoal ? longestLead : lookBack
+        ulong lead = !wasShot ? isGoal || wasFoul ? longestLead : lookBack
             : shotTime > firstPass ? Math.Clamp(shotTime - firstPass + passLead, shortestLead, longestLead) : shortestLead;
         MinCount = PictureAt(moment - Math.Min(moment, lead));
         // There is always one to go on to.
         MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(moment)), GetReplayFrameCount() - 2);
         MaxCount = Math.Max(MinCount + 1, PictureAt(seen + celebration));
         if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
+    }
+
+    /// <summary>While play stands everybody has been put in his place: what was before that is asked for. 0: nobody has been
+    /// yet.</summary>
+    int PlacedForRestart()
+    {
+        RestartState restart = runner.Match.GetReferee().GetRestartState();
+        if (runner.Match.IsClockRunning() || !restart.active) return 0;
+        // The restart before may be in the pictures, too.
+        int awarded = PictureAt(restart.awardTime), placed = AfterLastJump(awarded, GetReplayFrameCount() - 1);
+        return placed > awarded ? placed : 0;
     }
 
     /// <summary>Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the
@@ -245,7 +284,7 @@ public sealed class GoalReplay
             if (!replayCameraInited && PlaybackPosition > MinCount)
             {
                 replayCameraInited = true;
-                if (!Film(cameraMove) && !IsPenalty) Film(cameraMove = ECameraMove.backview);
+                if (!Film(FirstView) && !IsPenalty) Film(FirstView = ECameraMove.backview);
                 // A picture that somebody holds must not come nearer all the same.
                 CameraFollow.Instance?.SetDynamicState(false);
             }
@@ -258,10 +297,10 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(moment - Math.Min(moment, beforeSecond));
                 // A foul has to be seen from near by, whoever stands at the edge of the picture.
-                if (cameraMove is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
-                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture; and what was no
-                    // shot is far away from there.
-                    Film(IsPenalty || !wasShot ? ECameraMove.backview : ECameraMove.goalview);
+                if (FirstView is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
+                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
+                    Film(IsPenalty ? ECameraMove.backview : wasShot || runner.Match.GetRestartFlag() ? ECameraMove.goalview
+                        : ECameraMove.classic);
             }
         }
         ApplyReplayFrame(PlaybackPosition);
@@ -355,9 +394,10 @@ public sealed class GoalReplay
             track.EndEffects();
             if (IsShowing && track.Player != null) track.Transform.Active = track.wasActive;
         }
-        IsShowing = false;
+        (IsShowing, hasEnded) = (false, true);
         scene.Ball.Scale = GameDefines.kBallNormalScale;
         if (CameraFollow.Instance is not { } camera) return;
+        camera.TargetGoal = 0;
         camera.SetDynamicState(true);
         camera.ChangeViewType(camera.CameraDefaultType, false);
     }

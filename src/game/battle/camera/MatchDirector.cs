@@ -145,7 +145,13 @@ public sealed class MatchDirector : Component
     void Direct()
     {
         if (people) FilmPeople();
-        if (people || CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        if (people || CameraFollow.Instance is not { } view) return;
+        if (match.IsPlayback())
+        {
+            // Nobody moves while the other one looks at what was missed here.
+            if (scene.Replay is { IsShowing: false }) FilmStadium(0);
+            return;
+        }
         // Who chooses another view in the pause wants to see it.
         if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())

@@ -41,6 +41,12 @@ public sealed class ReplayBar : MatchPart
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
 
+    /// <summary>Who has just come back to an online match may have nothing to see.</summary>
+    internal override void Put(bool live)
+    {
+        if (match.IsPlayback()) WaitForRival(soon);
+    }
+
     /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
     public static float GetShowBtnTime() => 3;
 

@@ -1,0 +1,72 @@
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// <summary>Films one goal in each of the three ways in which it can be shown again, and a chance and a foul as they are shown to
+/// whoever asks. REPLAY_SEED chooses another match, REPLAY_HOME and REPLAY_AWAY other clubs, REPLAY_KINDS some of the
+/// five.</summary>
+[Trait("Speed", "slow")]
+public sealed class ReplayPictures
+{
+    const float apart = 0.4f;
+
+    static string Wish(string name, string usual) =>
+        Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
+
+    [Fact]
+    public void EachReplayIsSeenWhole()
+    {
+        MatchSetup setup = new()
+        {
+            UserSide = -1, Seed = uint.Parse(Wish("REPLAY_SEED", "4")), Home = Wish("REPLAY_HOME", "ironquay"),
+            Away = Wish("REPLAY_AWAY", "saltmere"),
+        };
+        string[] kinds = Wish("REPLAY_KINDS", "classic,followview,backview,shot,foul").Split(',');
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            foreach (string kind in kinds)
+            {
+                MatchMoment moment =
+                    kind switch { "shot" => MatchMoment.Save, "foul" => MatchMoment.FreeKick, _ => MatchMoment.Replay };
+                MatchSetup match = setup;
+                ulong time = MomentFinder.Find(ref match, moment);
+                Quality.Level = 2;
+                OpenMatch(match with { StartAt = time - 9000 });
+                Hurry();
+                GoalReplay replay = Launch.Instance!.Scene!.Replay!;
+                if (moment != MatchMoment.Replay)
+                {
+                    // After a foul before everybody is put in his place, and the taker may play.
+                    ulong asked = kind == "foul" ? time - 1000 : time + 1500;
+                    Pass(20, () => Launch.Instance.Match!.GetMatchTimeMs() > asked);
+                    Launch.Instance.Queue(match => match.EnterPlayback());
+                }
+                Pass(20, () => replay.IsShowing);
+                Assert.True(replay.IsShowing);
+                if (Enum.TryParse(kind, out ECameraMove view)) replay.FirstView = view;
+                Film(replay, kind);
+            }
+        }
+        finally { App.Stop(); }
+    }
+
+    /// <summary>Nobody looks at what lies between two pictures.</summary>
+    static void Hurry() => (Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0.3f, 0, Shadows.None);
+
+    static void Film(GoalReplay replay, string kind)
+    {
+        string folder = ForPeople("replays");
+        Directory.CreateDirectory(folder);
+        foreach (string old in Directory.GetFiles(folder, kind + "-*")) File.Delete(old);
+        for (int picture = 1; replay.IsShowing; picture++)
+        {
+            Quality.Best();
+            App.SavePicture(Path.Combine(folder, $"{kind}-{picture:00}.png"));
+            App.Tick();
+            Hurry();
+            Pass(apart, () => !replay.IsShowing);
+        }
+    }
+}
