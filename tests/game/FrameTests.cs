@@ -250,7 +250,6 @@ public sealed class FrameTests : GameWithoutWindow
         atlases.Name("EnterMainDel", "Finish", "Finish");
         atlases.Name("Stay", "Finish", "Finish");
         atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
-        Assert.False(atlases.AtalsLoaded);
         while (!atlases.AtalsLoaded) App.Tick();
         Assert.True(atlases.AddPackage("Finish", "Finish", "FinishPanel"));
         Assert.False(atlases.AddPackage("Nowhere", "Nowhere", "FinishPanel"));

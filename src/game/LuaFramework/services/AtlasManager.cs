@@ -1,3 +1,5 @@
+using System.Diagnostics;
+
 namespace LuaFramework;
 
 /// <summary>Which packages of panels are loaded before a scene, and which are let go after it.</summary>
@@ -12,6 +14,8 @@ public enum SceneAtlas
 public sealed partial class AtlasManager : Manager
 {
     const string own = "AtlasManager";
+    /// <summary>Of a tick, in seconds.</summary>
+    const double share = 0.008;
 
     /// <summary>Package and bundle, in the order in which scripts name them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
@@ -65,9 +69,16 @@ public sealed partial class AtlasManager : Manager
 
     IEnumerator<Wait> OnLoadAtlas(KeyValuePair<string, string>[] set, float start, float end, int target)
     {
+        long begin = Stopwatch.GetTimestamp();
         for (int i = 0; i < set.Length; i++)
         {
-            yield return Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
+            Routine coming = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
+            // What was read before is there at once: a tick for each package made the way to the menus half a second longer.
+            if (!coming.Done || Stopwatch.GetElapsedTime(begin).TotalSeconds > share)
+            {
+                yield return coming;
+                begin = Stopwatch.GetTimestamp();
+            }
             Notice(start + (end - 2 - start) * (i + 1) / set.Length, target);
         }
         AtalsLoaded = true;
@@ -117,7 +128,8 @@ public sealed partial class AtlasManager : Manager
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
         {
             Bundle? loaded = null;
-            yield return Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one));
+            if (Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one)) is { Done: false } coming)
+                yield return coming;
             if (loaded == null)
             {
                 Failed(package);
