@@ -403,7 +403,8 @@ local backs = { cup = "Cup", moment = "Cup", practice = "Squad", friend = "Onlin
 
 -- A side of the result.
 local function Shown(side, name, club)
-    return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt }
+    return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt,
+        keeper = side.keeper }
 end
 
 -- Ball, shots, fouls, corners, free kicks and passes, of the own side and the other in turn.

@@ -36,7 +36,9 @@ function Result:Show(ui, report)
     -- The music steps back for it. A draw says nothing.
     local sound = up and "title" or lead > 0 and "won" or lead < 0 and "lost"
     if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
-    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose) end
+    -- As he has just played: against a side in the same colour that was another shirt.
+    local worn = best and best.man.role == 1 and report.own.keeper or report.own.shirt
+    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose, worn) end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")

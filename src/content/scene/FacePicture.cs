@@ -182,7 +182,7 @@ sealed class FacePicture(string[] line, int kind)
             using SKPath before = new();
             before.AddPoly([new(side * 0.064f, 1.72f), new(side * 0.076f, 1.692f), new(side * 0.08f, 1.675f),
                 new(side * 0.0815f, 1.648f), new(side * 0.11f, 1.648f), new(side * 0.11f, 1.72f)]);
-            using SKPaint ends = Soft(255, 190, 0, 190, 0.0022f);
+            using SKPaint ends = Soft(255, 190, 0, 190, 0.0045f);
             if (look != "beard")
                 ends.Shader = SKShader.CreateLinearGradient(new(0, 1.69f), new(0, 1.65f),
                     [new(255, 255, 0, 175), new(255, 255, 0, 145), new(255, 255, 0, 0)], [0, 0.6f, 1], SKShaderTileMode.Clamp);
@@ -336,7 +336,7 @@ sealed class FacePicture(string[] line, int kind)
         using SKPaint paint = new()
         {
             Shader = SKShader.CreateLinearGradient(new(0, fade.Top), new(0, fade.Bottom),
-                [new(255, 150, 0), new(255, 95, 0), new(255, 0, 0)], [0.1f, 0.45f, 0.9f], SKShaderTileMode.Clamp),
+                [new(255, 180, 0), new(255, 105, 0), new(255, 0, 0)], [0.1f, 0.45f, 0.9f], SKShaderTileMode.Clamp),
         };
         canvas.DrawRect(fade, paint);
         canvas.Save();

@@ -210,7 +210,7 @@ static partial class Field
         {
             float from = side * 13 - 5, to = side * 13 + 5, z = -41.9f;
             all.Colour = Builder.Rgb("39424e");
-            all.Box(new(from, 0, z - 1.5f), new(to, 0.12f, z));
+            all.Box(new(from, 0, z - 1.5f), new(to, 0.02f, z));
             all.Colour = Builder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
             // One for each substitute.
             for (int i = 0; i < 10; i++)

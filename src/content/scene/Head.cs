@@ -18,6 +18,8 @@ sealed class Head
     /// <summary>Where his hair begins, behind and on the forehead.</summary>
     readonly float nape, forehead;
     readonly float wide;
+    /// <summary>It covers his ears.</summary>
+    readonly bool hangs;
 
     const int facePart = 0, skinPart = 1, hairPart = 2, rootsPart = 3;
     /// <summary>The picture of the face ends before the ears.</summary>
@@ -45,7 +47,8 @@ sealed class Head
         tag = line.Length > Traits.End ? line[Traits.End] : line is [_, _, _, _, _, _, "woman" or "boy", ..] ? line[6] : "";
         Traits traits = Traits.Of(line);
         skull = Skull(jaw, traits.Chin);
-        ears = Ears();
+        hangs = line[5] == "bob";
+        ears = hangs ? _ => 1 : Ears();
         face = Features(N(3), N(4), traits);
         (nape, forehead) = Edges(line[5]);
         forehead += traits.Forehead;
@@ -215,8 +218,9 @@ sealed class Head
     /// skin is left. Nothing grows on ears.</summary>
     float Roots(Vector p)
     {
-        const float length = 0.032f, hidden = 0.011f, onEar = 0.002f;
-        return HasHair && ears(p) > onEar ? (HairLine(p) + hidden) / length : 1;
+        const float length = 0.032f, hidden = 0.006f, onEar = 0.002f;
+        // Nobody cuts what hangs over his neck.
+        return HasHair && ears(p) > onEar && !(hangs && p.Z > 0) ? (HairLine(p) + hidden) / length : 1;
     }
 
     Mesh Make(Surface surface)
@@ -231,7 +235,7 @@ sealed class Head
             points.Add(p);
             normals.Add(smooth[corner]);
             uvs.Add(region == facePart ? FaceUv(p) : region == hairPart ? FacePicture.Strand(Round(p), Down(p))
-                : FacePicture.Fade(Round(p), region == rootsPart ? Roots(p) : 1));
+                : FacePicture.Fade(Round(p), region == rootsPart ? MathF.Max(0.02f, Roots(p)) : 1));
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);

@@ -172,8 +172,8 @@ public static partial class ClubLineUp
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
-    /// <summary>What a side did in the match that has just ended: goals, those of a shoot-out, scorers, its shirt, the best man,
-    /// and men by their ids with goals, cards and marks.</summary>
+    /// <summary>What a side did in the match that has just ended: goals, those of a shoot-out, scorers, its shirt and a row in
+    /// which keepers wear what its own wore, the best man, and men by their ids with goals, cards and marks.</summary>
     public static Dictionary<string, object>? Report(int side) =>
         Launch.Instance?.Match is { } match ? ReportOn(match, side) : null;
 
@@ -188,6 +188,7 @@ public static partial class ClubLineUp
         {
             ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
             ["shirt"] = team.ShirtID,
+            ["keeper"] = Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID ?? team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
             ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
