@@ -131,14 +131,15 @@ static class PlayCommand
     /// <summary>Ends the game after a time, with a picture or figures.</summary>
     sealed class Session : Component
     {
-        const double warmUp = 2, empty = 3, usual = 5;
+        const double warmUp = 2, empty = 3, usual = 5, patience = 30;
 
         public bool IsOver { get; private set; }
         public Func<bool> Fails { get; set; } = () => false;
 
         Wishes wishes = new();
         ulong moment;
-        double seconds, now, since, lastPicture;
+        ulong clock;
+        double seconds, now, since, lastPicture, clockSince;
         int taken;
         List<(double Tick, double Picture)> times = [];
         List<(double Tick, double Picture)>? match;
@@ -167,9 +168,12 @@ static class PlayCommand
             bool reached = moment == 0 ? now >= seconds : comes && (since += App.Delta) > wishes.After;
             if (!reached)
             {
-                if (moment == 0 || Launch.Instance?.Match is not { } played || !played.IsGameOver()
-                    || played.GetMatchTimeMs() >= moment) return;
-                Log.Error($"This match is over after {played.GetMatchTimeMs() / 1000} seconds.");
+                if (moment == 0 || Launch.Instance?.Match is not { } played || played.GetMatchTimeMs() >= moment) return;
+                if (played.GetMatchTimeMs() != clock) (clock, clockSince) = (played.GetMatchTimeMs(), now);
+                bool stands = now > clockSince + patience;
+                if (!stands && !played.IsGameOver()) return;
+                // A lesson waits for whoever has to choose.
+                Log.Error($"This match {(stands ? "stands" : "is over")} after {clock / 1000} seconds.");
                 End();
                 return;
             }

@@ -28,14 +28,11 @@ partial class PanelManager
         Action<Widget>? func)
     {
         if (IsOpen(packagename)) yield break;
-        if (AtlasManager is { } atlases)
-        {
-            // It stays in memory until the panel closes.
-            yield return Run(atlases.OnAddPackageAsync(packagename, assetbundleName, packagename, true));
-            if (!atlases.Packages.ContainsKey(packagename)) yield break;
-        }
-        // It may have been asked for twice meanwhile.
-        if (IsOpen(packagename) || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;
+        if (ResManager is { } resources)
+            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName), _ => { }));
+        // It may have been asked for twice meanwhile. What it is made of stays in memory until it closes.
+        if (IsOpen(packagename) || AtlasManager?.AddPackage(packagename, assetbundleName, packagename) == false
+            || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;
         panel.Visible = false;
         func?.Invoke(panel);
     }
