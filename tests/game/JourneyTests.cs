@@ -118,16 +118,13 @@ public sealed class JourneyTests : FreshPlayer
         Press("Escape");
         Assert.Equal(("Home", "nothing"), (Screen, Asks()));
 
-        // The line breaks and comes back without leading him anywhere else.
+        // The server may have been in another window, which he has closed: this one finds the way back without asking him.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
-        Until(() => Asks() == "tips", "Nobody says that the line is gone.");
-        Assert.False(line.IsConnected());
-        Read();
-        Press("Enter");
-        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
+        Until(() => !line.IsConnected(), "The line still stands.");
+        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || Asks() != "nothing",
             "The line does not come back.");
-        Assert.Equal((true, "Home"), (IsOnline, Screen));
+        Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, Asks()));
 
         // He signs in on another screen, too. The two once threw each other out for ever.
         using OnlinePlayer twin = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.SecretFor("") };

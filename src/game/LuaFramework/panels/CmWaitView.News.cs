@@ -118,8 +118,9 @@ partial class CmWaitView
             // The match goes on without him until he is back.
             ShowLost("ConnectTips2");
         }
-        // A match against the computer goes on; the line is mended behind it.
-        else if (IsInMatch) After(1, RetryReconnectInBackground);
+        // A match against the computer goes on; the line is mended behind it. So it is when the server was in another window of this
+        // computer that has been closed: this one serves now.
+        else if (IsInMatch || Util.CallMethod("Network", "IsHere") is [true, ..]) After(1, RetryReconnectInBackground);
         else
         {
             CloseWait();
