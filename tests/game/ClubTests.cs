@@ -484,9 +484,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [Fact]
     public void ALetterStaysInTheMenus()
     {
-        LuaManager scripts = OpenMenus();
+        LuaManager scripts = OpenMenus("Home");
         scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
-        Assert.True(MessageBox.IsOpen);
+        // It lies over the tabs, too.
+        Click(List("/tabs").RowAt(2)!);
+        Assert.Equal((true, "Home"), (MessageBox.IsOpen, scripts.CallFunction("Screen.Name")![0]));
         scripts.CallFunction("Game.LeaveSceneMain");
         Assert.False(MessageBox.IsOpen);
     }

@@ -140,7 +140,12 @@ end
 -- What a server would answer.
 local friends = {
     code = "K7PQ2M", asks = { { user = 4, name = "Dunmarsh", crest = 3 } },
-    friends = { { user = 2, name = "Saltmere", crest = 7, here = true }, { user = 3, name = "Wanderers Bluehavn", crest = 9 } },
+    friends = {
+        { user = 2, name = "Saltmere", crest = 7, code = "Q4MZ7A", here = true },
+        { user = 3, name = "Wanderers Bluehavn", crest = 9, code = "H8TK2C" },
+        -- Who keeps the name that is proposed is not the only one.
+        { user = 5, name = "Saltmere", crest = 7, code = "B6WX3R" },
+    },
 }
 
 -- A screen as it looks with one of these clubs: "Squad LineUp", "Eleven 14".
