@@ -1,6 +1,8 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
 using Engine;
+using LuaFramework;
+using Server;
 using Simulation;
 
 namespace Game.Tests;
@@ -208,6 +210,35 @@ public sealed class BattleTests : GameWithoutWindow
             replay.Close();
             Ticks(5);
         }
+    }
+
+    /// <summary>He saw a man who did not move, and the log spoke of a fault.</summary>
+    [Fact]
+    public void WhoComesBackAfterAGoalWaitsUntilTheOtherOneHasSeenIt()
+    {
+        const int pieces = 7000, bytes = 12;
+        using ServerLine line = new();
+        MatchSetup.Next = new() { UserSide = 0, Seed = 4, Line = line, ComesBack = true };
+        BattleScene.Open();
+        Ticks(20000, () =>
+        {
+            Thread.Sleep(1);
+            return Launch.Instance?.Online != null;
+        });
+        OnlineMatch online = Launch.Instance!.Online!;
+        online.Receive(MessageId.KickOff, new());
+        online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(pieces), .. new byte[pieces * bytes]]));
+        Ticks(5000, () => online.Match.IsPlayback());
+        Ticks(90);
+        Assert.Equal((true, false), (online.Match.IsPlayback(), Launch.Instance.Scene!.Replay!.IsShowing));
+        Assert.True(CameraFollow.Instance!.Node.Need<MatchDirector>().IsAway);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value.StartsWith("Waiting for", StringComparison.Ordinal));
+        online.Receive(MessageId.GoOn, new());
+        online.Receive(MessageId.Inputs, new(new byte[bytes]));
+        Ticks(5);
+        Assert.False(online.Match.IsPlayback());
+        // But for the line, which leads nowhere here.
+        Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
     }
 
     /// <summary>Men who wait were seen slowly, and the second time a shot that nobody had taken.</summary>

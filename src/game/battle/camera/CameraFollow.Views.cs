@@ -151,17 +151,27 @@ public sealed partial class CameraFollow
                 Take(closeviewFov);
                 break;
             case ECameraMove.goalview:
-                // In the net, on the other side than he, and well inside the post, however wide the goal is.
-                float aside = (float)match.Defines.goalHalfWidth * 0.7f;
-                goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -aside : aside);
-                // Unless the keeper stands before him there.
-                Vector3 other = goalPosition with { Z = -goalPosition.Z };
-                if (IsHidden(ball, goalPosition) && !IsHidden(ball, other)) goalPosition = other;
+                goalPosition = PlaceInNet(match, scorer.Z > 0 ? -1 : 1, ball);
                 goalRotation = Maths.Look(ball - goalPosition);
                 Take(FromTheNet(ball));
                 break;
         }
         return true;
+    }
+
+    /// <summary>Well inside the post on the other side than he, however wide the goal is, or where neither the keeper nor a post
+    /// hides the ball.</summary>
+    Vector3 PlaceInNet(MatchSimulation match, float side, Vector3 ball)
+    {
+        const float behind = 1.7f, high = 1.7f, besidePost = 1;
+        float half = (float)match.Defines.goalHalfWidth;
+        foreach (float part in (ReadOnlySpan<float>)[0.7f, 0.1f, -0.5f])
+        {
+            Vector3 from = new((GoalLine + behind) * sideSign, high, half * part * side);
+            float onLine = float.Lerp(from.Z, ball.Z, behind / Math.Max(behind, Math.Abs(ball.X - from.X)));
+            if (Math.Abs(onLine) < half - besidePost && !IsHidden(ball, from)) return from;
+        }
+        return new((GoalLine + behind) * sideSign, high, half * 0.7f * side);
     }
 
     static bool IsHidden(Vector3 ball, Vector3 from)

@@ -44,7 +44,9 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Who has just come back to an online match may have nothing to see.</summary>
     internal override void Put(bool live)
     {
-        if (match.IsPlayback()) WaitForRival(soon);
+        if (!match.IsPlayback()) return;
+        hud.PanelController.Name = "live";
+        WaitForRival(soon);
     }
 
     /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
