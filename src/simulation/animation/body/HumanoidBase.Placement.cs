@@ -62,6 +62,7 @@ public partial class HumanoidBase
 
     protected virtual void ForgetPerception() => evaluator = null;
 
+    /// <summary>He stands there from now on, and goes on with what he does.</summary>
     public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
 
     /// <summary>Pushes the body by an offset; the clip goes on.</summary>

@@ -126,7 +126,8 @@ public sealed partial class MatchReferee
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
-        PutBack(places, ballPosition);
+        // Whoever plays on from there is turned to the ball below.
+        PutBack(places);
         if (match.IsPlayStopped())
         {
             BeginRecordedRestart(match.GetSetPieceType(), side, holder, ballPosition);
@@ -145,12 +146,14 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    void PutBack(ReadOnlySpan<FixVector3> places, FixVector3 ball)
+    void PutBack(ReadOnlySpan<FixVector3> places, FixVector3? ball = null)
     {
         int place = 0;
         for (int team = 0; team < 2; team++)
             foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
-                if (place < places.Length) player.PlaceAndFace(places[place++], ball);
+                if (place == places.Length) return;
+                else if (ball is { } seen) player.PlaceAndFace(places[place++], seen);
+                else player.SetBodyPosition(places[place++]);
     }
 
     /// <summary>The whistle has just gone. Whoever has the ball takes it; at a kick-off he may be the one whom it is played
