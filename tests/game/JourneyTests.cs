@@ -327,6 +327,8 @@ public sealed class JourneyTests : FreshPlayer
             MatchSimulation match = Launch.Instance!.Match!;
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
+            // The match needs the room.
+            Assert.DoesNotContain("Evening", AtlasManager.inst!.Packages.Keys);
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             if (evening == 2)
             {
