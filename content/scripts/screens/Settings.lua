@@ -73,8 +73,14 @@ local choices = {
                 end },
             { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
                 get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
-            { text = "SetLanguage", before = true, values = { "Language1", "Language2" }, about = "SetLanguageAbout",
-                get = function() return LTLocalization.Chosen == languages[1] and 1 or 2 end,
+            { text = "SetLanguage", before = true, values = languages, about = "SetLanguageAbout",
+                say = function(i) return Words.Of("Language" .. i) end,
+                get = function()
+                    for i, language in ipairs(languages) do
+                        if language == LTLocalization.Chosen then return i end
+                    end
+                    return 1
+                end,
                 set = function(i)
                     LTLocalization.Chosen = languages[i]
                     local running = LTLocalization.languageName == languages[i]
