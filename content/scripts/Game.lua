@@ -49,6 +49,7 @@ function Game.EnterSceneMain()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
+    Friendly.TellMissed()
     Game.AskAboutProgram(false)
 end
 

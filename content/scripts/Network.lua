@@ -227,6 +227,8 @@ end
 -- What the player reads when the server that he has chosen does not let him in. He may choose another one.
 local function Refused(title, why)
     Stop()
+    -- Not over his match.
+    if LuaHelper.GetMatchSetting():IsGameing() then return Screen.Tell(why) end
     if not inside and not told then Network.OnCSServerInfo() end
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
@@ -292,6 +294,8 @@ end
 
 local function OnTicket(answer)
     if answer.error == "elsewhere" then return PlaysElsewhere() end
+    -- He is in already, and would be taken out of his match.
+    if line ~= "login" or not signing then return end
     Wait(waits)
     if answer.error then
         -- Another copy of the game serves on this computer, or its disk is full: then this one plays by itself.
@@ -307,6 +311,7 @@ local function OnTicket(answer)
 end
 
 local function OnEntered(answer)
+    if line ~= "game" or not try then return end
     account.user = answer.user
     AppConst.UserId = tostring(answer.user)
     Net():SendPing()

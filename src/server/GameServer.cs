@@ -1,12 +1,13 @@
-using System.Collections.Concurrent;
 using System.IO.Pipelines;
 using System.Net;
+using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.AspNetCore.Server.Kestrel.Https;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 
@@ -20,12 +21,12 @@ public sealed class GameServer : IAsyncDisposable
     readonly MatchLink link;
     readonly Lobby lobby;
     readonly WebApplication web;
-    readonly ConcurrentDictionary<House, int> lines = new();
-    readonly Allowance newcomers, requests;
+    readonly Allowance requests;
     readonly Journal journal;
     /// <summary>Made when the first one needs it: it takes a moment.</summary>
     readonly Lazy<X509Certificate2> certificate;
-    int connections;
+    /// <summary>Once for all lines: what belongs to a certificate is looked for on the disk.</summary>
+    readonly Lazy<SslServerAuthenticationOptions> hiding;
 
     /// <summary>Null: the port is taken, most likely by another copy of the game that serves already.</summary>
     public static async Task<GameServer?> Start(ServerOptions options)
@@ -65,9 +66,7 @@ public sealed class GameServer : IAsyncDisposable
     GameServer(ServerOptions options, int port)
     {
         this.options = options;
-        newcomers = new(options.NewLinesAMinute, 1);
-        // So many at once as in eight seconds.
-        requests = new(8 * options.RequestsASecond, 8 / 60.0);
+        requests = new(options.RequestsAtOnce, (double)options.RequestsAtOnce / options.RequestsAMinute);
         journal = new(options);
         Port = port;
         // The port first: whoever has it has the file, too.
@@ -80,6 +79,10 @@ public sealed class GameServer : IAsyncDisposable
         }
         link.Store = store;
         certificate = new(() => ServerCertificate.Load(store));
+        hiding = new(() => new()
+        {
+            ServerCertificateContext = SslStreamCertificateContext.Create(certificate.Value, null, true),
+        });
         lobby = new Lobby(options, store, link, journal);
         link.Ended = lobby.Over;
         web = Web(port);
@@ -107,11 +110,15 @@ public sealed class GameServer : IAsyncDisposable
     /// <summary>False: he has not been thrown out.</summary>
     public bool LetIn(string code) => store.LetIn(code);
 
-    /// <summary>No new matches; those that run are played to their end.</summary>
+    /// <summary>No new matches; those that run are played to their end. Where two disagree there is a moment for the judge, and
+    /// then nothing counts.</summary>
     public async Task Finish()
     {
+        const int moment = 10000;
         lobby.TakesNoMatches = true;
-        while (link.Count > 0) await Task.Delay(200);
+        while (link.Played > 0) await Task.Delay(200);
+        for (long end = Environment.TickCount64 + moment; link.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
+        await Task.Run(link.Quarrels.Close);
     }
 
     public async ValueTask DisposeAsync()
@@ -120,6 +127,7 @@ public sealed class GameServer : IAsyncDisposable
         try { await web.StopAsync(atOnce.Token); }
         catch (OperationCanceledException) { }
         await web.DisposeAsync();
+        link.Quarrels.Forget();
         link.Dispose();
         store.Dispose();
         if (certificate.IsValueCreated) certificate.Value.Dispose();
@@ -131,13 +139,13 @@ public sealed class GameServer : IAsyncDisposable
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(kestrel =>
         {
             kestrel.AddServerHeader = false;
-            kestrel.Limits.MaxConcurrentConnections = options.Connections;
             kestrel.Limits.MaxRequestHeadersTotalSize = kestrel.Limits.MaxRequestLineSize = 4096;
             kestrel.Limits.RequestHeadersTimeout = kestrel.Limits.KeepAliveTimeout = TimeSpan.FromSeconds(5);
             kestrel.Limits.MaxRequestBodySize = 0;
             kestrel.Listen(options.Address, port, Listen);
         });
         builder.Services.AddSingleton<IHostLifetime, Lifetime>();
+        builder.Services.AddSingleton<IConnectionListenerFactory>(new Door(options, journal));
         WebApplication app = builder.Build();
         app.Run(new WebFiles(options).Answer);
         return app;
@@ -158,7 +166,6 @@ public sealed class GameServer : IAsyncDisposable
         listen.Protocols = HttpProtocols.Http1;
         listen.Use(next => async context =>
         {
-            if (!Enter(context)) return;
             try
             {
                 int first = await FirstByte(context);
@@ -167,17 +174,20 @@ public sealed class GameServer : IAsyncDisposable
                 // What strangers on the way could read stays inside this computer.
                 else if (first >= 0 && House.Of(context).IsHere) await inside!(context);
             }
-            finally { Leave(context); }
+            finally { context.Features.Get<Door.Line>()?.Leave(); }
         });
-        listen.UseHttps(https =>
+        listen.UseHttps(new TlsHandshakeCallbackOptions
         {
-            https.ServerCertificateSelector = (_, _) => certificate.Value;
-            https.HandshakeTimeout = TimeSpan.FromSeconds(options.FirstMessageWithin);
+            OnConnection = _ => new(hiding.Value), HandshakeTimeout = TimeSpan.FromSeconds(options.FirstMessageWithin),
         });
         listen.Use(next => inside = async context =>
         {
             int first = await FirstByte(context);
-            if (first == 'G') await next(context);
+            if (first == 'G')
+            {
+                if (context.Features.Get<Door.Line>() is { } line) line.Fetches = true;
+                await next(context);
+            }
             else if (first >= 0) await Serve(context);
         });
     }
@@ -201,27 +211,5 @@ public sealed class GameServer : IAsyncDisposable
             return first;
         }
         catch (Exception fault) when (fault is OperationCanceledException or IOException) { return -1; }
-    }
-
-    bool Enter(ConnectionContext context)
-    {
-        House house = House.Of(context);
-        if (!newcomers.Take(house))
-        {
-            journal.Refuse(house, "who comes too often.");
-            return false;
-        }
-        int all = Interlocked.Increment(ref connections), here = lines.AddOrUpdate(house, 1, (_, count) => count + 1);
-        if (all <= options.Connections && here <= options.ConnectionsAnAddress) return true;
-        Leave(context);
-        journal.Refuse(house, all > options.Connections ? "as all lines are taken." : $"who has {here - 1} lines already.");
-        return false;
-    }
-
-    void Leave(ConnectionContext context)
-    {
-        House house = House.Of(context);
-        Interlocked.Decrement(ref connections);
-        if (lines.AddOrUpdate(house, 0, (_, count) => count - 1) <= 0) lines.TryRemove(KeyValuePair.Create(house, 0));
     }
 }

@@ -34,6 +34,8 @@ sealed class Allowance(int most, double minutes)
     const int mostKnown = 10000;
 
     readonly Dictionary<House, (double Left, long At)> houses = [];
+    /// <summary>With so many houses those who have all of it back are forgotten.</summary>
+    int many = mostKnown;
 
     public bool Take(House house)
     {
@@ -46,12 +48,12 @@ sealed class Allowance(int most, double minutes)
         }
     }
 
-    /// <summary>Everybody gets it, but after this time.</summary>
-    public TimeSpan TakeLater(House house)
+    /// <summary>Everybody gets it, but after this time: `longest` at most.</summary>
+    public TimeSpan TakeLater(House house, TimeSpan longest)
     {
         lock (houses)
         {
-            double left = Left(house) - 1;
+            double left = Math.Max(Left(house) - 1, -longest.TotalMinutes * most / minutes);
             houses[house] = (left, Environment.TickCount64);
             return TimeSpan.FromMinutes(Math.Max(0, -left) * minutes / most);
         }
@@ -59,9 +61,13 @@ sealed class Allowance(int most, double minutes)
 
     double Left(House house)
     {
-        if (houses.Count > mostKnown)
+        if (houses.Count > many)
+        {
             foreach (var (known, one) in houses)
                 if (Now(one) >= most) houses.Remove(known);
+            // Else each newcomer would have all of them looked at.
+            many = Math.Max(mostKnown, 2 * houses.Count);
+        }
         return houses.TryGetValue(house, out var before) ? Now(before) : most;
 
         double Now((double Left, long At) one) =>

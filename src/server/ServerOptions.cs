@@ -34,6 +34,8 @@ public sealed record ServerOptions
     /// <summary>Plays a match again when the two do not agree, or when one of them is gone. Null, or no answer: then only what
     /// both say is certain.</summary>
     public Func<MatchDispute, Task<MatchVerdict?>>? Judge { get; init; }
+    /// <summary>So many matches it plays at once.</summary>
+    public int Judges { get; init; } = 1;
 
     /// <summary>Faults.</summary>
     public Action<string> Log { get; init; } = static _ => { };
@@ -42,6 +44,8 @@ public sealed record ServerOptions
 
     // What comes in is limited. Times in seconds.
     public int Connections { get; init; } = 2000;
+    /// <summary>So many of them can be players': the others are for those who come.</summary>
+    public int Players { get; init; } = 1500;
     public int ConnectionsAnAddress { get; init; } = 16;
     public double FirstMessageWithin { get; init; } = 10;
     /// <summary>Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even
@@ -49,8 +53,10 @@ public sealed record ServerOptions
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
-    /// <summary>Clubs and friends take work: from one address more of them have to wait.</summary>
-    public int RequestsASecond { get; init; } = 2;
+    /// <summary>Clubs and friends take work: from one address more of them have to wait. Sixteen players can sign in there at
+    /// once.</summary>
+    public int RequestsAtOnce { get; init; } = 48;
+    public int RequestsAMinute { get; init; } = 20;
     /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
     public double UdpWithin { get; init; } = 4;
@@ -62,7 +68,7 @@ public sealed record ServerOptions
     /// <summary>No result is believed before so much has been played.</summary>
     public double ShortestMatch { get; init; } = 30;
     /// <summary>From one address. Who comes anew more often has to wait.</summary>
-    public int NewLinesAMinute { get; init; } = 120;
+    public int NewLinesAMinute { get; init; } = 30;
     /// <summary>From one address, too.</summary>
     public int NewAccountsAnHour { get; init; } = 60;
 }

@@ -123,6 +123,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         // A record that stops in the middle leads to no result.
         BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
         Assert.Null(Ask(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
+
+        // Who ends the server does not wait until all are played.
+        BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
+        Task<Server.MatchVerdict?>[] waiting = [.. Enumerable.Range(0, 60).Select(_ => judge.Judge(dispute))];
+        long before = Environment.TickCount64;
+        judge.Dispose();
+        Assert.InRange(Environment.TickCount64 - before, 0, 5000);
+        Assert.All(waiting, one => Assert.True(one.IsCompletedSuccessfully));
         GameContent.Use(installed);
 
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;

@@ -111,6 +111,40 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
+    /// <summary>One word of the server's, and his match against the computer was gone.</summary>
+    [Fact]
+    public async Task NobodyCallsHimOutOfAMatchAgainstTheComputer()
+    {
+        await Serve();
+        ReachFirstMatch();
+        Launch match = Launch.Instance!;
+        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        string own = (string)Util.CallMethod("Friendly", "Own")![0]!;
+        for (int i = 0; i < 2; i++)
+        {
+            Say(MessageId.Match, new()
+            {
+                ["match"] = 1, ["side"] = 0, ["seed"] = 5, ["define"] = 1, ["lineups"] = new JsonArray(own, own), ["auto"] = true,
+                ["own"] = true, ["rival"] = new JsonObject { ["user"] = 7, ["name"] = "Eve", ["crest"] = 1 }, ["back"] = i == 1,
+            });
+            Say(MessageId.Result, new()
+            {
+                ["goals"] = new JsonArray(0, 0), ["winner"] = -1, ["counts"] = false, ["kind"] = 0, ["why"] = "gone",
+            });
+            Say(MessageId.Ticket, new()
+            {
+                ["code"] = "ABCDEF", ["ticket"] = "1", ["key"] = "12345678", ["port"] = server!.Port,
+            });
+            Say(MessageId.Entered, new() { ["user"] = 5 });
+            Say(MessageId.Ticket, new() { ["error"] = "version" });
+            Ticks(200);
+        }
+        Assert.Same(match, Launch.Instance);
+        Assert.Equal((true, GameFlowState.Gameing), (match.IsPlaying, GameSettings.Instance.MatchTag));
+
+        void Say(int id, JsonObject json) => line.AddEvent(id, new(ServerMessage.Of(id, json)[2..]));
+    }
+
     /// <summary>Whoever founded a new one once wrote over what was left of it.</summary>
     [Fact]
     public async Task ADamagedClubIsKept()

@@ -2,6 +2,7 @@ using System.Buffers.Binary;
 using System.Collections.Concurrent;
 using System.IO.Pipelines;
 using System.Net;
+using System.Net.Sockets;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using Microsoft.AspNetCore.Connections;
@@ -20,7 +21,8 @@ public sealed class AttackTests : IAsyncLifetime
 
     ServerOptions Options => new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpWithin = 0.1, ShortestMatch = matchLasts, RequestsASecond = 1000,
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpWithin = 0.1, ShortestMatch = matchLasts, RequestsAtOnce = 8000,
+        NewLinesAMinute = 1000,
         News = text => { lock (news) news.Add(text); },
     };
 
@@ -192,6 +194,86 @@ public sealed class AttackTests : IAsyncLifetime
         static (bool, int) Outcome(JsonElement result) => (result.Yes("counts"), result.Int("winner", -1, 1));
     }
 
+    /// <summary>Three hundred matches were to be played again, and for ten minutes nobody whose turn had not come could begin
+    /// another one.</summary>
+    [Fact]
+    public async Task NobodyWaitsForTheJudgeBeforeHisNextMatch()
+    {
+        TaskCompletionSource<MatchVerdict?> thinks = new();
+        await Restart(Options with { ShortestMatch = 1, Judge = _ => thinks.Task });
+        using Guest eve = Guest.New(server), ben = Guest.New(server), ann = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1.5, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
+        ben.Check();
+        KickOff(ann, ben);
+        Play(1.5, ann, ben);
+        // These two agree, and need nobody to look.
+        foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
+        Assert.Equal(-1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
+        ben.WaitFor(MessageId.MatchOver);
+        thinks.SetResult(new([0, 1], null));
+        JsonElement first = ben.Wait(MessageId.Result);
+        Assert.Equal((1, 1, eve.User), (first.Int("side", 0, 1), first.Int("winner", -1, 1),
+            first.GetProperty("rival").Int("user", 1, int.MaxValue)));
+        Assert.Equal(1, eve.Wait(MessageId.Result).Int("winner", -1, 1));
+    }
+
+    /// <summary>One fault of the judge, and the match hung for ever.</summary>
+    [Fact]
+    public async Task WhereNobodyCanTellNothingCounts()
+    {
+        await Restart(Options with { ShortestMatch = 1, Judge = static _ => throw new InvalidOperationException() });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1.5, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        // The other one's line is silent for a moment. He plays on alone.
+        Play(4, eve);
+        ben.WaitFor(MessageId.Verify);
+        Assert.False(eve.Wait(MessageId.Result).Yes("counts"));
+    }
+
+    /// <summary>Whoever let all his matches be played again kept everybody else's result waiting.</summary>
+    [Fact]
+    public void WhoQuarrelsAllTheTimeWaitsBehindTheOthers()
+    {
+        SemaphoreSlim next = new(0);
+        using ManualResetEventSlim thinks = new();
+        using CountdownEvent heard = new(41);
+        List<int> order = [];
+        Quarrels quarrels = new(Options with
+        {
+            Judge = async dispute =>
+            {
+                thinks.Set();
+                await next.WaitAsync();
+                return new([dispute.Step, 0], null);
+            },
+        });
+        Player Of(int id, string house) => new(new(id, "", "", 0)) { House = new(IPAddress.Parse(house)) };
+        Player friend = Of(1, "10.0.0.1"), eve = Of(9, "10.0.0.9");
+        for (int i = 0; i < 40; i++)
+        {
+            Add(i, eve, Of(10 + i, "10.0.0.9"));
+            Assert.True(thinks.Wait(10000));
+        }
+        Add(100, friend, eve);
+        next.Release(41);
+        Assert.True(heard.Wait(10000));
+        // Too many at once are not looked at, the first one was already, and then comes he who has never been here before.
+        List<int> judged = order.FindAll(one => one >= 0);
+        Assert.Equal([0, 100, 1, 2], judged[..4]);
+        Assert.InRange(judged.Count, 10, 20);
+
+        void Add(int number, params Player[] both) => quarrels.Add(both, new(() => new(0, 1, [], [], [], number), verdict =>
+        {
+            lock (order) order.Add(verdict?.Goals![0] ?? -1);
+            heard.Signal();
+        }));
+    }
+
     /// <summary>Whoever was losing told wrong sums twice, and the match did not count.</summary>
     [Fact]
     public void WhoComesApartWithEverybodyLoses()
@@ -259,19 +341,51 @@ public sealed class AttackTests : IAsyncLifetime
     // One against all
 
     [Fact, Trait("Speed", "slow")]
-    public void WhoSignsInWithoutEndKeepsNobodyOut()
+    public async Task WhoSignsInWithoutEndKeepsNobodyOut()
     {
-        Parallel.For(0, 10100, new() { MaxDegreeOfParallelism = 8 }, _ =>
+        await Restart(Options with { NewLinesAMinute = 30, FirstMessageWithin = 0.2 });
+        Parallel.For(0, 1000, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
             using Guest many = new(server.Port);
             // Some are cut off, some are told that nobody new may come.
             try { many.SignIn(); }
-            catch (Exception fault) when (fault is IOException or InvalidDataException) { }
+            catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         });
         using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
         other.SignIn();
         // Nor does he fill what the owner reads.
         Assert.InRange(news.Count, 1, 400);
+    }
+
+    /// <summary>He had sixteen lines from each of 125 houses, and nobody else got in.</summary>
+    [Fact]
+    public async Task WhoCameInGreatNumbersMakesRoomForAFriend()
+    {
+        const int lines = 30, players = 20;
+        await Restart(Options with { Connections = lines, Players = players });
+        using (Guest.New(server)) { }
+        using Guest friend = Guest.New(server);
+        friend.Dispose();
+        List<Guest> crowd = [];
+        for (int house = 1; house <= 2 * players; house++)
+        {
+            Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.1.{house / 3}") };
+            crowd.Add(one);
+            // Who comes last is new here, and the house is full.
+            try { one.SignIn(); }
+            catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
+        }
+        Assert.Equal(players, server.Present.Count);
+        // Others only stand at the door.
+        for (int house = 1; house <= 2 * lines; house++)
+        {
+            Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.2.{house}") };
+            crowd.Add(one);
+            one.Connect();
+        }
+        friend.SignIn();
+        friend.Check();
+        foreach (Guest one in crowd) one.Dispose();
     }
 
     /// <summary>A line that his game tells the owner, twenty times a second: five gigabytes a day.</summary>
@@ -355,7 +469,7 @@ public sealed class AttackTests : IAsyncLifetime
             while (friend.Wait(MessageId.Friends).GetProperty("friends")[0].Text("name", 40) != "100") heard++;
             Assert.InRange(heard, 1, 5);
         }
-        await Restart(Options with { RequestsASecond = 2 });
+        await Restart(Options with { RequestsAtOnce = 16, RequestsAMinute = 120 });
         using Guest greedy = Guest.New(server), other = Guest.New(server);
         long start = Environment.TickCount64;
         for (int i = 0; i < 24; i++) greedy.Send(MessageId.LoadClub, []);
@@ -367,18 +481,27 @@ public sealed class AttackTests : IAsyncLifetime
 
     // What stays
 
+    /// <summary>With a clock that was months ahead for an hour, all who had no friends yet were gone.</summary>
     [Fact]
-    public void WhoNeverCameBackIsForgotten()
+    public void WhoNeverCameBackIsForgottenWhateverTheClockSays()
     {
+        const int day = 24 * 60 * 60;
         using Store store = new(Path.Combine(folder, "store.db"));
-        Account[] all = [.. Enumerable.Range(0, 4).Select(i => store.SignIn([(byte)i], () => true)!)];
+        Account[] all = [.. Enumerable.Range(0, 4).Select(i => Visit(i, 1000 * day))];
         store.AddFriend(all[1].Id, all[2].Id);
         store.SaveClub(all[0].Id, 1, "{}", "", 0);
-        store.Forget(1);
-        Assert.All(all, one => Assert.NotNull(store.FindByCode(one.Code)));
-        store.Forget(-1);
+        foreach (int today in (int[])[1001, 1400, 0, 1002, 9000, 1003])
+        {
+            Visit(9, today * day);
+            store.Forget(7);
+            Assert.All(all, one => Assert.NotNull(store.FindByCode(one.Code)));
+        }
+        for (int today = 1004; today < 1012; today++) Visit(9, today * day);
+        store.Forget(7);
         Assert.Equal([false, true, true, false], all.Select(one => store.FindByCode(one.Code) != null));
         Assert.Null(store.LoadClub(all[0].Id));
+
+        Account Visit(int who, long now) => store.SignIn([(byte)who], () => true, now)!;
     }
 
     /// <summary>Two accounts of one man made such matches without end.</summary>
@@ -476,7 +599,7 @@ public sealed class AttackTests : IAsyncLifetime
     [Fact]
     public async Task BothKindsOfAddressesLeadToOneServer()
     {
-        if (!System.Net.Sockets.Socket.OSSupportsIPv6) return;
+        if (!Socket.OSSupportsIPv6) return;
         await Restart(Options with { Address = IPAddress.IPv6Any });
         using Guest ann = new(server.Port) { From = IPAddress.IPv6Loopback }, ben = Guest.New(server);
         ann.SignIn();

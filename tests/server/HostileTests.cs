@@ -177,7 +177,7 @@ public sealed class HostileTests : IAsyncLifetime
         await using GameServer patient = (await GameServer.Start(new()
         {
             Port = 0, DataFile = Path.Combine(folder, "friends.db"), NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
-            RequestsASecond = 10000,
+            RequestsAtOnce = 80000,
         }))!;
         using Guest popular = Guest.New(patient);
         int friends = 0;

@@ -128,6 +128,17 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
+    /// <summary>He had asked, begun a match against the computer and was torn out of it when his friend said yes.</summary>
+    [Fact]
+    public void WhoHasBegunSomethingElseMayDecline()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        Match(ann, ben);
+        ann.Wait(MessageId.Match);
+        ann.Send(MessageId.Answer, new() { ["user"] = ben.User, ["yes"] = false });
+        Assert.Equal("busy", ben.Wait(MessageId.Result).Text("why", 40));
+    }
+
     /// <summary>The second question would still stand over the match when the first one has been answered.</summary>
     [Fact]
     public void WhoIsInvitedTwiceIsAskedOnce()
@@ -318,10 +329,10 @@ public sealed class ServerTests : IAsyncLifetime
         RunningMatch match = link.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
         uint way = match.Sides[0].Conversation;
-        match.LineLost(both[0]);
+        match.Leave(both[0]);
         Assert.Equal(way, match.Sides[0].Conversation);
         both[0].Connection = null;
-        match.LineLost(both[0]);
+        match.Leave(both[0]);
         Assert.Equal(0u, match.Sides[0].Conversation);
     }
 

@@ -55,8 +55,16 @@ function Friendly.AreSound(lineups)
     return true
 end
 
+-- He plays a match that is none of the server's: nothing that it says ends that one, or lies over it.
+local function PlaysOwn() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
+
 -- "back": it runs already, and this machine catches up.
 function Friendly.Called(answer)
+    -- He had asked a friend, and then begun something else. One that runs already goes on without him.
+    if PlaysOwn() then
+        call = nil
+        return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
+    end
     if not Friendly.AreSound(answer.lineups) then
         call = nil
         -- No two machines say the same here, so nobody kicks off.
@@ -97,7 +105,9 @@ end
 function Friendly.Side() return call.side end
 
 -- Why there is no match, in a sentence.
-local reasons = { version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone" }
+local reasons = {
+    version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteNo",
+}
 
 -- The goals of both sides as the server has them, the own ones first. Who gives up loses.
 local function Goals(answer, side, own, other)
@@ -145,13 +155,14 @@ function Friendly.Back(match)
     if call and not match and not result and not call.over then forgotten, call = call.seed, nil end
 end
 
--- He hears of them as soon as his club is there.
+-- He hears of them as soon as his club is there, and no match that he plays.
 function Friendly.TellMissed()
-    if not Club.now then return end
+    if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local ended = {}
     for _, answer in ipairs(missed) do
         if answer.seed == forgotten then forgotten = nil end
-        if Count(answer, answer.side, answer.rival.user, answer.seed) then
+        if not answer.counts then table.insert(ended, Words.Of("MatchOpen", answer.rival.name))
+        elseif Count(answer, answer.side, answer.rival.user, answer.seed) then
             table.insert(ended, Words.Of("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0)))
         end
     end
@@ -163,14 +174,15 @@ end
 -- The server has it in its books, or says why it has not.
 function Friendly.Booked(answer)
     if answer.rival then
-        table.insert(missed, answer)
+        if #missed < mostRivals then table.insert(missed, answer) end
         return Friendly.TellMissed()
     end
     if not call then return end
     result = answer
-    if answer.why ~= "" then Screen.Tell(reasons[answer.why] or "OnlineGone") end
+    local busy = PlaysOwn()
+    if answer.why ~= "" and not busy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
     -- It never began.
-    if answer.kind == 0 then return Matches.Leave("Online") end
+    if answer.kind == 0 then return busy or Matches.Leave("Online") end
     if answer.counts and Club.now then Count(answer, call.side, call.rival.user, call.seed) end
 end
 

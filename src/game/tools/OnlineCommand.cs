@@ -20,7 +20,7 @@ static class OnlineCommand
         {
             Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240,
             ConnectionsAnAddress = 2000, NewLinesAMinute = 10000, NewAccountsAnHour = 10000, Judge = judge.Judge,
-            Log = Console.Error.WriteLine,
+            Judges = MatchJudge.Places, Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;
         Lock printing = new();

@@ -5,7 +5,7 @@ namespace Server;
 // Disks fail. Once a day all is copied; whoever starts with a damaged file goes on with the copy.
 partial class Store
 {
-    const int daysWithoutVisit = 90;
+    const int daysWithoutVisit = 90, keptClubs = 5000;
     static readonly TimeSpan copyEvery = TimeSpan.FromHours(20), lookEvery = TimeSpan.FromHours(1),
         writeEvery = TimeSpan.FromSeconds(10);
 
@@ -88,6 +88,7 @@ partial class Store
             try
             {
                 Forget(daysWithoutVisit);
+                Tidy(keptClubs);
                 // The clock may have been ahead when the last one was made.
                 if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyEvery) Copy(file);
             }

@@ -36,11 +36,18 @@ public sealed partial class Store : IDisposable
         CREATE TABLE IF NOT EXISTS keptout (account INTEGER PRIMARY KEY REFERENCES account);
         CREATE TABLE IF NOT EXISTS quarrel (account INTEGER NOT NULL REFERENCES account, rival INTEGER NOT NULL
             REFERENCES account, PRIMARY KEY (account, rival)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS visited (id INTEGER PRIMARY KEY, day INTEGER NOT NULL UNIQUE);
         CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
         """;
 
+    const int secondsADay = 24 * 60 * 60;
+
     readonly Lock gate = new();
     readonly SqliteConnection connection;
+    /// <summary>Counted from 1970, as the clock of this computer has it.</summary>
+    long today;
+    /// <summary>Their last visit need not be written down once more.</summary>
+    readonly HashSet<int> hereToday = [];
 
     public Store(string file)
     {
@@ -84,16 +91,25 @@ public sealed partial class Store : IDisposable
 
     /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account, or null when nobody
     /// new may come.</summary>
-    public Account? SignIn(byte[] secret, Func<bool> mayBeNew)
+    public Account? SignIn(byte[] secret, Func<bool> mayBeNew) =>
+        SignIn(secret, mayBeNew, DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+
+    internal Account? SignIn(byte[] secret, Func<bool> mayBeNew, long now)
     {
         lock (gate)
         {
-            long now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
+            if (now / secondsADay != today)
+            {
+                today = now / secondsADay;
+                hereToday.Clear();
+                RunIfPossible("INSERT OR REPLACE INTO visited (day) VALUES ($day)", ("$day", today));
+            }
             while (true)
             {
                 if (ReadAccount("secret = $key", secret) is { } known)
                 {
-                    RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
+                    if (hereToday.Add(known.Id))
+                        RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
                 if (!mayBeNew()) return null;
@@ -128,7 +144,7 @@ public sealed partial class Store : IDisposable
     {
         lock (gate)
         {
-            if (LoadClub(account) is { } stored && stored.Rev >= rev) return stored;
+            if (Count("club WHERE account = $id AND rev >= $rev", ("$id", account), ("$rev", rev)) > 0) return LoadClub(account);
             Run("""
                 INSERT INTO club VALUES ($id, $rev, $data) ON CONFLICT (account) DO UPDATE SET rev = $rev, data = $data;
                 UPDATE account SET name = $name, crest = $crest WHERE id = $id
@@ -159,19 +175,32 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>Who has not come for `days`, and has neither friends nor matches here, has his club on his own computer
-    /// only.</summary>
+    /// <summary>Who has not come on any of the last `days` on which somebody was here, and has neither friends nor matches, has
+    /// his club on his own computer only. A clock that is wrong for a while makes nobody older.</summary>
     internal void Forget(int days)
     {
-        const string gone = """
+        const string last = "(SELECT day FROM visited ORDER BY id DESC LIMIT $days)", gone = """
             (SELECT id FROM account WHERE seen < $then AND id NOT IN (SELECT account FROM friend UNION SELECT friend FROM friend
             UNION SELECT side0 FROM match UNION SELECT side1 FROM match UNION SELECT account FROM keptout
             UNION SELECT account FROM quarrel UNION SELECT rival FROM quarrel))
             """;
-        long then = DateTimeOffset.UtcNow.AddDays(-days).ToUnixTimeSeconds();
         lock (gate)
+        {
+            if (Count(last, ("$days", days)) < days) return;
+            long then = Read($"SELECT min(day) FROM {last}", row => row.GetInt64(0), ("$days", days))[0] * secondsADay;
             Run($"DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
-                + $"DELETE FROM account WHERE id IN {gone}; DELETE FROM refused WHERE since < $then", ("$then", then));
+                + $"DELETE FROM account WHERE id IN {gone}", ("$then", then));
+        }
+    }
+
+    /// <summary>However many sign up, the file does not grow without end: the clubs of so many are kept here, of those who came
+    /// first, and each has his own beside his game. A no to somebody who asks lasts for a day.</summary>
+    internal void Tidy(int clubs)
+    {
+        lock (gate)
+            Run("DELETE FROM club WHERE account IN (SELECT account FROM club ORDER BY account LIMIT -1 OFFSET $clubs); "
+                + "DELETE FROM refused WHERE since < $then", ("$clubs", clubs),
+                ("$then", DateTimeOffset.UtcNow.AddDays(-1).ToUnixTimeSeconds()));
     }
 
     // Friends. A row says that somebody wants to be another one's friend; they are when there are both.

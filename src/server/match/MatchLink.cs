@@ -3,6 +3,7 @@ using System.Collections.Concurrent;
 using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
+using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 
 namespace Server;
@@ -21,10 +22,14 @@ sealed class MatchLink : IDisposable
     readonly Thread reading, clock;
     volatile bool stops;
     int lastId, lastConversation;
+    /// <summary>The lower half of each conversation's number. It also keeps the first datagram from being read as a
+    /// message.</summary>
+    readonly ushort mark = (ushort)RandomNumberGenerator.GetInt32(60000, 65536);
 
     public MatchLink(ServerOptions options, int port)
     {
         this.options = options;
+        Quarrels = new(options);
         Port = port;
         socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
         if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
@@ -32,6 +37,7 @@ sealed class MatchLink : IDisposable
         const int reportsClosedPorts = unchecked((int)0x9800000C);
         if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
+        if (OperatingSystem.IsLinux()) TakeOnly(mark);
         socket.Bind(new IPEndPoint(options.Address, port));
         reading = new Thread(Read) { IsBackground = true, Name = "match link" };
         clock = new Thread(Tick) { IsBackground = true, Name = "match clock" };
@@ -40,15 +46,20 @@ sealed class MatchLink : IDisposable
     }
 
     public int Port { get; }
+    public bool IsOver => stops;
     public ServerOptions Options => options;
     public Store Store { get; set; } = null!;
     public required Journal Journal { get; init; }
-    /// <summary>Matches are played again to see who is right: from one house four at once, then one a minute.</summary>
-    public Allowance Quarrels { get; } = new(4, 4);
+    public Quarrels Quarrels { get; }
     public Action<RunningMatch>? Ended { get; set; }
     public int Count
     {
         get { lock (matches) return matches.Count; }
+    }
+    /// <summary>Without those that only wait for the judge.</summary>
+    public int Played
+    {
+        get { lock (matches) return matches.Count(match => !match.IsPlayed); }
     }
 
     /// <summary>Since the start; late are those that came more than 20 ms after their time.</summary>
@@ -67,12 +78,33 @@ sealed class MatchLink : IDisposable
         return match;
     }
 
-    // The lower half keeps the first datagram from being read as a message.
+    /// <summary>The system throws away what belongs to no match, and does not wake this program for it: a flood of nonsense once
+    /// took as much of a core as a hundred matches.</summary>
+    void TakeOnly(ushort mark)
+    {
+        const int socketLevel = 1, attachFilter = 26;
+        const ulong load = 0x28, headOfUdp = 8, ifEqual = 0x15, elseOneFurther = 1 << 24, take = 0x06, all = uint.MaxValue,
+            none = 0;
+        ulong[] program =
+        [
+            load | headOfUdp << 32, ifEqual | elseOneFurther | (ulong)BinaryPrimitives.ReverseEndianness(mark) << 32,
+            take | all << 32, take | none << 32,
+        ];
+        GCHandle there = GCHandle.Alloc(program, GCHandleType.Pinned);
+        try
+        {
+            nint[] where = [program.Length, there.AddrOfPinnedObject()];
+            socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(where));
+        }
+        // Then this program does it, as on other systems.
+        catch (SocketException) { }
+        finally { there.Free(); }
+    }
+
     public void Open(RunningMatch match, MatchSide side)
     {
         Close(side);
-        side.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16
-            | (uint)RandomNumberGenerator.GetInt32(60000, 65536);
+        side.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | mark;
         side.Token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
         conversations[side.Conversation] = (match, side);
     }
@@ -107,6 +139,9 @@ sealed class MatchLink : IDisposable
             {
                 int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
                 if (length is >= least and <= most) Receive(datagram.AsSpan(0, length), from);
+                // Whoever is woken for each one by itself spends more on that than on what it says. Windows would sleep for
+                // longer.
+                if (!OperatingSystem.IsWindows() && socket.Available == 0) Thread.Sleep(1);
             }
             catch (SocketException) when (!stops) { }
             catch (Exception) when (stops) { return; }

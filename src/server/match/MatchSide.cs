@@ -12,6 +12,12 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public string LineUp { get; } = lineUp;
     public bool Auto { get; } = auto;
 
+    /// <summary>He has told how it ended and gone on, perhaps to another match: he hears of this one when it is
+    /// decided.</summary>
+    public bool HasLeft { get; set; }
+    /// <summary>Null: he is not there.</summary>
+    public Connection? Line => HasLeft ? null : Player.Connection;
+
     // The way to him. It is chosen once, or messages would overtake each other.
     public uint Conversation, Token;
     public KcpSession? Kcp;

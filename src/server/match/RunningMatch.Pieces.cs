@@ -112,7 +112,7 @@ sealed partial class RunningMatch
         nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
         WatchSides();
         if (phase == Phase.Over) return time;
-        if (!Stands()) MakePiece();
+        if (!IsPlayed && !Stands()) MakePiece();
         foreach (MatchSide side in Sides) Flush(side);
         return nextPiece;
     }
@@ -122,7 +122,7 @@ sealed partial class RunningMatch
         foreach (MatchSide side in Sides)
         {
             if (!side.WayIsChosen && MatchLink.Now - side.WayAskedAt > link.Options.UdpWithin * 1000) side.WayIsChosen = true;
-            if (side.WayIsChosen && side.Mark == 100 && !side.Streams && side.Player.IsHere) BringUpToDate(side);
+            if (side.WayIsChosen && side.Mark == 100 && !side.Streams && side.Line != null) BringUpToDate(side);
         }
     }
 
@@ -131,7 +131,7 @@ sealed partial class RunningMatch
     {
         side.Streams = true;
         if (!side.ComesBack) return;
-        foreach (byte[] message in record.Messages()) side.Player.Connection?.Send(message);
+        foreach (byte[] message in record.Messages()) side.Line?.Send(message);
     }
 
     bool Begins() => Sides[0] is { Ordered: true, WayIsChosen: true } && Sides[1] is { Ordered: true, WayIsChosen: true };
@@ -157,7 +157,7 @@ sealed partial class RunningMatch
         {
             if (!side.Streams) continue;
             if (side.Kcp != null) side.Kcp.Send(message);
-            else side.Player.Connection?.Send(message);
+            else side.Line?.Send(message);
         }
     }
 
@@ -179,7 +179,7 @@ sealed partial class RunningMatch
         long now = MatchLink.Now;
         if (togetherSince != 0)
         {
-            if (now - togetherSince < togetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered))
+            if (now - togetherSince < togetherAgain && Array.Exists(Sides, side => side.Line != null && !side.Ordered))
                 return true;
             togetherSince = 0;
         }
@@ -292,8 +292,7 @@ sealed partial class RunningMatch
             Lose(loser);
             return;
         }
-        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
-        End([0, 0], "differs");
+        End([0, 0], "differs", null, null);
     }
 
     /// <summary>His machine has told twice what is not so.</summary>
@@ -307,7 +306,8 @@ sealed partial class RunningMatch
     /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
-        if (isJudged || togetherSince != 0) return;
+        // Who has come to the end is not called back.
+        if (isJudged || togetherSince != 0 || Array.Exists(Sides, side => side.Goals != null)) return;
         Warn(what);
         if (differed)
         {

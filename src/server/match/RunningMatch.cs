@@ -51,6 +51,11 @@ sealed partial class RunningMatch
     public int Id { get; }
     public MatchSide[] Sides { get; }
     public bool IsOver => phase == Phase.Over;
+    /// <summary>Both have told how it has ended, and differ: nobody plays it any more.</summary>
+    public bool IsPlayed => Array.TrueForAll(Sides, side => side.Goals != null);
+
+    /// <summary>Nobody waits for the judge before his next match.</summary>
+    public bool IsOverFor(Player player) => IsOver || SideOf(player) is { HasLeft: true } or { Goals: not null };
 
     MatchSide Other(MatchSide side) => Sides[0] == side ? Sides[1] : Sides[0];
     MatchSide? SideOf(Player player) => Sides[0].Player == player ? Sides[0] : Sides[1].Player == player ? Sides[1] : null;
@@ -78,7 +83,7 @@ sealed partial class RunningMatch
             ["rival"] = Card(Other(side).Player.Account), ["back"] = back,
         });
         byte[] host = Encoding.UTF8.GetBytes(side.Player.Host),
-            key = side.Player.Connection is { IsHidden: true } ? DatagramSeal.NewKey() : [];
+            key = side.Line is { IsHidden: true } ? DatagramSeal.NewKey() : [];
         side.Seal = key.Length > 0 ? new(key, true) : null;
         byte[] endpoint = new byte[14 + host.Length + key.Length];
         BinaryPrimitives.WriteInt32LittleEndian(endpoint, link.Port);
@@ -87,13 +92,13 @@ sealed partial class RunningMatch
         BinaryPrimitives.WriteUInt16LittleEndian(endpoint.AsSpan(12), (ushort)host.Length);
         host.CopyTo(endpoint, 14);
         key.CopyTo(endpoint, 14 + host.Length);
-        side.Player.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
+        side.Line?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
     }
 
     static JsonObject Card(Account player) =>
         new() { ["user"] = player.Id, ["name"] = player.Name, ["crest"] = player.Crest };
 
-    static void Send(MatchSide side, int id, JsonObject content) => side.Player.Connection?.Send(id, content);
+    static void Send(MatchSide side, int id, JsonObject content) => side.Line?.Send(id, content);
 
     // What players say over TCP
 
@@ -154,12 +159,19 @@ sealed partial class RunningMatch
         else TellWhoWaits(side);
     }
 
+    /// <summary>He had asked for it, and has begun something else meanwhile.</summary>
+    public void Decline(Player player, int rival)
+    {
+        lock (gate)
+            if (phase == Phase.Loading && SideOf(player) is { } side && Other(side).Player.Id == rival) CallOff("busy");
+    }
+
     /// <summary>Who has loaded the match hears whether the other one is still there, and how long he is waited for.</summary>
     void TellWhoWaits(MatchSide side)
     {
         if (phase != Phase.Loading || side.Mark < 100) return;
         int left = Math.Max(0, (int)(link.Options.LoadWithin - (MatchLink.Now - begun) / 1000));
-        Send(side, MessageId.Rival, new() { ["state"] = Other(side).Player.IsHere ? 0 : 1, ["wait"] = left });
+        Send(side, MessageId.Rival, new() { ["state"] = Other(side).Line != null ? 0 : 1, ["wait"] = left });
     }
 
     void AskTimeOut(MatchSide side)
@@ -227,16 +239,22 @@ sealed partial class RunningMatch
     void Book()
     {
         MatchSide? first = Sides[0].Goals != null ? Sides[0] : Sides[1].Goals != null ? Sides[1] : null;
-        if (first == null || isJudged) return;
+        if (first == null) return;
         MatchSide second = Other(first);
-        long waited = MatchLink.Now - resultSince;
-        if (second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
-        if (second.Goals?.AsSpan().SequenceEqual(first.Goals) == true) Close(first.Goals!, true);
-        else Judge(-1, (verdict, said) =>
+        if (second.Goals?.AsSpan().SequenceEqual(first.Goals) == true)
         {
-            if (verdict == null) BelieveThem(first, second);
-            else if (verdict.Goals != null) Close(verdict.Goals, true);
-            else StillPlays(said);
+            Close(first.Goals!);
+            return;
+        }
+        long waited = MatchLink.Now - resultSince;
+        if (isJudged || second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
+        Judge(-1, (verdict, said) =>
+        {
+            if (verdict?.Goals != null) Close(verdict.Goals);
+            else if (verdict != null) StillPlays(said);
+            // Where nobody ever looks, who is there is believed.
+            else if (link.Options.Judge == null && second is { Goals: null, IsAway: true }) Close(first.Goals!);
+            else LeaveOpen();
         });
     }
 
@@ -253,22 +271,23 @@ sealed partial class RunningMatch
         if (Array.FindIndex(Sides, side => side.FalseEnds > 1) is >= 0 and var loser) Lose(loser);
     }
 
-    /// <summary>Nobody could look. Who still plays has not ended this match, whatever the other one says.</summary>
-    void BelieveThem(MatchSide first, MatchSide second)
+    /// <summary>Nobody can tell who is right, so nothing counts; and whoever still plays has not ended this match, whatever the
+    /// other one says.</summary>
+    void LeaveOpen()
     {
-        if (second.Goals != null)
-            Warn($"one says {first.Goals![0]}-{first.Goals[1]}, the other {second.Goals[0]}-{second.Goals[1]}");
-        Close(first.Goals!, second.Goals == null && second.IsAway);
+        int[]?[] said = [.. Sides.Select(side => side.Goals)];
+        string[] told = [.. said.Select(goals => goals == null ? "nothing" : $"{goals[0]}-{goals[1]}")];
+        Warn($"one says {told[0]}, the other {told[1]}");
+        End([0, 0], "differs", [.. said.Select(goals => goals == null ? null : Outcome(goals, -1, false, 1, "differs"))]);
     }
 
     /// <summary>The two disagree; for whoever runs the server.</summary>
     void Warn(string what) => link.Journal.Warn(Sides[0].Player.House, $"match {Id}, {what}");
 
-    void Close(int[] goals, bool counts)
+    void Close(int[] goals)
     {
-        int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
-        string why = counts ? "" : "differs";
-        End(goals, counts ? "played" : "differs", Outcome(goals, winner, counts, 1, why), Outcome(goals, winner, counts, 1, why));
+        int winner = goals[0] == goals[1] ? -1 : goals[0] > goals[1] ? 0 : 1;
+        End(goals, "played", Outcome(goals, winner, true, 1), Outcome(goals, winner, true, 1));
     }
 
     /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself. `then` hears what came of
@@ -276,31 +295,26 @@ sealed partial class RunningMatch
     void Judge(int step, Action<MatchVerdict?, MatchSide[]> then)
     {
         isJudged = true;
-        // Who quarrels all the time waits; the other one has come to no quarrel yet, and is not kept waiting with him.
-        TimeSpan wait = Sides.Min(side => link.Quarrels.TakeLater(side.Player.House));
-        // What comes of it is written to the disk: the clock of all matches does not wait for that.
-        Task.Run(async () =>
+        MatchSide[] said = [];
+        link.Quarrels.Add([.. Sides.Select(side => side.Player)], new(Begin, verdict =>
         {
-            try
+            lock (gate)
             {
-                await Task.Delay(wait);
-                MatchDispute dispute;
-                MatchSide[] said;
-                lock (gate)
-                {
-                    dispute = new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp],
-                        [Sides[0].Auto, Sides[1].Auto], [.. record.Messages()], step, content);
-                    said = Array.FindAll(Sides, side => side.Goals != null);
-                }
-                MatchVerdict? verdict = link.Options.Judge is { } judge ? await judge(dispute) : null;
-                lock (gate)
-                {
-                    isJudged = false;
-                    if (phase != Phase.Over) then(verdict, said);
-                }
+                isJudged = false;
+                if (phase != Phase.Over && !link.IsOver) then(verdict, said);
             }
-            catch (Exception fault) { link.Options.Log($"match {Id}: {fault}"); }
-        });
+        }));
+
+        MatchDispute? Begin()
+        {
+            lock (gate)
+            {
+                if (phase == Phase.Over) return null;
+                said = Array.FindAll(Sides, side => side.Goals != null);
+                return new(seed, link.Options.MatchDefine, [Sides[0].LineUp, Sides[1].LineUp], [Sides[0].Auto, Sides[1].Auto],
+                    [.. record.Messages()], step, content);
+            }
+        }
     }
 
     void CallOff(string why)
@@ -313,26 +327,30 @@ sealed partial class RunningMatch
 
     void CloseWays()
     {
-        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
+        foreach (MatchSide side in Sides) side.Line?.Send(ServerMessage.Of(MessageId.MatchOver));
     }
 
-    /// <summary>`results`: what each side hears; nothing when each plays on alone. Whoever is away hears it when he signs in
+    /// <summary>`results`: what each side hears; null: it plays on alone. Whoever is away hears it when he signs in
     /// again.</summary>
-    void End(int[] goals, string kind, params JsonObject[] results)
+    void End(int[] goals, string kind, params JsonObject?[] results)
     {
         phase = Phase.Over;
         // Before they are told: he may come back meanwhile.
-        bool[] away = [.. Sides.Select(side => side.IsAway || !side.Player.IsHere)];
-        for (int i = 0; i < results.Length; i++) Send(Sides[i], MessageId.Result, results[i]);
+        bool[] away = [.. Sides.Select(side => side.IsAway || side.Line == null)];
+        for (int i = 0; i < Sides.Length; i++)
+        {
+            if (results[i] is { } result) Send(Sides[i], MessageId.Result, result);
+            else Sides[i].Line?.Send(ServerMessage.Of(MessageId.Verify));
+        }
         CloseWays();
         link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
             [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
         for (int i = 0; i < results.Length; i++)
         {
-            if (!away[i]) continue;
+            if (!away[i] || results[i] is not { } result) continue;
             // By then his game knows nothing of this match. If it has heard the result after all, the seed tells.
-            (results[i]["seed"], results[i]["side"], results[i]["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
-            link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, results[i]));
+            (result["seed"], result["side"], result["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
+            link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, result));
         }
     }
 
@@ -342,19 +360,22 @@ sealed partial class RunningMatch
         lock (gate)
         {
             if (phase == Phase.Over) return;
-            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
+            foreach (MatchSide side in Sides) side.Line?.Send(ServerMessage.Of(MessageId.Verify));
             phase = Phase.Over;
         }
     }
 
     // Lines that break and come back
 
-    public void LineLost(Player player)
+    /// <summary>His line is gone, or he has been called to his next match.</summary>
+    public void Leave(Player player)
     {
         lock (gate)
         {
+            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            side.HasLeft |= player.Match != this || side.Goals != null && !player.IsHere;
             // He may be back on another line before this one was missed.
-            if (SideOf(player) is not { } side || phase == Phase.Over || player.IsHere) return;
+            if (side.Line != null) return;
             link.Close(side);
             side.Kcp = null;
             side.Streams = side.WayIsChosen = false;
@@ -368,7 +389,7 @@ sealed partial class RunningMatch
     {
         lock (gate)
         {
-            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            if (SideOf(player) is not { HasLeft: false } side || phase == Phase.Over) return;
             Call(side, phase == Phase.Playing);
             TellWhoWaits(Other(side));
         }

@@ -17,6 +17,7 @@ sealed class Connection
     const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
     /// <summary>In ms.</summary>
     const int lastWords = 2000;
+    static readonly TimeSpan longestWait = TimeSpan.FromMinutes(1);
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
@@ -51,10 +52,20 @@ sealed class Connection
     /// <summary>The number of the last message that he has seen, and of the last one that was sent.</summary>
     public ushort Seen { get; private set; }
     public ushort Sent => sent;
+    /// <summary>Results that he was told of: up to which one, and in which message. They are kept until he has seen it.</summary>
+    public (long Last, ushort Message)? Told { get; set; }
     public House House { get; }
 
     /// <summary>Null: not signed in.</summary>
-    public Player? Player { get; set; }
+    public Player? Player
+    {
+        get;
+        set
+        {
+            field = value;
+            context.Features.Get<Door.Line>()?.IsKnown();
+        }
+    }
 
     /// <summary>From now on both ways are encrypted, and every message carries its number.</summary>
     public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
@@ -132,7 +143,7 @@ sealed class Connection
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
                 // Nobody loses his line for saving often, and nobody else waits for him.
-                if (id >= MessageId.LoadClub && requests.TakeLater(House) is { Ticks: > 0 } wait)
+                if (id >= MessageId.LoadClub && requests.TakeLater(House, longestWait) is { Ticks: > 0 } wait)
                     await Task.Delay(wait, patience.Token);
                 receive(this, body);
                 if (Player == null) continue;

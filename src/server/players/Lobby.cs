@@ -23,7 +23,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
-    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60);
+    /// <summary>From one house, and from all.</summary>
+    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60), allAccounts = new(20 * options.NewAccountsAnHour, 60);
 
     /// <summary>Those who run are played to their end.</summary>
     public bool TakesNoMatches { get; set; }
@@ -59,7 +60,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             TellFriends(player);
         }
         journal.Say(player.House, $"{player} is gone.");
-        player.Match?.LineLost(player);
+        player.Match?.Leave(player);
     }
 
     // For whoever runs the server
@@ -96,14 +97,31 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     /// <summary>The match is over, and a player who has left is forgotten.</summary>
     internal void Over(RunningMatch match)
     {
+        List<Player> elsewhere = [];
         lock (gate)
         {
             foreach (MatchSide side in match.Sides)
             {
+                // He may have been gone meanwhile, and be back.
+                if (side.HasLeft && players.TryGetValue(side.Player.Id, out Player? now) && now.IsHere) elsewhere.Add(now);
                 if (side.Player.Match != match) continue;
                 side.Player.Match = null;
                 if (!side.Player.IsHere) players.Remove(side.Player.Id);
             }
+        }
+        foreach (Player player in elsewhere) TellResults(player);
+    }
+
+    /// <summary>How matches have ended while he was away, or in the next one.</summary>
+    void TellResults(Player player)
+    {
+        if (player.Connection is not { } line) return;
+        foreach (var (id, result) in store.Results(player.Id))
+        {
+            // Those before he has heard on this line.
+            if (id <= line.Told?.Last) continue;
+            line.Send(result);
+            line.Told = (id, line.Sent);
         }
     }
 
@@ -140,9 +158,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
         if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
-        if (store.SignIn(SHA256.HashData(secret), () => newAccounts.Take(from.House)) is not { } account)
-            return new() { ["error"] = "busy" };
+        if (store.SignIn(SHA256.HashData(secret), MayBeNew) is not { } account) return new() { ["error"] = "busy" };
         if (store.IsKeptOut(account.Id)) return new() { ["error"] = "out" };
+        lock (gate)
+            if (!HasRoom(account.Id, from.House, out _)) return new() { ["error"] = "busy" };
         string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
         lock (gate)
         {
@@ -155,6 +174,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
         };
+
+        bool MayBeNew() => newAccounts.Take(from.House) && allAccounts.Take(default);
     }
 
     void Enter(Connection from, JsonElement json)
@@ -166,6 +187,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now)
                 throw new InvalidDataException("The ticket is not valid.");
+            if (!HasRoom(ticket.Account.Id, from.House, out Player? gone)) throw new InvalidDataException("There is no room.");
+            if (gone?.Connection is { } taken)
+            {
+                // At once: else the next one who comes would be given the same place.
+                Leave(taken);
+                taken.Close();
+            }
             if (!players.TryGetValue(ticket.Account.Id, out Player? known))
                 players[ticket.Account.Id] = known = new Player(ticket.Account);
             player = known;
@@ -185,20 +213,31 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         before?.CloseAfterSending();
         player.Match?.Return(player);
         // Not earlier: his match may just have been about to end.
-        foreach (var (id, result) in store.Results(player.Id))
-        {
-            from.Send(result);
-            player.Told = (id, from.Sent);
-        }
+        TellResults(player);
+    }
+
+    // When too many are here
+
+    /// <summary>Houses with few players come first, then those who were here before others: nobody keeps a friend out by coming
+    /// in great numbers. `gone`: who has to make room for him.</summary>
+    bool HasRoom(int id, House house, out Player? gone)
+    {
+        gone = null;
+        if (players.Count < options.Players) return true;
+        Player[] here = [.. players.Values.Where(one => one.IsHere && one.Id != id)];
+        if (here.Length < options.Players) return true;
+        Dictionary<House, int> crowd = here.CountBy(one => one.House).ToDictionary();
+        gone = here.MaxBy(one => (crowd[one.House], one.IsFree, one.Id))!;
+        return (crowd[gone.House], gone.Id).CompareTo((crowd.GetValueOrDefault(house) + 1, id)) > 0;
     }
 
     // Everything else
 
     void Receive(Player player, Connection from, int id, byte[] message)
     {
-        if (player.Told is { } told && (short)(from.Seen - told.Message) >= 0)
+        if (from.Told is { } told && (short)(from.Seen - told.Message) >= 0)
         {
-            player.Told = null;
+            from.Told = null;
             store.ForgetResults(player.Id, told.Last);
         }
         switch (id)
@@ -418,7 +457,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         int user = json.Int("user", 1, int.MaxValue);
         bool wants = json.Yes("yes");
         string lineUp = wants ? LineUp(json) : "";
+        // It may have been he who had asked.
+        if (!wants) guest.Match?.Decline(guest, user);
         RunningMatch? match = null;
+        RunningMatch?[] before;
         lock (gate)
         {
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
@@ -427,11 +469,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (!wants) guest.Refused[host.Id] = Now + (long)(options.InvitationLasts * 1000);
             bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
+            before = [host.Match, guest.Match];
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
             // It was too late, or he who asked is gone.
             else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
+        for (int i = 0; i < before.Length; i++) before[i]?.Leave(match.Sides[i].Player);
         journal.Say(guest.House, $"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
         match.Announce();
     }

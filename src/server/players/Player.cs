@@ -19,15 +19,13 @@ sealed class Player(Account account)
     public Dictionary<int, long> Refused { get; } = [];
     /// <summary>He has heard of his friends at this time, or will.</summary>
     public long ToldOfFriends { get; set; } = long.MinValue / 2;
-    /// <summary>Results that he was told of: up to which one, and in which message. They are kept until he has seen it.</summary>
-    public (long Last, ushort Message)? Told { get; set; }
     public DateTime Since { get; } = DateTime.Now;
 
     /// <summary>As whoever runs the server reads him.</summary>
     public override string ToString() => Account.Name == "" ? Account.Code : $"{Account.Name} ({Account.Code})";
 
     public bool IsHere => Connection != null;
-    public bool IsFree => IsHere && (Match?.IsOver ?? true);
+    public bool IsFree => IsHere && (Match?.IsOverFor(this) ?? true);
 }
 
 /// <summary>`Guest` has not answered yet.</summary>

@@ -1,17 +1,23 @@
 using System.Collections.Concurrent;
+using System.Runtime.InteropServices;
 using Server;
 using Simulation;
 
 namespace LuaFramework;
 
 /// <summary>Plays again what two players disagree about, from the record that the server has kept: nobody has to be believed.
-/// One match after the other, on a thread of its own.</summary>
+/// One thread puts the matches together, as scripts run on no other; several play them.</summary>
 sealed class MatchJudge : IDisposable
 {
+    /// <summary>So many at once: the other half of this computer is for those who play.</summary>
+    public static readonly int Places = Math.Max(1, Environment.ProcessorCount / 2);
+
+    readonly SemaphoreSlim places = new(Places);
     readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Answer)> waiting = [];
     readonly Func<string, string, TeamData[]>? named;
     readonly Func<string, string?> filesOf;
     readonly Thread thread;
+    volatile bool stops;
     ScriptEngine? scripts;
     /// <summary>The sum of the files that it plays with.</summary>
     string content = "";
@@ -22,8 +28,7 @@ sealed class MatchJudge : IDisposable
     {
         named = teams;
         this.filesOf = filesOf ?? OwnServer.FilesOf;
-        // Each player's machine has more time than this one.
-        thread = new Thread(Work) { IsBackground = true, Name = "judge", Priority = ThreadPriority.BelowNormal };
+        thread = new Thread(Work) { IsBackground = true, Name = "judge" };
         thread.Start();
     }
 
@@ -37,20 +42,55 @@ sealed class MatchJudge : IDisposable
 
     void Work()
     {
+        GiveWay();
         foreach (var (dispute, answer) in waiting.GetConsumingEnumerable())
         {
-            MatchVerdict? verdict = null;
-            try
+            places.Wait();
+            Try(answer, () =>
             {
                 if (dispute.Content != content) Take(dispute.Content);
-                verdict = Play(dispute);
-            }
-            // Without scripts, for one thing: then the two are told as before.
-            catch (Exception fault) { Log.Error($"A match cannot be played again: {fault.Message}"); }
-            answer.SetResult(verdict);
+                OnlineMatch match = Make(dispute);
+                Thread plays = new(() => Try(answer, () =>
+                {
+                    GiveWay();
+                    answer.SetResult(Play(match, dispute.Step));
+                    places.Release();
+                }));
+                (plays.IsBackground, plays.Name) = (true, "judge's match");
+                plays.Start();
+            });
         }
+        // Those who still play have seen that it is over.
+        for (int i = 0; i < Places; i++) places.Wait();
         scripts?.Dispose();
     }
+
+    /// <summary>Without scripts, for one thing, nobody can tell.</summary>
+    void Try(TaskCompletionSource<MatchVerdict?> answer, Action work)
+    {
+        try
+        {
+            if (stops) throw new OperationCanceledException("The server ends.");
+            work();
+        }
+        catch (Exception fault)
+        {
+            if (!stops) Log.Error($"A match cannot be played again: {fault.Message}");
+            answer.SetResult(null);
+            places.Release();
+        }
+    }
+
+    /// <summary>Each player's machine has more time than this one. On Linux all threads of a program are alike unless one asks
+    /// himself.</summary>
+    static void GiveWay()
+    {
+        const int thread = 0, own = 0, behind = 10;
+        Thread.CurrentThread.Priority = ThreadPriority.BelowNormal;
+        if (OperatingSystem.IsLinux()) _ = setpriority(thread, own, behind);
+    }
+
+    [DllImport("libc")] static extern int setpriority(int ofWhat, int who, int priority);
 
     /// <summary>An update may lie here that only the players have, and another one may have come since they began.</summary>
     void Take(string wanted)
@@ -60,6 +100,7 @@ sealed class MatchJudge : IDisposable
         LuaLoader packed = new();
         LuaManager.AddBundles(packed, files);
         scripts?.Dispose();
+        scripts = null;
         scripts = new(packed.ReadFile);
         content = wanted;
     }
@@ -75,25 +116,35 @@ sealed class MatchJudge : IDisposable
         }
         if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
             throw new InvalidDataException("Nobody can have such a side.");
-        return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
+        TeamData[] teams = [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
+        // Else each match would be kept with its sides for as long as the server runs.
+        scripts.Collect();
+        return teams;
     }
 
-    MatchVerdict Play(MatchDispute dispute)
+    OnlineMatch Make(MatchDispute dispute)
     {
-        MatchSimulation match = OnlineMatch.Make(dispute.Seed, dispute.Define, 0, dispute.Helped,
-            Teams(dispute.LineUps[0], dispute.LineUps[1]), named == null);
-        OnlineMatch online = new(null, match, true);
-        online.Receive(MessageId.KickOff, new());
-        foreach (byte[] part in dispute.Record) online.Receive(MessageId.Record, new(part[2..]));
+        OnlineMatch match = new(null, OnlineMatch.Make(dispute.Seed, dispute.Define, 0, dispute.Helped,
+            Teams(dispute.LineUps[0], dispute.LineUps[1]), named == null), true);
+        match.Receive(MessageId.KickOff, new());
+        foreach (byte[] part in dispute.Record) match.Receive(MessageId.Record, new(part[2..]));
+        return match;
+    }
+
+    /// <summary>`step`: of which the sums are wanted.</summary>
+    MatchVerdict Play(OnlineMatch online, int step)
+    {
+        MatchSimulation match = online.Match;
         uint[]? sums = null;
         // Once all pieces are played nothing moves any more.
         for (int idle = 0; idle < 100 && match.AnnouncedEnd == MatchEndType.None; idle++)
         {
+            if (stops) throw new OperationCanceledException();
             ulong before = match.GetMatchTimeMs();
             online.Runner.Tick();
             if (match.GetMatchTimeMs() != before) idle = 0;
             while (match.SyncReports.Reports.TryDequeue(out StateReport? report))
-                if (report.Step == dispute.Step) sums = report.Sums;
+                if (report.Step == step) sums = report.Sums;
             match.SyncReports.BallTrackQueue.Clear();
         }
         MatchStatistics statistics = match.GetStatistics();
@@ -101,10 +152,14 @@ sealed class MatchJudge : IDisposable
         return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, sums);
     }
 
+    /// <summary>What is not decided by now stays open.</summary>
     public void Dispose()
     {
+        if (stops) return;
+        stops = true;
         waiting.CompleteAdding();
         thread.Join();
         waiting.Dispose();
+        places.Dispose();
     }
 }

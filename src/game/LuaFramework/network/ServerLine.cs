@@ -187,6 +187,8 @@ public sealed class ServerLine : IDisposable
                 HasLetIn = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
+                // What becomes of the line is no server's to say.
+                if (key is >= TcpSocketClient.Connected and <= TcpSocketClient.Frame or TcpSocketClient.ConnectedAgain) continue;
             }
             if (!Handle(key, data)) Received?.Invoke(key, data);
         }

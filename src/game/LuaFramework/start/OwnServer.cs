@@ -31,8 +31,8 @@ static class OwnServer
             // Whoever serves his friends decides himself; the player's own club lies beside the game, too.
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
-            Judge = judge == null ? null : judge.Judge, Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
-            ShortestMatch = GameSettings.OneMinute ? 30 : 240,
+            Judge = judge == null ? null : judge.Judge, Judges = MatchJudge.Places, Content = Content,
+            MatchDefine = GameSettings.OneMinute ? 90 : 1, ShortestMatch = GameSettings.OneMinute ? 30 : 240,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string>
             {
