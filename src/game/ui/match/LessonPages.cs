@@ -404,8 +404,10 @@ public sealed class LessonPages : MatchPart
         skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
         float width = keyGuide.PutKey(skip.Node, KeyOr("Backspace", "RS"), text);
-        (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
-            true, Skip);
+        // Over the row of keys; thumbs have the whole corner below.
+        const float underPause = 84, overKeys = 102;
+        float y = hud.Fingers.AreShown ? underPause : main.Size.Y - overKeys;
+        (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, y), true, Skip);
     }
 
     void Skip()
