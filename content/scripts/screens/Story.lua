@@ -46,14 +46,19 @@ function Story:Show(ui)
         -- Who is being shown around hears the first one from the guide.
         if list.Selected == 0 and Guide.Awaits("watch") then return Guide.Did("watch") end
         local open, when = When(list.Selected + 1)
-        if open then Game.LoadStory(list.Selected + 1) else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
+        if open then
+            self.watched = list.Selected + 1
+            Game.LoadStory(self.watched)
+        else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
     end
     list.Changed = function()
         self:Meet(list.Selected + 1)
         Screen.Hints()
     end
     list.Count = #Story.After
-    local first = math.min(Club.now.story.next, #Story.After)
+    -- Who comes back from one of them finds it again.
+    local first = self.watched or math.min(Club.now.story.next, #Story.After)
+    self.watched = nil
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true
     self:Meet(first)
