@@ -7,6 +7,11 @@ readonly record struct ShotHabits
     internal long Range { get; init; }
     /// <summary>How often somebody far out has a go when there is room, each time he could.</summary>
     internal SFix FromFar { get; init; }
+    /// <summary>How often he shoots before he looks for a team-mate, each time he could.</summary>
+    internal SFix Eager { get; init; }
+    /// <summary>The better he shoots, the lower the ball comes to the goal. So much is added, at least and at most, in
+    /// metres.</summary>
+    internal (SFix Least, SFix Most) Lift { get; init; }
     /// <summary>How much too hard the ball is hit at most in the box, and what is added outside.</summary>
     internal SFix WildInBox { get; init; }
     internal SFix WildOutside { get; init; }
@@ -17,7 +22,7 @@ readonly record struct ShotHabits
     static readonly ShotHabits elevens = new()
     {
         Range = 150000, FromFar = new(20, 1000), WildInBox = SFix.kHalf, WildOutside = SFix.kDotFour,
-        Scatter = SFix.kDotTwo,
+        Scatter = SFix.kDotTwo, Eager = SFix.kDotOne, Lift = (SFix.kDotTwo, new(22, 10)),
     };
     static readonly ShotHabits small = new()
     {

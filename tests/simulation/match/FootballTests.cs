@@ -68,6 +68,24 @@ public class FootballTests
         Assert.Equal(PlayerActionType.Sliding, tackler.GetCurrentActionType());
     }
 
+    /// <summary>His leg gets to what his body does not; where a goal is as good as scored it comes too late.</summary>
+    [Theory]
+    [InlineData(20, true)]
+    [InlineData(10, false)]
+    public void AShotFromFurtherOutIsBlockedByWhoeverStandsBesideItsWay(int distance, bool isBlocked)
+    {
+        var moment = new Situation();
+        double goal = moment.Match.Defines.pitchHalfWL / 10000.0;
+        MatchPlayer shooter = moment.Place(1, 9, distance - goal, 0), defender = moment.Place(0, 4, distance - goal - 4, 0.5);
+        moment.Settle();
+        moment.Ball(distance - goal - 0.5, 0);
+        shooter.GetTeam().TakeBall(shooter, null, BallTouchKind.IntentionalKicked);
+        ulong start = moment.Match.GetMatchTimeMs();
+        moment.Match.GetBall().Touch(new(-280000, 0, 10000), PlayerActionType.Shot, shooter);
+        moment.Step(30);
+        Assert.Equal(isBlocked, defender.GetBallTakenTime() > start);
+    }
+
     /// <summary>At his feet, and out of his area, he was passed each time.</summary>
     [Fact]
     public void AKeeperWhoIsCalledOutStopsBeforeTheManWithTheBall()

@@ -64,7 +64,7 @@ public sealed partial class AiPlayerController
 
         PlayGrantedPass(commands, headerChance);
         bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
-        if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
+        if (headsAtGoal || !headerChance && IsEager(outlook)) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
         else if (IsTrappedAtGoalLine(position)) Clear(commands, GetWayBehind(position), SFix.kDotFour);

@@ -13,6 +13,11 @@ public sealed partial class AiPlayerController
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
+    /// <summary>In range he does not always look whether somebody is better placed, unless a person has told him what to
+    /// do.</summary>
+    bool IsEager(in Outlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded && !longPassCommanded
+        && !highPassCommanded && !sprintHeld && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).Eager;
+
     /// <summary>Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.</summary>
     void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
     {

@@ -58,8 +58,10 @@ public sealed partial class HumanPlayerController
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 200;
-        // So long he runs at the ball and waits for the moment in which his leg gets to it.
+        // So long he runs at the ball and waits for the moment in which his leg gets to it. With an opponent so near he goes on
+        // waiting: he would only bring him down.
         const ulong patience = 500;
+        const long near = 40000;
         var position = Me.GetPosition();
         var command = commands.AcquireCommand();
         command.specialMoves |= specialMoves;
@@ -72,7 +74,8 @@ public sealed partial class HumanPlayerController
         else
         {
             command.actionType = PlayerActionType.Sliding;
-            command.mustMeetBall = specialMoves == SpecialMoveCommand.None && match.GetMatchTimeMs() < commandTime + patience;
+            command.mustMeetBall = specialMoves == SpecialMoveCommand.None
+                && (match.GetMatchTimeMs() < commandTime + patience || Me.GetDistanceToNearestOpponent() < near);
             var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));

@@ -26,8 +26,8 @@ public sealed partial class MatchHumanoid
     /// <summary>Until his leg is there he sees where the ball goes, and bends his way after it.</summary>
     void SlideAfterBall(ulong now)
     {
-        // 5 m/s
-        const long most = 500;
+        // 7 m/s
+        const long most = 700;
         if (currentAnim.clockMark <= now) return;
         readsDribble = true;
         FixVector3 ball = PredictBallOnGround((uint)(currentAnim.clockMark - now));

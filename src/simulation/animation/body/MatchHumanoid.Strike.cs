@@ -17,7 +17,9 @@ public sealed partial class MatchHumanoid
         long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
-        long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
+        // A sliding leg sweeps over the grass.
+        long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000
+            : currentAnim.actionType == PlayerActionType.Sliding ? 6000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
         if (clip.Is(ClipWords.Header) && footballer.AerialDuel.LosesBall()) return;

@@ -20,7 +20,8 @@ public static partial class BallBodyContact
         bool isPowerShot = (playback.command.specialMoves & SpecialMoveCommand.PowerShot) != 0;
         SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player, isPowerShot);
         bool isPlaced = playback.command.specialMoves.IsShot();
-        SFix elevation = GetElevation(match, player, restraint, isPlaced);
+        SFix elevation = IsAimedHigh(match, player, isPlaced)
+            ? GetAimedElevation(match, player, power) : GetElevation(match, player, restraint, isPlaced);
         if (match.GetBall().PredictL(0).z > 15000)
         {
             elevation = -elevation;
@@ -53,6 +54,26 @@ public static partial class BallBodyContact
         velocity = velocity.RotateXY(curve * outwards * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
         return velocity.ToSVector3();
+    }
+
+    /// <summary>A person's shots are as high as he holds the key, still balls as high as they have to be.</summary>
+    static bool IsAimedHigh(MatchSimulation match, MatchPlayer player, bool isPlaced) =>
+        !player.HeldBySlot && !isPlaced && !match.Options.IsSmallPitch && !match.ShotsGoIn && !player.IsPlayingHeaderClip()
+        && !match.IsTaking(SetPieceType.Penalty) && !match.IsTaking(SetPieceType.FreeKick);
+
+    /// <summary>The computer's men go for the top of the goal, where keepers hardly get, and many shots fly over the bar. From
+    /// near by they aim lower. Against a person they keep cool the more, the harder his match is. In radians.</summary>
+    static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
+    {
+        SFix fall = new(49, 10), slowest = 5, near = 8, far = 16;
+        SFix distance = SFix.Max(SFix.FromInt(
+            FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
+        SFix time = distance / SFix.Max(speed, slowest);
+        SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
+        var (least, most) = ShotHabits.Of(match).Lift;
+        SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(least, most - coolness)
+            - (SFix.kOne - SFixMath.InverseLerp(distance, near, far));
+        return SFix.Atan((height + time * time * fall) / distance);
     }
 
     /// <summary>The further away and the harder, the higher; in radians. What a skill has granted stays under the bar.</summary>
@@ -96,6 +117,8 @@ public static partial class BallBodyContact
         full *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
 
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
+        // The computer's men hit it as hard as they can: more of them fly over the bar, fewer into the keeper's arms.
+        if (player.IsPlayingHeaderClip() && !player.HeldBySlot) header *= new SFix(12, 10);
         SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MostKickPower * SFix.kDotNine) * header;
         power = SFix.Clamp(power * full, 0, cap);
 

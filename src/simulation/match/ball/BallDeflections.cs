@@ -86,6 +86,7 @@ sealed class BallDeflections
         var action = player.GetCurrentActionType();
         bool hands = player.IsHandsClipActive();
         SFix reach = GetBodyReach(player, action);
+        if (!hands && StretchesLeg(player)) reach += stretch;
         long radius = hands ? 0 : (long)(reach * 10000);
         bool touched = false;
         var body = player.GetMatchHumanoid();
@@ -113,6 +114,20 @@ sealed class BallDeflections
             AddHit(player, box, position, distance, hands ? default : reach, ref hits);
         }
         return true;
+    }
+
+    /// <summary>So far his leg reaches beyond his body, in metres.</summary>
+    static readonly SFix stretch = SFix.kOneFourth;
+
+    /// <summary>Who stands beside the way of a shot from further out puts his leg into it. A person has looked for the gap that
+    /// he shoots through.</summary>
+    bool StretchesLeg(MatchPlayer player)
+    {
+        const long furtherOut = 140000;
+        return ball.GetBallTouchType() == PlayerActionType.Shot && !player.IsGoalkeeper() && !match.Options.IsSmallPitch
+            && match.GetPossessionTeamLeadPlayer() is { HeldBySlot: false } shooter && shooter.GetTeam() != player.GetTeam()
+            && shooter.GetBallTakenTime() != match.GetHistoryBaseTime()
+            && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > furtherOut;
     }
 
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)

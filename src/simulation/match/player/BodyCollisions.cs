@@ -267,7 +267,7 @@ sealed class BodyCollisions
     /// <summary>His leg is on its last bit of way to the ball: nobody can say that he has hit the man first.</summary>
     bool IsAtBall(MatchPlayer tackler)
     {
-        const ulong lastBit = 150;
+        const ulong lastBit = 200;
         ulong touch = tackler.GetPlayback().clockMark, now = match.GetMatchTimeMs();
         return touch >= now && touch <= now + lastBit;
     }

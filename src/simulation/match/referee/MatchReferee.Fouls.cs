@@ -91,7 +91,8 @@ public sealed partial class MatchReferee
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
-        if (IsJudged(offender) || HasWonBall(offender)) return;
+        // Whoever slides is judged by what his leg meets.
+        if (IsJudged(offender) || HasWonBall(offender) || IsSliding(offender)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
         const long atHisFeet = 14000, underHim = 5000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
@@ -119,7 +120,7 @@ public sealed partial class MatchReferee
     /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
     bool StopsAttack(MatchPlayer victim)
     {
-        const long run = 25000, atHisFeet = 35000;
+        const long run = 18000, atHisFeet = 35000;
         long ahead = victim.GetTeam().GetAttackDirection();
         return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run
             && FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ()) < atHisFeet;

@@ -115,7 +115,7 @@ public class BallBodyContactTests
         var scene = new Scene("shot_walk_000", 180000, side);
         SVector3 shot = scene.Shoot(scene.Forward, SFix.kDotSix);
         Assert.Equal(30.7, (float)shot.GetLength(), 1.0);
-        Assert.Equal(9, (float)(SFix.Atan2(shot.z, shot.Get2D().GetLength()) * 180 / SFix.kPi), 1.5);
+        Assert.InRange((float)(SFix.Atan2(shot.z, shot.Get2D().GetLength()) * 180 / SFix.kPi), 5, 13);
         Assert.True(shot.x * scene.Match.GetTeam(side)!.GetAttackDirection() > 29);
     }
 
