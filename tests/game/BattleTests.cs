@@ -245,7 +245,7 @@ public sealed class BattleTests : GameWithoutWindow
     [Fact]
     public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
     {
-        OpenMatch(new() { UserSide = -1, Seed = 6, StartAt = 20000 });
+        OpenMatch(new() { UserSide = -1, Seed = 9, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
         Ticks(400);
