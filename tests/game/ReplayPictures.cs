@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Films one goal in each of the three ways in which it can be shown again, and a chance and a foul as they are shown to
-/// whoever asks. REPLAY_SEED chooses another match, REPLAY_HOME and REPLAY_AWAY other clubs, REPLAY_KINDS some of the
-/// five.</summary>
+/// <summary>Films one goal in each of the three ways in which it can be shown again, and a chance, a foul and a penalty as they
+/// are shown to whoever asks. REPLAY_SEED chooses another match, REPLAY_HOME and REPLAY_AWAY other clubs, REPLAY_KINDS some of
+/// the six.</summary>
 [Trait("Speed", "slow")]
 public sealed class ReplayPictures
 {
@@ -22,14 +22,18 @@ public sealed class ReplayPictures
             UserSide = -1, Seed = uint.Parse(Wish("REPLAY_SEED", "4")), Home = Wish("REPLAY_HOME", "ironquay"),
             Away = Wish("REPLAY_AWAY", "saltmere"),
         };
-        string[] kinds = Wish("REPLAY_KINDS", "classic,followview,backview,shot,foul").Split(',');
+        string[] kinds = Wish("REPLAY_KINDS", "classic,followview,backview,shot,foul,penalty").Split(',');
         try
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             foreach (string kind in kinds)
             {
                 MatchMoment moment =
-                    kind switch { "shot" => MatchMoment.Save, "foul" => MatchMoment.FreeKick, _ => MatchMoment.Replay };
+                    kind switch
+                    {
+                        "shot" => MatchMoment.Save, "foul" => MatchMoment.FreeKick, "penalty" => MatchMoment.Penalty,
+                        _ => MatchMoment.Replay,
+                    };
                 MatchSetup match = setup;
                 ulong time = MomentFinder.Find(ref match, moment);
                 Quality.Level = 2;
@@ -39,9 +43,9 @@ public sealed class ReplayPictures
                 if (moment != MatchMoment.Replay)
                 {
                     // After a foul before everybody is put in his place, and the taker may play.
-                    ulong asked = kind == "foul" ? time - 1000 : time + 1500;
-                    Pass(20, () => Launch.Instance.Match!.GetMatchTimeMs() > asked);
-                    Launch.Instance.Queue(match => match.EnterPlayback());
+                    ulong asked = kind switch { "foul" => time - 1000, "penalty" => time + 8000, _ => time + 1500 };
+                    Pass(20, () => replay.IsShowing || Launch.Instance.Match!.GetMatchTimeMs() > asked);
+                    if (!replay.IsShowing) Launch.Instance.Queue(match => match.EnterPlayback());
                 }
                 Pass(20, () => replay.IsShowing);
                 Assert.True(replay.IsShowing);

@@ -298,12 +298,25 @@ public sealed class GoalReplay
                 PlaybackPosition = PictureAt(moment - Math.Min(moment, beforeSecond));
                 // A foul has to be seen from near by, whoever stands at the edge of the picture.
                 if (FirstView is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
-                    // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
-                    Film(IsPenalty ? ECameraMove.backview : wasShot || runner.Match.GetRestartFlag() ? ECameraMove.goalview
-                        : ECameraMove.classic);
+                    FilmFromElsewhere();
             }
         }
         ApplyReplayFrame(PlaybackPosition);
+    }
+
+    void FilmFromElsewhere()
+    {
+        // Ms after the ball has flown past: then there is only the keeper who lies before the net.
+        const ulong untilPast = 450;
+        bool isGoal = runner.Match.GetRestartFlag();
+        // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
+        if (IsPenalty) Film(ECameraMove.backview);
+        else if (!wasShot && !isGoal) Film(ECameraMove.classic);
+        else
+        {
+            if (isGoal) MaxCount = Math.Min(MaxCount, PictureAt(goalTime + untilPast));
+            Film(ECameraMove.goalview);
+        }
     }
 
     /// <summary>Whom the camera would pass so closely that he is cut in half is left out, from the first picture on: nobody
