@@ -207,12 +207,12 @@ public sealed partial class LessonTests
     }
 
     /// <summary>Seconds until the lesson is over.</summary>
-    static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null)
+    static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null, bool? trains = null)
     {
         GameContent content = GameContent.Instance;
         int define = content.Tables.MatchDefine.Find(row => row.RecorderProcess == name)!.ID;
         MatchOptions options = content.Options(5).WithMatchDefine(define);
-        options = options with { UserSide = 0, AILevel = 40, IsTraining = name != "First" };
+        options = options with { UserSide = 0, AILevel = 40, IsTraining = trains ?? name != "First" };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         MatchRunner? runner = null;
         MatchRecorder lesson = new(pupil, pupil, pupil, operation => runner!.Queue(operation), files ?? Read);
@@ -440,6 +440,33 @@ public sealed partial class LessonTests
     sealed class Runaway() : Pupil(1)
     {
         protected override void Act() => Stick = -FixVector3.UnitY;
+    }
+
+    /// <summary>Loses the ball, and is put up again.</summary>
+    sealed class Loser() : Pupil(1)
+    {
+        FixVector3 before;
+        /// <summary>How far from his feet it lies then.</summary>
+        public long? Away;
+
+        protected override void Act()
+        {
+            FixVector3 ball = Match.GetBall().CurrentPos().FlattenZ();
+            if (before != default && FixVector3.Distance(ball, before) > 50000 && Match.GetPossessionPlayer() is { } man)
+                Away ??= FixVector3.Distance(ball, man.GetPosition());
+            before = ball;
+            Stick = -FixVector3.UnitY;
+        }
+    }
+
+    /// <summary>Nearer to the goal, and where few men play once without it.</summary>
+    [Fact]
+    public void WhoHasMissedBeginsAgainWithTheBall()
+    {
+        const string script = "<Lesson SkipKickOff='1'><Record ID='14a'><Event Name='Goal' TimeOut='+9'/></Record></Lesson>";
+        Loser pupil = new();
+        Play("Drill14", pupil, 20, name => name == "Drill14" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name), false);
+        Assert.InRange(pupil.Away ?? long.MaxValue, 0, 15000);
     }
 
     [Fact]
