@@ -118,6 +118,10 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         // The two may have an update that only lies here.
         Assert.Equal(verdict.Sums, Ask(dispute with { Content = "update" })!.Sums);
         dispute = dispute with { Content = "update" };
+        // Each match that was played again once stayed in memory for as long as the server ran.
+        int handles = judge.Handles;
+        for (int i = 0; i < 3; i++) Ask(dispute);
+        Assert.InRange(judge.Handles, 0, handles);
         // A side that no game would have taken is no reason to play.
         Assert.Null(Ask(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
         // A record that stops in the middle leads to no result.

@@ -32,6 +32,9 @@ sealed class MatchJudge : IDisposable
         thread.Start();
     }
 
+    /// <summary>What its scripts hold on to. For tests.</summary>
+    internal int Handles => scripts?.Handles ?? 0;
+
     /// <summary>Null: it cannot tell. From any thread; it takes some seconds, and longer while others wait.</summary>
     public Task<MatchVerdict?> Judge(MatchDispute dispute)
     {
