@@ -22,7 +22,7 @@ readonly record struct ShotHabits
     static readonly ShotHabits elevens = new()
     {
         Range = 150000, FromFar = new(20, 1000), WildInBox = SFix.kHalf, WildOutside = SFix.kDotFour,
-        Scatter = SFix.kDotTwo, Eager = SFix.kDotOne, Lift = (SFix.kDotTwo, new(22, 10)),
+        Scatter = SFix.kDotTwo, Eager = SFix.kDotOne, Lift = (SFix.kZero, SFix.kTwo),
     };
     static readonly ShotHabits small = new()
     {
