@@ -31,7 +31,9 @@ public sealed class ReplayPictures
                 MatchMoment moment =
                     kind switch
                     {
-                        "shot" => MatchMoment.Save, "foul" => MatchMoment.FreeKick, "penalty" => MatchMoment.Penalty,
+                        "shot" => MatchMoment.Save,
+                        "foul" => MatchMoment.FreeKick,
+                        "penalty" => MatchMoment.Penalty,
                         _ => MatchMoment.Replay,
                     };
                 MatchSetup match = setup;

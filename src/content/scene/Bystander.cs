@@ -22,7 +22,7 @@ sealed class Bystander
 
     /// <summary>How high above the hips the head begins, and where a head is made.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
-    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.68f, 0.69f, 0.72f), metal = new(0.78f, 0.8f, 0.8f);
+    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.17f, 0.2f), metal = new(0.78f, 0.8f, 0.8f);
 
     readonly Pose pose;
     readonly Quaternion lean;
