@@ -44,9 +44,9 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins more
-    /// than half of his matches at the first one and every third at the next; up to 150 opponents see and press no quicker than people, above
-    /// it they do.</summary>
+    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins more than
+    /// half of his matches at the first one and every third at the next; up to 150 opponents see and press no quicker than
+    /// people, above it they do.</summary>
     internal static readonly int[] Levels = [65, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
