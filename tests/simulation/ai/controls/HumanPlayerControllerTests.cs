@@ -305,6 +305,26 @@ public class HumanPlayerControllerTests
         Assert.InRange(FixVector3.Distance(target, receiver.GetPosition()), 0, metre);
     }
 
+    /// <summary>He still pressed the man who had it, and only a short pass was heard.</summary>
+    [Theory]
+    [InlineData(e_ButtonFunction_ShortPass, PlayerActionType.ShortPass)]
+    [InlineData(e_ButtonFunction_LongPass, PlayerActionType.ThroughPass)]
+    [InlineData(e_ButtonFunction_HighPass, PlayerActionType.HighPass)]
+    [InlineData(e_ButtonFunction_ChipPass, PlayerActionType.ChipPass)]
+    [InlineData(e_ButtonFunction_Shot, PlayerActionType.Shot)]
+    public void AKickRightAfterTheBallIsWonCounts(ButtonFunction button, PlayerActionType kick)
+    {
+        match.SetHidden("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
+        Hold(e_ButtonFunction_Pressure, 200);
+        match.SetHidden("ballOwner", player);
+        // Nor does it matter that he has been taken over only now.
+        player.SetOverrideController(controller);
+        Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());
+        Hold(button, 100);
+        Hold(null, 10);
+        Assert.Equal([kick], Kicks());
+    }
+
     /// <summary>Who wins the ball and passes at once still ends his tackle.</summary>
     [Fact]
     public void APassAskedForDuringATackleIsPlayedAfterIt()
