@@ -24,15 +24,26 @@ public static class WholeFile
         File.Move(fresh, file, true);
     }
 
-    /// <summary>For who reads a file and writes it anew: until the turn is given back no other program takes one. Null: who has
-    /// the mark may not be asked, so nobody is waited for.</summary>
+    /// <summary>For who reads something and writes it anew: until the turn is given back no other program gets one. None as long as
+    /// another one has it.</summary>
+    public static FileStream? TryTurn(string file)
+    {
+        string mark = Path.GetFullPath(file) + ".lock";
+        Directory.CreateDirectory(Path.GetDirectoryName(mark)!);
+        try { return new(mark, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
+        catch (IOException) when (File.Exists(mark)) { return null; }
+    }
+
+    /// <summary>Waits for it. None: who has the mark may not be asked, so nobody is waited for.</summary>
     public static FileStream? TakeTurn(string file)
     {
         const int patience = 2000, step = 10;
-        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
-        for (int waited = 0; ; waited += step)
-            try { return new(file + ".lock", FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
+        for (int waited = 0; waited < patience; waited += step)
+        {
+            try { if (TryTurn(file) is { } turn) return turn; }
             catch (UnauthorizedAccessException) { return null; }
-            catch (IOException) when (waited < patience && File.Exists(file + ".lock")) { Thread.Sleep(step); }
+            Thread.Sleep(step);
+        }
+        throw new IOException($"Another program writes {file}.");
     }
 }

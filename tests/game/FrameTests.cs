@@ -96,6 +96,17 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("light", Shown);
     }
 
+    /// <summary>Reads so many questions, one after the other, and presses on.</summary>
+    void Confirm(int times)
+    {
+        for (int i = 0; i < times; i++)
+        {
+            Pass(0.6);
+            Press("key:Enter");
+            App.Tick();
+        }
+    }
+
     /// <summary>A friend's invitation took away two boys of the academy, with neither yes nor no.</summary>
     [Fact]
     public void AQuestionWaitsUntilTheOneBeforeItIsAnswered()
@@ -104,12 +115,7 @@ public sealed class FrameTests : GameWithoutWindow
         panels.OpenDoubtful("boys", "", () => answers += "boys ", "Yes", "No", () => answers += "no boys ");
         panels.OpenWindow("match", "", () => Assert.Fail("He has been asked again since."));
         panels.OpenWindow("match", "", () => answers += "match");
-        for (int i = 0; i < 2; i++)
-        {
-            Pass(0.6);
-            Press("key:Enter");
-            App.Tick();
-        }
+        Confirm(2);
         Assert.Equal(("no boys match", "nothing"), (answers, Shown));
     }
 
@@ -119,12 +125,7 @@ public sealed class FrameTests : GameWithoutWindow
     {
         string answers = "";
         foreach (string one in (string[])["leave?", "restart?", "leave?"]) panels.OpenWindow("Tips", one, () => answers += one);
-        for (int i = 0; i < 3; i++)
-        {
-            Pass(0.6);
-            Press("key:Enter");
-            App.Tick();
-        }
+        Confirm(3);
         Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
     }
 

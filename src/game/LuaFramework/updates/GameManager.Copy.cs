@@ -70,7 +70,7 @@ partial class GameManager
         view?.StartExtractResource();
         // Who has started the game twice: both would copy to the same place.
         FileStream? turn = null;
-        while (Try(() => turn = TakeTurn()) == null && turn == null) yield return Wait.Frame;
+        while (Try(() => turn = WholeFile.TryTurn(GameFolders.Data)) == null && turn == null) yield return Wait.Frame;
         using (turn)
             if (!CopyIsCurrent()) yield return Run(CopyAll(view));
         if (!CopyIsCurrent()) yield break;
@@ -80,15 +80,6 @@ partial class GameManager
         // An update that was in the old copy is offered again.
         if (VersionManager.Version == before) CheckUpdate();
         else VersionManager.CompareVersion(CheckUpdate);
-    }
-
-    /// <summary>None as long as another start of the game has it.</summary>
-    static FileStream? TakeTurn()
-    {
-        string file = GameFolders.Data + ".lock";
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        try { return new(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
-        catch (IOException) when (File.Exists(file)) { return null; }
     }
 
     IEnumerator<Wait> CopyAll(LoadResource? view)
