@@ -97,8 +97,16 @@ public sealed class HostileTests : IAsyncLifetime
                 if (i % 4 != 0 && damaged.Length >= 12) push.AsSpan(0, 12).CopyTo(damaged);
                 socket.Client.Send(damaged);
             }
-            other.Send([.. otherHead, 203, 0]);
-            Assert.Equal([203, 0, 1], other.Receive(ref from));
+            // The last of the flood may still fill the line: like a game, he asks until he is heard.
+            byte[] answer = [];
+            other.Client.ReceiveTimeout = 500;
+            for (int asked = 0; asked < 20 && answer.Length == 0; asked++)
+            {
+                other.Send([.. otherHead, 203, 0]);
+                try { answer = other.Receive(ref from); }
+                catch (SocketException) { }
+            }
+            Assert.Equal([203, 0, 1], answer);
             Assert.InRange(GC.GetTotalMemory(true) - before, long.MinValue, 20 << 20);
             ann.Check();
             ben.Check();
