@@ -26,6 +26,15 @@ static class Program
             Attackers.Attack(int.Parse(door), int.Parse(houses));
             return 0;
         }
+        if (Environment.GetEnvironmentVariable("DOTNET_GCgen0size") == null)
+        {
+            // As in ./play server.
+            Environment.SetEnvironmentVariable("DOTNET_GCgen0size", "0x4000000");
+            Environment.SetEnvironmentVariable("DOTNET_ThreadPool_UnfairSemaphoreSpinLimit", "0");
+            using Process same = Start(arguments);
+            await same.WaitForExitAsync();
+            return same.ExitCode;
+        }
         int attackers = arguments.Length > 2 ? int.Parse(arguments[2]) : 0;
         int matches = arguments.Length > 0 ? int.Parse(arguments[0]) : 200;
         double seconds = arguments.Length > 1 ? double.Parse(arguments[1], CultureInfo.InvariantCulture) : 15;
@@ -37,28 +46,42 @@ static class Program
         }))!)
         {
             using Process players =
-                Start("players", $"{server.Port}", $"{matches}", (seconds + 25).ToString(CultureInfo.InvariantCulture));
+                Start("players", $"{server.Port}", $"{matches}", (2 * seconds + 25).ToString(CultureInfo.InvariantCulture));
             while (server.PiecesMade < matches * 33 && !players.HasExited) await Task.Delay(50);
-            using Process? worst = attackers > 0 ? Start("attackers", $"{server.Port}", $"{attackers}") : null;
-            await Task.Delay(attackers > 0 ? 20000 : 2000);
-            Process own = Process.GetCurrentProcess();
-            TimeSpan before = own.TotalProcessorTime;
-            long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
-            await Task.Delay(TimeSpan.FromSeconds(seconds));
-            own.Refresh();
-            double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
-                busy = (own.TotalProcessorTime - before).TotalMilliseconds;
-            double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
-            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
-                + $"{1000 / each:0}. "
-                + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. "
-                + $"{own.WorkingSet64 >> 20} MB."));
+            await Task.Delay(2000);
+            double alone = await Measure(server, seconds);
+            if (attackers > 0)
+            {
+                using Process worst = Start("attackers", $"{server.Port}", $"{attackers}");
+                await Task.Delay(20000);
+                double attacked = await Measure(server, seconds);
+                worst.Kill();
+                Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                    $"With {attackers} houses against it a core carries {attacked / alone:0.00} of the matches."));
+            }
             players.Kill();
-            worst?.Kill();
         }
         Directory.Delete(folder, true);
         return 0;
+    }
+
+    /// <summary>How many matches a core carries.</summary>
+    static async Task<double> Measure(GameServer server, double seconds)
+    {
+        Process own = Process.GetCurrentProcess();
+        TimeSpan before = own.TotalProcessorTime;
+        long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
+        await Task.Delay(TimeSpan.FromSeconds(seconds));
+        own.Refresh();
+        double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
+            busy = (own.TotalProcessorTime - before).TotalMilliseconds;
+        double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
+            + $"{1000 / each:0}. "
+            + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. "
+            + $"{own.WorkingSet64 >> 20} MB."));
+        return 1000 / each;
     }
 
     static Process Start(params string[] arguments) => Process.Start(Environment.ProcessPath!,

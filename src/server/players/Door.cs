@@ -113,7 +113,8 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
     sealed class Listener(Door door, Socket socket) : IConnectionListener
     {
         readonly SocketConnectionContextFactory made = new(new(), NullLogger.Instance);
-        int refused;
+        /// <summary>Each with the time when he is hung up on, the earliest first.</summary>
+        readonly Queue<(Socket Call, long At)> refused = [];
 
         public EndPoint EndPoint { get; } = socket.LocalEndPoint!;
 
@@ -127,7 +128,7 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
                     call.NoDelay = true;
                     if (door.Enter(new((call.RemoteEndPoint as IPEndPoint)?.Address)) is not { } line)
                     {
-                        _ = HangUp(call);
+                        Refuse(call);
                         continue;
                     }
                     line.Context = made.Create(call);
@@ -147,14 +148,34 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
             }
         }
 
-        /// <summary>Whoever is refused at once calls again at once.</summary>
-        async Task HangUp(Socket call)
+        /// <summary>Whoever is hung up on at once calls again at once.</summary>
+        void Refuse(Socket call)
         {
-            const int mostRefused = 1000;
-            if (Interlocked.Increment(ref refused) <= mostRefused)
-                await Task.Delay(TimeSpan.FromSeconds(door.Options.FirstMessageWithin / 2));
-            Interlocked.Decrement(ref refused);
+            const int most = 1000;
+            lock (refused)
+            {
+                if (refused.Count < most)
+                {
+                    refused.Enqueue((call, Environment.TickCount64 + (long)(door.Options.FirstMessageWithin * 1000)));
+                    if (refused.Count == 1) _ = HangUp();
+                    return;
+                }
+            }
             call.Close(0);
+        }
+
+        /// <summary>Many at a time: to wake up for each would cost more than the calls do.</summary>
+        async Task HangUp()
+        {
+            while (true)
+            {
+                await Task.Delay(1000);
+                lock (refused)
+                {
+                    while (refused.TryPeek(out var next) && next.At <= Environment.TickCount64) refused.Dequeue().Call.Close(0);
+                    if (refused.Count == 0) return;
+                }
+            }
         }
 
         public ValueTask UnbindAsync(CancellationToken end = default)
