@@ -23,7 +23,8 @@ static partial class Field
             Goals(folder, pitch);
         }
         Land(folder);
-        Ball(folder);
+        foreach (var (size, rings, parts) in new[] { ("", 18, 28), ("_far", 9, 14), ("_shadow", 7, 12) })
+            Ball(Path.Combine(folder, "ball" + size), rings, parts);
         Boards(folder);
         Things(folder);
         Spot(folder);
@@ -34,17 +35,18 @@ static partial class Field
     {
         Builder land = new() { Colour = Builder.Rgb("6c7568") };
         land.Quad(new(-400, -0.1f, -400), new(-400, -0.1f, 400), new(400, -0.1f, 400), new(400, -0.1f, -400));
-        // Trees and houses behind the stands.
+        // Trees and houses behind the stands, as flat as they look from there.
         Random random = new(7);
         for (int i = 0; i < 260; i++)
         {
             float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(),
-                wide = 5 + 6 * random.NextSingle();
-            Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far);
+                wide = 6 + 7 * random.NextSingle();
+            Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far),
+                along = new(MathF.Cos(angle) * wide, 0, -MathF.Sin(angle) * wide), top = new(0, high, 0);
             land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle())
                 : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
-            land.Box(at - new Vector3(wide, 0.1f, wide), at + new Vector3(wide, high, wide), null);
+            land.Quad(at - along, at - along + top, at + along + top, at + along);
         }
         land.Write(Path.Combine(folder, "land"));
     }
@@ -145,10 +147,9 @@ static partial class Field
         return net;
     }
 
-    static void Ball(string folder)
+    static void Ball(string file, int rings, int parts)
     {
         Builder ball = new();
-        const int rings = 18, parts = 28;
         // 0.11 m, as a ball is: the match shows it larger.
         for (int ring = 0; ring <= rings; ring++)
             for (int part = 0; part <= parts; part++)
@@ -164,7 +165,7 @@ static partial class Field
                 ball.Triangle(a, a + 1, a + parts + 2);
                 ball.Triangle(a, a + parts + 2, a + parts + 1);
             }
-        ball.Write(Path.Combine(folder, "ball"));
+        ball.Write(file);
     }
 
     static void Boards(string folder)

@@ -153,10 +153,14 @@ sealed class Footballer
     /// <summary>So many times more triangles has who stands before the camera in the menus.</summary>
     const int closer = 2;
 
-    /// <summary>What is drawn alike, as it is on the pitch, far away, and before the camera in the menus.</summary>
+    /// <summary>What is drawn alike, as it is on the pitch, far away, on the other side of the pitch, and before the camera in
+    /// the menus.</summary>
     sealed class Layer
     {
-        public readonly Surface Near = new(), Far = new(), Close = new();
+        readonly Surface near = new(), far = new(), farthest = new();
+        public readonly Surface Close = new();
+        /// <summary>With how their files end.</summary>
+        public (Surface Size, string Ending)[] OnPitch => [(near, ""), (far, "_far"), (farthest, "_far_far")];
 
         /// <summary>Nobody sees it on the pitch.</summary>
         public bool InMenus { get; init; }
@@ -164,9 +168,10 @@ sealed class Footballer
         /// <summary>`close`: elsewhere than with the rest; `care`: what has to stay fine before the menus' camera.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
         {
-            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (Near, near), (Far, far) })
+            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (this.near, near),
+                (this.far, far), (farthest, far / 2) })
             {
-                if (InMenus && (list == Near || list == Far)) continue;
+                if (InMenus && list != Close && list != close) continue;
                 all = Simplifier.To(all, count, list == Close ? care : null);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
@@ -174,7 +179,7 @@ sealed class Footballer
         }
     }
 
-    /// <summary>One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the
+    /// <summary>One with and one without the wearer's skin, both in three sizes, the shadow's body, and the finer parts for the
     /// menus.</summary>
     public void Write(string folder, string name)
     {
@@ -200,10 +205,9 @@ sealed class Footballer
             // In the evening it is drawn once for each lamp.
             Surface shade =
                 Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
-            Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
-            Save(cloth.Far, Path.Combine(folder, name + "_cloth_far"), true);
-            Save(skin.Near, Path.Combine(folder, name + "_skin"), false);
-            Save(skin.Far, Path.Combine(folder, name + "_skin_far"), false);
+            Save(Simplifier.To(shade, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
+            foreach (var (size, ending) in cloth.OnPitch) Save(size, Path.Combine(folder, name + "_cloth" + ending), true);
+            foreach (var (size, ending) in skin.OnPitch) Save(size, Path.Combine(folder, name + "_skin" + ending), false);
             Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
         }
         string high = Path.Combine(folder, "High");
@@ -215,8 +219,8 @@ sealed class Footballer
             if (coat && what != "label") continue;
             Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
             if (inMenus) continue;
-            Write(patch(cloth.Near), Path.Combine(folder, $"{name}_{what}"));
-            Write(patch(cloth.Far), Path.Combine(folder, $"{name}_{what}_far"));
+            foreach (var (size, ending) in cloth.OnPitch)
+                Write(patch(size), Path.Combine(folder, $"{name}_{what}{ending}"));
         }
         Save(cloth.Close, Path.Combine(high, name + "_shirt"), true);
         Save(skin.Close, Path.Combine(high, name + "_body"), false);

@@ -185,7 +185,8 @@ sealed class Head
         bool HairBegins(Vector p) => HasHair && MathF.Abs(hair(p) - face(p)) < 0.004f && MathF.Abs(face(p)) < 0.006f;
         bool IsBesideEar(Vector p) => p.Y is > 1.59f and < 1.69f && p.Z < 0.03f && MathF.Abs(p.X) > 0.05f;
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : HairBegins(p) || IsBesideEar(p) ? 4 : 1;
-        foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100) })
+        foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100),
+            ("_far_far", 100, 60) })
         {
             Surface all = Simplifier.To(skin, faces, Care);
             all.Add(Simplifier.To(locks, hairs, Care));

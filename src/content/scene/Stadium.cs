@@ -15,7 +15,10 @@ sealed class Stadium
     ];
     static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
 
-    readonly Builder shell = new();
+    /// <summary>One for each side: what the camera does not see is not drawn.</summary>
+    readonly Builder[] stands = [.. edges.Select(_ => new Builder())];
+    /// <summary>What is built now.</summary>
+    Builder shell = new();
     readonly Builder cloths = new();
     readonly List<(string[] Line, float High)> banners = [];
     /// <summary>Blocks of spectators, and the same from afar.</summary>
@@ -44,7 +47,10 @@ sealed class Stadium
         stadium.cloths.Write(Path.Combine(folder, "banners"));
         Picture.Write(Path.Combine(folder, "banners"), bannerWidth, mostBanners * bannerHeight,
             canvas => stadium.DrawBanners(canvas, letters));
-        stadium.shell.Write(Path.Combine(folder, "stands"));
+        for (int edge = 0; edge < edges.Length; edge++)
+            stadium.stands[edge].Write(Path.Combine(folder, $"stand_{edge + 1}"));
+        File.WriteAllLines(Path.Combine(folder, "stands.txt"), ["stands", .. Enumerable.Range(1, edges.Length).Select(i =>
+            $"  stand_{i}  layer=1  Model mesh=Scene/stand_{i} material=Stand material.queue=6")]);
         for (int i = 0; i < stadium.crowd.Count; i++)
         {
             stadium.crowd[i].Near.Write(Path.Combine(folder, $"crowd_{i + 1}"));
@@ -71,6 +77,7 @@ sealed class Stadium
         for (int edge = 0; edge < 8; edge++)
         {
             if (!sides.Contains(edges[edge])) continue;
+            shell = stands[edge];
             switch (line[0])
             {
                 case "tier": Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
@@ -406,6 +413,7 @@ sealed class Stadium
             foreach (int z in (int[])[-1, 1])
             {
                 Vector3 foot = new(x * 93, 0, z * 82), top = foot with { Y = 47 };
+                shell = stands[(x, z) switch { (1, 1) => 1, (1, _) => 3, (_, 1) => 7, _ => 5 }];
                 shell.Open = 1;
                 shell.Colour = Builder.Rgb("9aa0a8");
                 shell.Bar(foot, top, 0.7f, 7);

@@ -112,7 +112,7 @@ public static class Assets
         if (type != typeof(Mesh)) return null;
         using var stream = new MemoryStream(File.ReadAllBytes(file));
         Mesh mesh = Mesh.Read(stream);
-        // "Body" brings its simpler copies along.
+        // "Body" brings its simpler copies along, "Body_far" its own.
         if (FileOf(type, address + "_far") != null) mesh.Far = Same(mesh, Load<Mesh>(address + "_far"));
         if (FileOf(type, address + "_shadow") != null) mesh.Shadow = Same(mesh, Load<Mesh>(address + "_shadow"));
         return mesh;

@@ -26,6 +26,7 @@ static unsafe partial class Renderer
         casting.Clear();
         GroundShadow.Begin(width, height);
         Vector3 eye = camera.Node.WorldPosition;
+        const float tiny = 130;
         float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
         foreach (Model model in Model.All)
         {
@@ -42,6 +43,7 @@ static unsafe partial class Renderer
                 || Inside(place * sight, (min + max) / 2, (max - min) / 2 + Vector3.One));
             float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
             bool small = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : smallest);
+            bool isTiny = pixels < MathF.Min(smallest / 2, tiny);
             if (pixels < model.Least) continue;
             bool casts = model.Casts && ((sun?.Layers ?? -1) >> model.Node.Layer & 1) != 0;
             if (casts && distance < Quality.ShadowReach && !(small && model.FarBelow > 0))
@@ -50,9 +52,14 @@ static unsafe partial class Renderer
                     ? 0.4f : MathF.Max(toSun.Y, 0.05f));
                 if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
                     && GroundShadow.Mark(sight, model.Bones, middle, radius, sun, toSun))
-                    Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
+                {
+                    Mesh shadow = mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh;
+                    Add(casting, isTiny ? shadow.Far ?? shadow : shadow, model, place, distance, camera, true);
+                }
             }
-            if (seen) Add(solid, small ? mesh.Far ?? mesh : mesh, model, place, distance, camera, false);
+            if (!seen) continue;
+            Mesh size = small ? mesh.Far ?? mesh : mesh;
+            Add(solid, isTiny ? size.Far ?? size : size, model, place, distance, camera, false);
         }
         foreach (var (mesh, at, with, layer) in once)
             if ((camera.Layers >> layer & 1) != 0 && mesh.Triangles.Length > 0)

@@ -190,7 +190,7 @@ static unsafe partial class Renderer
     /// next are set up: so what covers much with few triangles, such as the pitch, comes first.</summary>
     static void DrawSolid(int from, int to, in View seen)
     {
-        const int enough = 7000;
+        const int enough = 12000;
         int ready = 0;
         for (int i = from; i < to; i++)
         {

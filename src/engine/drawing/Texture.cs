@@ -14,6 +14,7 @@ public sealed class Texture
     Task<byte[][]>? coming;
     byte[]? pixels;
     bool dirty = true;
+    System.Drawing.Rectangle patch;
     GpuTexture? gpu;
     float bias, biased, softness, softened;
     internal readonly int Id = ++count;
@@ -115,6 +116,7 @@ public sealed class Texture
     {
         if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
         if (gpu is { Filmed: true }) return gpu;
+        if (!patch.IsEmpty) SendPatch();
         if (gpu != null && !dirty && biased == bias && softened == softness) return gpu;
         bool fresh = gpu == null;
         gpu ??= new() { Width = Width, Height = Height };
@@ -144,10 +146,19 @@ public sealed class Texture
         return gpu;
     }
 
-    /// <summary>Only these rows and columns have changed: glyphs that came into an atlas.</summary>
-    internal unsafe void Patch(int x, int y, int width, int height)
+    /// <summary>Only these rows and columns have changed: glyphs that came into an atlas. They go to the card together, for each
+    /// time it may have to draw first what it has.</summary>
+    internal void Patch(int x, int y, int width, int height)
     {
-        if (gpu == null || dirty || gpu.Window != Gl.Window) { dirty = true; return; }
+        System.Drawing.Rectangle one = new(x, y, width, height);
+        patch = patch.IsEmpty ? one : System.Drawing.Rectangle.Union(patch, one);
+    }
+
+    unsafe void SendPatch()
+    {
+        var (x, y, width, height) = (patch.X, patch.Y, patch.Width, patch.Height);
+        patch = default;
+        if (gpu == null || dirty) { dirty = true; return; }
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
         Gl.PixelStore(Gl.UnpackRowLength, Width);
         fixed (byte* start = Pixels)

@@ -46,10 +46,19 @@ public sealed class SkinnedMeshCombiner : Component
     {
         string key = string.Join(' ', parts.Select(part => numbers.GetValue(part.Mesh!, _ => ++meshes)));
         if (combined.TryGetValue(key, out var known) && known.TryGetTarget(out Mesh? mesh)) return mesh;
-        mesh = Merge([.. parts.Select(part => part.Mesh!)]);
-        if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)], mesh);
+        Mesh[] size = [.. parts.Select(part => part.Mesh!)];
+        Mesh last = mesh = Merge(size);
+        while (size.All(part => part.Far != null))
+        {
+            size = [.. size.Select(part => part.Far!)];
+            last = last.Far = Merge(size, mesh);
+        }
         // One of them throws the shadow of all.
-        if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { } whole) mesh.Shadow = ShadowOf(whole.Mesh!, mesh);
+        if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { Mesh: { } whole })
+        {
+            mesh.Shadow = ShadowOf(whole.Shadow!, whole, mesh);
+            if (whole.Shadow!.Far is { } far) mesh.Shadow.Far = ShadowOf(far, whole, mesh);
+        }
         // Those of earlier matches are gone.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
@@ -58,9 +67,8 @@ public sealed class SkinnedMeshCombiner : Component
     }
 
     /// <summary>The simple body that one part brings, on that part's bones among those of all.</summary>
-    static Mesh ShadowOf(Mesh part, Mesh all)
+    static Mesh ShadowOf(Mesh body, Mesh part, Mesh all)
     {
-        Mesh body = part.Shadow!;
         byte[] places = Places(part, [.. all.BoneNames], [.. all.BindPoses]);
         return new()
         {
