@@ -111,10 +111,19 @@ public sealed partial class MatchReferee
     int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
     {
         if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
-        if (score > kRedTackle) return 3;
+        if (score > kRedTackle && HitsHard(victim, offender)) return 3;
         bool stopsAttack = StopsAttack(victim);
         if (stopsAttack && TakesGoalAway(victim, offender)) return 3;
         return stopsAttack || score > kYellowTackle ? 2 : 1;
+    }
+
+    /// <summary>Whoever slides after a man who runs away brings him down; at full pace into one who stands he hurts
+    /// him.</summary>
+    static bool HitsHard(MatchPlayer victim, MatchPlayer offender)
+    {
+        const long hard = 40000;
+        FixVector3 way = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
+        return FixVector3.Dot(offender.GetVelocity(), way) - FixVector3.Dot(victim.GetVelocity(), way) > hard;
     }
 
     /// <summary>He was running at the goal with the ball, in the half of the others.</summary>

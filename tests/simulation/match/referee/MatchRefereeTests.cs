@@ -216,6 +216,28 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
+    /// <summary>From behind, far from the ball. Whoever is not faster than the other brings him down; at full pace he hurts
+    /// him.</summary>
+    [Theory]
+    [InlineData(1, 3)]
+    [InlineData(-1, 2)]
+    public void ASlideIsRedOnlyAtFullPace(int ahead, int severity)
+    {
+        Game game = new Game(options => options with { MatchRule = options.MatchRule | MatchRuleFlags.FoulCard }).Play();
+        MatchPlayer Fastest() => game.match.GetTeam(1)!.GetPlayers().MaxBy(player => player.GetVelocity().Magnitude())!;
+        game.StepUntil(() => Fastest().GetVelocity().Magnitude() > 60000, 20000);
+        MatchPlayer offender = Fastest(),
+            victim = game.match.GetTeam(0)!.GetPlayers().MinBy(player => player.GetVelocity().Magnitude())!;
+        FixVector3 way = offender.GetVelocity().NormalizedOr(default) * ahead;
+        offender.SetBodyPosition(new FixVector3(-200000, 0, 0));
+        victim.PlaceAndFace(offender.GetPosition() + way, offender.GetPosition() + way * 2);
+        offender.GetPlayback().actionType = PlayerActionType.Sliding;
+        (offender.GetPlayback().contactFrame, offender.GetPlayback().frame) = (20, 0);
+        game.PutBall(300000, 100000);
+        game.Referee.JudgeContactFoul(victim, offender, 3);
+        Assert.Equal(severity, game.Referee.GetFoulSeverity());
+    }
+
     /// <summary>The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next
     /// whistle.</summary>
     [Fact]
