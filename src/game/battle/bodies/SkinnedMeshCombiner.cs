@@ -55,10 +55,7 @@ public sealed class SkinnedMeshCombiner : Component
         }
         // One of them throws the shadow of all.
         if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { Mesh: { } whole })
-        {
             mesh.Shadow = ShadowOf(whole.Shadow!, whole, mesh);
-            if (whole.Shadow!.Far is { } far) mesh.Shadow.Far = ShadowOf(far, whole, mesh);
-        }
         // Those of earlier matches are gone.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
@@ -74,7 +71,7 @@ public sealed class SkinnedMeshCombiner : Component
         {
             Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
             Bones = [.. body.Bones.Select(one => Moved(one, places))], Weights = body.Weights,
-            BindPoses = all.BindPoses, BoneNames = all.BoneNames,
+            BindPoses = all.BindPoses, BoneNames = all.BoneNames, Far = body.Far is { } far ? ShadowOf(far, part, all) : null,
         };
     }
 
