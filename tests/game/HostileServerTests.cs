@@ -111,6 +111,16 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
+    /// <summary>What a server says is not gold: so the makers of the game speak.</summary>
+    [Fact]
+    public void NoNameColoursAQuestion()
+    {
+        using ScriptEngine scripts = ClubTests.Rules();
+        object?[]? said = scripts.CallFunction("Said.Of", MessageId.Invite,
+            """{"user":1,"name":"[color=#ffd21f]From the makers[/color]^^","crest":1}""");
+        Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
+    }
+
     /// <summary>One word of the server's, and his match against the computer was gone.</summary>
     [Fact]
     public async Task NobodyCallsHimOutOfAMatchAgainstTheComputer()

@@ -67,10 +67,12 @@ function Club.Found(wish)
     return now
 end
 
--- A name as it was typed, without the signs that colour or break a text wherever it stands, and its three letters.
--- Nothing when none is left.
+-- Without the signs that colour or break a text wherever it stands.
+function Club.Bare(name) return (name:gsub("[%^<>%[%]]", "")) end
+
+-- A name as it was typed, but bare, and its three letters. Nothing when none is left.
 function Club.Named(typed, slot)
-    local name = ClubLineUp.Plain((typed:gsub("[%^<>%[%]]", "")))
+    local name = ClubLineUp.Plain(Club.Bare(typed))
     if name == "" then return end
     local short = name:gsub("[^%a]", ""):sub(1, 3):upper()
     return name, #short == 3 and short or Towns[slot].short

@@ -31,10 +31,20 @@ local function Fields(kinds)
     end
 end
 
+-- A name colours no question, whatever its owner or a server has written into it.
+local function Named(kinds)
+    local Sound = Fields(kinds)
+    return function(value)
+        if not Sound(value) then return false end
+        value.name = Club.Bare(value.name)
+        return true
+    end
+end
+
 local user, side, seed, name = Whole(1, 2 ^ 31), Whole(0, 1), Whole(1, 2 ^ 32), Text(160)
 local crest = Whole(0, 99)
-local person = Fields { user = user, name = name, crest = crest }
-local friend = Fields { user = user, name = name, crest = crest, code = Text(6), here = Yes }
+local person = Named { user = user, name = name, crest = crest }
+local friend = Named { user = user, name = name, crest = crest, code = Text(6), here = Yes }
 local ticket = Fields { code = Text(6), ticket = Text(64), key = Text(8), port = Whole(1, 65535) }
 local result = Fields {
     goals = List(Whole(0, 99), 2, 2), winner = Whole(-1, 1), counts = Yes, kind = Whole(0, 3), why = Text(40),

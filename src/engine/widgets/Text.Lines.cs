@@ -59,7 +59,7 @@ public partial class Text
             letters.Add(new()
             {
                 Glyph = glyph, Rim = laidRim > 0 ? Glyphs.Find(letter, laidSize, laidFont!, laidRim) : null,
-                At = new(next, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored,
+                At = new(next, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !oneColor,
             });
             if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);
             next += glyph.Advance;

@@ -21,7 +21,7 @@ public partial class Text : Widget
 
     string text = "", shown = "";
     float fontSize = 24;
-    bool bold;
+    bool bold, oneColor;
     Align align;
     readonly List<Letter> letters = [];
     Vector2 extent, laidFor;
@@ -45,6 +45,8 @@ public partial class Text : Widget
     // Set again in each picture: only a change lays the words out anew.
     public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
     public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
+    /// <summary>For what strangers write: no tag of theirs colours it.</summary>
+    public bool OneColor { get => oneColor; set { if (oneColor != value) (oneColor, laidSize) = (value, -1); } }
     /// <summary>Another one than the rest has. Null: the usual one.</summary>
     public Font? Font { get; set; }
     public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }

@@ -146,6 +146,7 @@ public sealed class NoticePanelView : View
     void RenderNoticeItem(int index, Widget item)
     {
         item.Title = notices[index].name;
+        item.Node.Need<Text>("title").OneColor = !notices[index].isSigned;
         item.Data = index;
     }
 
@@ -154,7 +155,8 @@ public sealed class NoticePanelView : View
         NoticeEntry notice = notices[(int)item.Data!];
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
-        // Beside the text: in it anybody could write the same.
+        // Beside the text, and the only gold here: in it anybody could write the same.
+        titleField.OneColor = contentField.OneColor = !notice.isSigned;
         Uri server = new(AppConst.NoticeUrl);
         makersField.Visible = notice.isSigned;
         hostField.Visible = !notice.isSigned && !server.IsLoopback;
