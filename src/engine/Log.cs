@@ -44,26 +44,20 @@ public static class Log
         Error(text);
     }
 
-    /// <summary>Takes all that is told, in place of the terminal. It begins anew with each start; where it cannot be written the
-    /// terminal stays.</summary>
+    /// <summary>Takes all that is told, in place of the terminal; where it cannot be written the terminal stays.</summary>
     public static string? File
     {
         set
         {
-            TextWriter? before = file;
+            LogFile? before = file;
             file = null;
             before?.Dispose();
             if (value == null) return;
-            try
-            {
-                Directory.CreateDirectory(Path.GetDirectoryName(value)!);
-                FileStream stream = new(value, FileMode.Create, FileAccess.Write, FileShare.Read);
-                file = TextWriter.Synchronized(new StreamWriter(stream) { AutoFlush = true });
-            }
+            try { file = new(value); }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException) { }
         }
     }
-    static volatile TextWriter? file;
+    static volatile LogFile? file;
 
     static void Print(LogKind kind, string text, string trace)
     {
@@ -71,8 +65,8 @@ public static class Log
         if (file is not { } kept) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
         else
             // A full disk stops no game.
-            try { kept.WriteLine($"{DateTime.Now:HH:mm:ss} {text}"); }
-            catch (Exception fault) when (fault is IOException or ObjectDisposedException) { }
+            try { kept.Write(text); }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ObjectDisposedException) { }
     }
 
     static void Write(LogKind kind, string text, string trace = "")

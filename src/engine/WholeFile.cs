@@ -34,10 +34,10 @@ public static class WholeFile
         catch (IOException) when (File.Exists(mark)) { return null; }
     }
 
-    /// <summary>Waits for it. None: who has the mark may not be asked, so nobody is waited for.</summary>
-    public static FileStream? TakeTurn(string file)
+    /// <summary>Waits for it, so many milliseconds. None: who has the mark may not be asked, so nobody is waited for.</summary>
+    public static FileStream? TakeTurn(string file, int patience = 2000)
     {
-        const int patience = 2000, step = 10;
+        const int step = 10;
         for (int waited = 0; waited < patience; waited += step)
         {
             try { if (TryTurn(file) is { } turn) return turn; }

@@ -59,6 +59,33 @@ public class FileTests
         }
     }
 
+    /// <summary>They wrote over each other's lines.</summary>
+    [Fact]
+    public void TwoWindowsWriteOneLog()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
+        try
+        {
+            using (LogFile first = new(file))
+            {
+                first.Write("one");
+                using LogFile second = new(file);
+                Parallel.For(0, 40, i => (i % 2 == 0 ? first : second).Write($"line {i}\n   at its place"));
+            }
+            string[] lines = File.ReadAllLines(file);
+            Assert.Equal(81, lines.Length);
+            for (int i = 0; i < 40; i++)
+                Assert.Equal("   at its place", lines[Array.FindIndex(lines, line => line.EndsWith($" line {i}")) + 1]);
+            new LogFile(file).Dispose();
+            Assert.Empty(File.ReadAllLines(file));
+        }
+        finally
+        {
+            File.Delete(file);
+            File.Delete(file + ".lock");
+        }
+    }
+
     /// <summary>Whoever changes something and is thrown out a little later has not lost it.</summary>
     [Fact]
     public void SettingsAreKeptAMomentAfterTheyWereChanged()

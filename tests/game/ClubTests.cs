@@ -425,6 +425,13 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             scripts.CallFunction("Network.LookForNewer");
             Ticks(70);
             Assert.Equal("Saltmere", scripts.CallFunction("Club.Town", 12)![0]);
+            // Both have played on: the one that is written over lies beside the other.
+            scripts.CallFunction("Club.Save");
+            File.WriteAllText(club, File.ReadAllText(club).Replace("Saltmere", "Jorvale"));
+            scripts.CallFunction("Network.LookForNewer");
+            scripts.CallFunction("Club.Save");
+            Assert.Contains("Saltmere", File.ReadAllText(club));
+            Assert.Contains("Jorvale", File.ReadAllText(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.True(complaints.Count == 0, string.Join('\n', complaints));
         }
         finally

@@ -115,15 +115,20 @@ function Club.Waits(tab)
 end
 
 local copy = "club"
+-- What this window has taken from there or kept there last.
+local known = ""
 
 -- The club as it was saved on this machine, or nothing.
 function Club.Copy()
-    local lines
+    local lines, text
     local read, club = pcall(function()
         lines = TeamdataFileMgr.ReadFromFile(copy)
-        return cjson.decode(table.concat(lines or {}))
+        text = table.concat(lines or {})
+        return cjson.decode(text)
     end)
-    if read and Club.IsWhole(club) then return club end
+    local whole = read and Club.IsWhole(club)
+    if not whole or not Club.now or club.rev > Club.now.rev then known = text or "" end
+    if whole then return club end
     -- A new club would be written over it.
     if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
     return nil, lines ~= nil
@@ -148,7 +153,13 @@ end
 -- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.
 function Club.Save()
     Club.now.rev = Club.now.rev + 1
-    local kept, why = pcall(TeamdataFileMgr.WriteOnFile, copy, { cjson.encode(Club.now) })
+    local kept, why = pcall(function()
+        -- Another window of the game may have played on with it: neither is lost.
+        local there = table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})
+        if there ~= "" and there ~= known then TeamdataFileMgr.WriteOnFile(copy .. "-before", { there }) end
+        known = cjson.encode(Club.now)
+        TeamdataFileMgr.WriteOnFile(copy, { known })
+    end)
     if not kept then
         print(why)
         Screen.Tell("ClubNotKept")

@@ -32,6 +32,8 @@ public static class TeamdataFileMgr
         if (FileOf(name) is not { } file) return;
         StringBuilder text = new();
         foreach (string line in lines) text.Append(line).Append('\n');
+        // Two windows of the game may keep the same one.
+        using FileStream? turn = WholeFile.TakeTurn(file);
         WholeFile.Write(file, text.ToString());
     }
 

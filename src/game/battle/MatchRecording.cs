@@ -21,6 +21,8 @@ sealed class MatchTape : IMatchInput, IDisposable
     {
         this.source = source;
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
+        // Another window may still write down its own match: what it has of the file stays its own.
+        File.Delete(path);
         file = new StreamWriter(path);
         file.WriteLine(JsonSerializer.Serialize(setup with { Again = null, StartAt = 0 }));
     }
