@@ -70,7 +70,7 @@ public enum MatchSignalKind
     RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
-    PassRoute,
+    PassRoute,          // A: PlayerActionType, B, C: where a cross comes down
     PassRouteHidden,
     PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled,
                         // Record: EffectLook

@@ -58,13 +58,13 @@ public sealed class BallRoute : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>None: whom he presses.</summary>
-    public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind)
+    /// <summary>None: whom he presses. A cross goes to a spot, and whoever is near runs there.</summary>
+    public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind, Vector3 spot = default)
     {
         if (to == null) return;
         if (!show || mode != RouteMode.Player || routeKind != kind || toPlayer != to) shownFor = 0;
         (fromPlayer, toPlayer, routeKind, mode) = (from, to, kind, RouteMode.Player);
-        (show, hideRequested) = (true, false);
+        (toPoint, show, hideRequested) = (spot, true, false);
     }
 
     public void Show(Vector3 from, Vector3 to)
@@ -100,7 +100,8 @@ public sealed class BallRoute : Component
             PutFlight(fromPoint, toPoint, landing);
             return;
         }
-        Vector3 from = scene.FeetOf(fromPlayer!), to = scene.FeetOf(toPlayer!);
+        Vector3 from = scene.FeetOf(fromPlayer!);
+        Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.FeetOf(toPlayer!);
         if (routeKind == PlayerActionType.None)
         {
             from = scene.FeetOf(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));

@@ -129,7 +129,8 @@ public sealed class GrassMarks : MatchPart
         if (signal.Side != match.GetUserSide()) return;
         var kind = (PlayerActionType)signal.A;
         MatchPlayer? from = match.FindPlayerById(signal.Player), to = match.FindPlayerById(signal.OtherPlayer);
-        if (from != null && GameSettings.Instance.CursorMode) ballRoute?.Show(from, to, kind);
+        if (from == null || !GameSettings.Instance.CursorMode) return;
+        ballRoute?.Show(from, to, kind, new FixVector3(signal.B, signal.C, 0).ToSceneVector());
     }
 
     internal void ShowSkillTip(MatchSignal signal)

@@ -131,7 +131,9 @@ public sealed partial class HumanPlayerController
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
         AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassHelp, true);
-        ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
+        // A corner is for a man.
+        bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
+        ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
     }
 

@@ -324,9 +324,10 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsStoppedFor(SetPieceType.Corner)) return;
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
-        if (crossIntent == 1)
-            Me.AimAt(DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction())));
+        if (crossIntent == 1) Me.AimAt(CrossSpot);
     }
+
+    FixVector3 CrossSpot => DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
 
     // What the view is told about passes and pressing. Only the person in front of it sees that, but both machines keep account.
 
@@ -346,8 +347,12 @@ public sealed partial class HumanPlayerController : PlayerController
         ShowRoute(PlayerActionType.None, opponent);
     }
 
-    void ShowRoute(PlayerActionType action, MatchPlayer target) => Tell(new MatchSignal(
-        MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
+    void ShowRoute(PlayerActionType action, MatchPlayer target)
+    {
+        var spot = action == PlayerActionType.CrossPass ? CrossSpot : default;
+        Tell(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(),
+            (int)action, spot.x, spot.y));
+    }
 
     void HideRoute()
     {

@@ -78,6 +78,20 @@ public class HumanPlayerControllerTests
         Assert.Equal(kicks, Kicks());
     }
 
+    /// <summary>It went to the nearest man, up to 7 m beside it.</summary>
+    [Fact]
+    public void TheArcOfACrossEndsInTheRingThatHeHasAimedWith()
+    {
+        PutAt(450000, 280000);
+        Hold(null, 400);
+        Hold(e_ButtonFunction_HighPass, 300);
+        FixVector3 ring = player.AimPoint;
+        Hold(null, 10);
+        Ask();
+        MatchSignal arc = Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.PassRoute);
+        Assert.Equal((ring.x, ring.y), (arc.B, arc.C));
+    }
+
     /// <summary>The stick still points to where he has just played the ball back.</summary>
     [Theory]
     [InlineData(-46, true)]
