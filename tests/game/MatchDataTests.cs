@@ -183,6 +183,23 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal([2, 1], MatchSetup.Next.Teams!.Select(team => team.ShirtID));
     }
 
+    /// <summary>A keeper in black stood beside a referee in black, and both keepers were in green.</summary>
+    [Fact]
+    public void TheRefereeAndBothKeepersStandOutFromEverybodyElse()
+    {
+        GameContent content = GameContent.Instance;
+        TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp)];
+        foreach (TeamData home in clubs)
+            foreach (TeamData away in clubs.Where(one => one != home))
+            {
+                PlayerKit.Dress(home, away, content.Tables, false);
+                string[] sides = [home.Shirt, away.Shirt],
+                    three = [home.KeeperShirt, away.KeeperShirt, PlayerKit.OfficialShirt(home, away)];
+                Assert.True(three.Select(PlayerKit.ColourOf).Except(sides.Select(PlayerKit.ColourOf)).Count() == three.Length,
+                    $"{home.Name} against {away.Name}: {string.Join(", ", [.. sides, .. three])}");
+            }
+    }
+
     [Fact]
     public void ASideThatTheScriptsDoNotKnowChangesNothing()
     {

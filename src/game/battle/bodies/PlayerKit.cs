@@ -83,7 +83,7 @@ static class PlayerKit
 
     /// <summary>Black, unless a side plays in it.</summary>
     internal static string OfficialShirt(TeamData home, TeamData away) =>
-        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official";
+        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official_black";
 
     internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
 
