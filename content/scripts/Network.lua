@@ -40,10 +40,12 @@ function Network.Send(id, content)
     Net():SendMessage(buffer)
 end
 
--- Sends it, and hands the answer over when it comes. Nothing happens without a server.
-function Network.Ask(id, content, answer)
+-- Sends it, and hands the answer over when it comes. Nothing happens without a server. `holds`: he can do nothing else until
+-- then, and sees on a slow line why.
+function Network.Ask(id, content, answer, holds)
     if not Network.IsOnline() then return end
     asked[id] = answer
+    if holds then LuaHelper.GetPanelManager():ShowWait(id, 0) end
     Network.Send(id, content)
 end
 
@@ -65,14 +67,17 @@ function Network.Report(what)
     })
 end
 
--- How it went with the chosen server of somebody else: 0 not tried yet, 1 it is there, 3 it is off.
-local reached = 0
+-- How it went with the servers of others, by their names: nothing yet, 1 it is there, 3 it is off.
+local reached = {}
 
+-- This computer, that of the friend whom he named last, and those of before.
 local function Servers()
-    local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = 2 } }
-    if AppConst.LoginServerIP ~= here then
-        list[1].tag = 1
-        table.insert(list, { id = "2", name = AppConst.LoginServerIP, state = reached, tag = 2 })
+    local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = AppConst.LoginServerIP == here and 2 or 1 } }
+    for id = 2, 4 do
+        local host = AppConst.ServerOf(id)
+        if host ~= here then
+            table.insert(list, { id = tostring(id), name = host, state = reached[host] or 0, tag = id == 2 and 2 or 1 })
+        end
     end
     return list
 end
@@ -97,7 +102,7 @@ end
 local function Own(servers)
     local clubs, own = Clubs(), {}
     for _, server in ipairs(servers) do
-        local club = clubs[server.id == "1" and here or AppConst.LoginServerIP]
+        local club = clubs[AppConst.ServerOf(tonumber(server.id))]
         if type(club) == "table" then
             club.serverID = server.id
             table.insert(own, club)
@@ -106,8 +111,7 @@ local function Own(servers)
     return own
 end
 
--- The first of the list is this computer.
-local function Chosen() return Main().ServerID == 1 and here or AppConst.LoginServerIP end
+local function Chosen() return AppConst.ServerOf(Main().ServerID) end
 
 -- Each step on the way has the whole patience of a wait.
 local function Wait(flag)
@@ -173,7 +177,7 @@ end
 
 local function GoIn()
     Stop()
-    if Main().IP ~= here then reached = 1 end
+    reached[Main().IP] = 1
     inside, told, elsewhere = true, false, false
     Main():ConnectGameServerSuccess(true)
 end
@@ -190,7 +194,7 @@ local function TakeNewer(club)
     Club.KeepBefore(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
-    if Screen.Now() and Screen.Now().tab then Screen.Renew() end
+    Screen.Renew()
 end
 
 -- He comes back to this window, and may have played on in another one.
@@ -237,11 +241,11 @@ end
 local function IsOff()
     Stop()
     local asked = Util.NetAvailable
-    reached = asked and 3 or 0
-    LuaHelper.GetGameSDKManager():OnRecordServerState(tostring(reached))
+    reached[Main().IP] = asked and 3 or nil
+    LuaHelper.GetGameSDKManager():OnRecordServerState(asked and "3" or "0")
     if not inside then Network.OnCSServerInfo() end
     local what = asked and "FriendsOff" or "NoNetwork"
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of(what, AppConst.LoginServerIP), Words.Of(what .. "How"),
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of(what, Main().IP), Words.Of(what .. "How"),
         Words.Of("PlayHere"), function()
             LuaHelper.GetMatchSetting():SetDefaultServerID("1")
             Network.OnCSServerInfo()
@@ -391,11 +395,13 @@ function Network.OnSocket(id, buffer)
         return
     elseif id == NetworkManager.Failed or id == NetworkManager.Ended then return Lost()
     end
-    local call = asked[id] or handlers[id]
+    local wanted = asked[id]
+    local call = wanted or handlers[id]
     -- Not all that comes is for scripts, or a text. The number has been read already.
     local answer = call and Said.Of(id, buffer:ReadString())
     if not answer then return end
     asked[id] = nil
+    if wanted then LuaHelper.GetPanelManager():CloseWait(id) end
     call(answer)
 end
 

@@ -108,7 +108,7 @@ public sealed partial class GameSettings
     {
         CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
-        HasTouched = Get("HasTouched") == 1;
+        HasTouched = AppConst.IsScreenTouchBottom = Get("HasTouched") == 1;
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;
         CursorMode = Get("CursorMode") != 0;
@@ -136,12 +136,16 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    /// <summary>Also in the match that he has paused. A friend's machine was told before it began.</summary>
-    public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+    /// <summary>Also in the match that he has paused, and in one against a friend, whose machine hears of it.</summary>
+    public void SetAutoMode(bool on)
+    {
+        Set("AutoMode", AutoMode = on);
+        if (Launch.Instance.Alive() is { Match: { } match }) MainManager.Instance.Alive()?.SetAutoMode(match.GetUserSide(), on);
+    }
 
     public void RememberTouch()
     {
-        if (!HasTouched) Set("HasTouched", HasTouched = true);
+        if (!HasTouched) Set("HasTouched", HasTouched = AppConst.IsScreenTouchBottom = true);
     }
 
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);

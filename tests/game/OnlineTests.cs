@@ -184,7 +184,7 @@ public sealed class OnlineTests : IAsyncLifetime
     {
         DateTime start = DateTime.UtcNow;
         double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
-        bool left = false, back = false, asked = false;
+        bool left = false, back = false, asked = false, told = false;
         bool[] stood = new bool[2];
         Task<OnlineGame>[] games =
         [
@@ -203,9 +203,14 @@ public sealed class OnlineTests : IAsyncLifetime
             // One hears nothing for eight seconds.
             Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38),
                 TaskCreationOptions.LongRunning),
-            // His program is gone, and he comes back in the middle.
+            // His program is gone, and he comes back in the middle. Before, the other one has said that he wants no help.
             Task.Factory.StartNew(() => Play(5, (game, side) =>
             {
+                if (side == 0 && !told && game.Players[0].Match is { } own && own.Match.GetMatchTimeMs() > 3000)
+                {
+                    told = true;
+                    own.AskForHelp(false);
+                }
                 if (side != 1) return;
                 if (!left && Seconds() > 30)
                 {
@@ -226,6 +231,11 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             using OnlineGame played = await game;
             AssertSame(played, game == games[^1] ? 0 : null);
+            // Whoever was there, and whoever came later.
+            if (game == games[4])
+                foreach (OnlinePlayer player in played.Players)
+                    Assert.Equal([false, true], played.Players.Select(one =>
+                        player.Match!.Match.GetInputController(one.Side + 1).AutoMode));
         }
         Assert.True(back);
         Assert.Equal([true, true], stood);

@@ -113,4 +113,38 @@ public class SettingsTests
             ServerClock.Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
         }
     });
+
+    /// <summary>His clock may be some minutes off.</summary>
+    [Theory]
+    [InlineData(0, 0, false)]
+    [InlineData(0, 5, false)]
+    [InlineData(3, 0, true)]
+    [InlineData(-13, 5, true)]
+    public void ThePlayerReadsTheTimeOfOthersOnlyIfItIsAnother(int hours, int minutes, bool reads)
+    {
+        int usual = ServerClock.zoneHours;
+        try
+        {
+            ServerClock.zoneHours = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours + hours;
+            ServerClock.Sync(DateTimeOffset.UtcNow.AddMinutes(minutes).ToUnixTimeSeconds());
+            Assert.Equal(reads, new MainManager().GetServerClock() != "");
+        }
+        finally
+        {
+            ServerClock.zoneHours = usual;
+            ServerClock.Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+        }
+    }
+
+    [Fact]
+    public void WhoseServersHeHasPlayedOnStaysInTheList() => With([], _ =>
+    {
+        static string List() => string.Join(' ', Enumerable.Range(1, 4).Select(AppConst.ServerOf));
+        const string here = "127.0.0.1";
+        Assert.Equal($"{here} {here} {here} {here}", List());
+        foreach (string friend in (string[])["ann", "ben", "ann", "eve", "joe"]) AppConst.UseServer(friend);
+        Assert.Equal($"{here} joe eve ann", List());
+        AppConst.UseServer(here);
+        Assert.Equal($"{here} {here} joe eve", List());
+    });
 }

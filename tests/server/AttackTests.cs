@@ -128,16 +128,17 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>It came at a time that both had behind them, so at another step on each machine, and the two no longer played the
     /// same match.</summary>
-    [Fact]
-    public void NobodyMovesATimeOutIntoThePast()
+    [Theory, InlineData(MessageId.TimeOut), InlineData(MessageId.Help)]
+    public void NobodyMovesWhatBothDoIntoThePast(int id)
     {
         using Guest eve = Guest.New(server), ben = Guest.New(server);
         KickOff(eve, ben);
         Play(0.5, eve, ben);
         eve.Send(Order(int.MaxValue / 5));
         Play(0.5, eve, ben);
-        ben.Send(MessageId.TimeOut, []);
-        Assert.InRange(ben.Wait(MessageId.TimeOut).Int("time", 0, int.MaxValue), 1000, 5000);
+        ben.Send(id, new() { ["auto"] = false });
+        Assert.InRange(ben.Wait(id).Int("time", 0, int.MaxValue), 1000, 5000);
+        eve.Wait(id);
     }
 
     /// <summary>Each time the server played the match again to see. So it had no time for others, and their rivals were

@@ -3,6 +3,7 @@ local Academy = { tab = "Academy" }
 
 function Academy:Show(ui, id)
     self.ui = ui
+    if AppConst.PracticeOn then Club.now.sessions = Club.Sessions end
     self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
     self:Draw(true)
     -- Who still shoots when the drill is over does not mean the next session.

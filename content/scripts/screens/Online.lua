@@ -14,14 +14,14 @@ function Online:Show(ui)
     self:Ask()
 end
 
--- On whose computer he is there, and what time it is with them.
+-- On whose computer he is there, and what time it is with them if it is another one.
 function Online:TimerUpdate()
     if not alive(self.ui) or Screen.Now() ~= self then return end
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
-    local where = main:GetServerInfo(main.ServerID).FullName
-    self.ui:Find(Text, "answer/what").Value =
-        Network.IsHere() and Words.Of("YourCode") or Words.Of("YourCodeAt", where, main:GetServerClock())
+    local where, time = main:GetServerInfo(main.ServerID).FullName, main:GetServerClock()
+    self.ui:Find(Text, "answer/what").Value = Network.IsHere() and Words.Of("YourCode")
+        or time == "" and Words.Of("YourCodeOn", where) or Words.Of("YourCodeAt", where, time)
 end
 
 -- The server may come back while he looks.
@@ -91,7 +91,7 @@ function Online:Add(on)
             local typed = text.Value
             self:Add(true)
             text.Value = typed
-        end)
+        end, true)
     end
 end
 
@@ -100,7 +100,7 @@ function Online:Meet(friend)
     Screen.Ask(Words.Of("FriendAsks", friend.name), Words.Of("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
             Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
-        end)
+        end, true)
     end, function() Network.Send(MessageId.RemoveFriend, { user = friend.user }) end)
 end
 

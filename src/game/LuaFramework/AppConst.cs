@@ -35,30 +35,45 @@ public static class AppConst
 
     /// <summary>Scripts and pictures come from the folders that people work in, not from packages.</summary>
     public static bool DebugMode { get; set; } = true;
+    /// <summary>The academy always has a session left: for who works on its drills.</summary>
     public static bool PracticeOn { get; set; }
     public static bool IsEditModel { get; set; } = true;
     public static bool Is_QUICK_SDK_Module { get; set; }
     public static string UserId { get; set; } = "";
+    /// <summary>Fingers press what stands at the bottom of the screen: it has to be higher than for a mouse.</summary>
     public static bool IsScreenTouchBottom { get; set; }
-    public static string TestIP { get; set; } = "127.0.0.1";
-    public static string ShangHaiIP { get; set; } = "127.0.0.1";
-    public static string BeiJingIP { get; set; } = "127.0.0.1";
+    public static string TestIP { get; set; } = OwnServer;
+    /// <summary>The two servers that he had named before LoginServerIP: he can choose them, too. Where there is none, his own
+    /// machine stands.</summary>
+    public static string ShangHaiIP
+    {
+        get => Settings.Get(serverKey + "Before", OwnServer);
+        set => Settings.Set(serverKey + "Before", value);
+    }
+    public static string BeiJingIP
+    {
+        get => Settings.Get(serverKey + "Earlier", OwnServer);
+        set => Settings.Set(serverKey + "Earlier", value);
+    }
 
     /// <summary>The player's own machine, until he names another.</summary>
     public static string LoginServerIP => Settings.Get(serverKey, OwnServer);
     /// <summary>From now on, at every start.</summary>
     public static void UseServer(string host)
     {
+        string[] others = [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, OwnServer]), OwnServer, OwnServer];
         Settings.Set(serverKey, host);
-        // The scripts call the own machine server 1, the other one server 2.
+        (ShangHaiIP, BeiJingIP) = (others[0], others[1]);
         GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
+    /// <summary>The scripts number them from 1 on.</summary>
+    public static string ServerOf(int id) => id switch { 1 => TestIP, 3 => ShangHaiIP, 4 => BeiJingIP, _ => LoginServerIP };
+
     /// <summary>Where he plays, or would if he went on now: who once played on a friend's computer may be back on his
     /// own.</summary>
-    static string ChosenServer =>
-        (MainManager.Instance.Alive()?.ServerID is > 0 and var id ? $"{id}" : GameSettings.Instance.GetDefaultServerID()) == "1"
-            ? OwnServer : LoginServerIP;
+    static string ChosenServer => ServerOf(MainManager.Instance.Alive()?.ServerID is > 0 and var id ? id
+        : int.TryParse(GameSettings.Instance.GetDefaultServerID(), out int last) ? last : 0);
 
     /// <summary>Files come by the same door. Tests have one of their own.</summary>
     public static int LoginServerPort { get; internal set; } = Server.ServerOptions.DefaultPort;

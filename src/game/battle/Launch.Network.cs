@@ -101,17 +101,11 @@ public sealed partial class Launch : IView
         online.EndSoon(reason, isSurprised ? moment : 0);
     }
 
-    /// <summary>Whether the computer helps that side when its person does nothing. Two machines that play one match are both told
-    /// a time that lies ahead, in ms of the match; without one they would do it at different steps.</summary>
-    public void SetRemoteAutoMode(int side, bool auto, ulong time = 0)
+    /// <summary>Whether the computer helps that side when its person does nothing. In a match on this machine alone the settings
+    /// say so; two machines change it at the same step, and the server says when.</summary>
+    public void SetRemoteAutoMode(int side, bool auto)
     {
-        if (side is < 0 or > 1 || runner == null) return;
-        if (Online is not { IsAlone: false }) Queue(Set);
-        else if (time > Match!.GetMatchTimeMs()) runner.Queue(time, Set);
-        else Log.Warn($"Side {side} keeps its help: an online match changes it only at a time that both machines know.");
-
-        void Set(MatchSimulation match) =>
-            (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto);
+        if (side == Match?.GetUserSide()) Online?.AskForHelp(auto);
     }
 
     /// <summary>How late that side's orders are. At the worst of the three levels nobody is there: before the kick-off he has to

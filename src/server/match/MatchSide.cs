@@ -49,7 +49,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public bool ReplayOver, PauseOver;
     /// <summary>When he has said that his game shows a goal again, or has stopped for a time-out. 0: it has not.</summary>
     public long ReplaySince, PauseSince;
-    public int TimeOuts;
+    public int TimeOuts, HelpChanges;
 
     // Results
     public int[]? Goals;

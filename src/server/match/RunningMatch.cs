@@ -15,7 +15,7 @@ sealed partial class RunningMatch
     const int awayAfter = 1000, bothGone = 60000, secondResult = 60000, togetherAgain = 15000;
     /// <summary>Pieces that wait for a player before his way counts as closed: 20 seconds.</summary>
     const int mostWaiting = 600;
-    const int timeOuts = 3;
+    const int timeOuts = 3, helpChanges = 50;
 
     enum Phase { Loading, Playing, Over }
 
@@ -128,6 +128,9 @@ sealed partial class RunningMatch
                 case MessageId.TimeOutOver:
                     side.PauseOver = true;
                     break;
+                case MessageId.Help:
+                    ChangeHelp(side, ServerMessage.Json(message).Yes("auto"));
+                    break;
                 case MessageId.Event:
                     Hear(side, ServerMessage.Json(message));
                     break;
@@ -178,15 +181,28 @@ sealed partial class RunningMatch
     {
         if (!runs || stands || ++side.TimeOuts > timeOuts) return;
         granted++;
+        Appoint(side, MessageId.TimeOut, 0, new() { ["type"] = 1 });
+    }
+
+    /// <summary>From now on the computer plays for him when he does nothing, or no longer does.</summary>
+    void ChangeHelp(MatchSide side, bool auto)
+    {
+        if (runs && ++side.HelpChanges <= helpChanges) Appoint(side, MessageId.Help, auto ? 2 : 1, new() { ["auto"] = auto });
+    }
+
+    /// <summary>Both machines do it at the same time of the match. `kind`: what the record says of it.</summary>
+    void Appoint(MatchSide side, int id, int kind, JsonObject content)
+    {
         int number = Sides[0] == side ? 0 : 1;
         // Late enough that nobody has played so far yet.
         int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
         Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
         piece.Clear();
         piece[..4].Fill(255);
-        piece[4] = (byte)number;
+        (piece[4], piece[5]) = ((byte)number, (byte)kind);
         BinaryPrimitives.WriteInt32LittleEndian(piece[6..], time);
-        Put(ServerMessage.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
+        (content["side"], content["time"]) = (number, time);
+        Put(ServerMessage.Of(id, content), piece);
     }
 
     /// <summary>Few of the things that happen in a match matter here. Their numbers are those of the game's

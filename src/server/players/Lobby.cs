@@ -279,7 +279,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 journal.Say(from.House,
                     $"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
-            case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
+            case MessageId.Input or MessageId.GoOn or MessageId.Verify or MessageId.Help
+                or (>= MessageId.Loading and <= MessageId.Result):
                 // After a match its last words may still come in.
                 player.Match?.Receive(player, id, message);
                 break;

@@ -11,7 +11,7 @@ public static class MessageId
     public const int SignIn = 301, Ticket = 302, Enter = 303, Entered = 304, Time = 305;
     // Two players and their match
     public const int Invite = 401, Answer = 402, Match = 403, Loading = 404, KickOff = 405, TimeOut = 406, TimeOutOver = 407,
-        Event = 408, Result = 409, Record = 410, Rival = 411;
+        Event = 408, Result = 409, Record = 410, Rival = 411, Help = 412;
     // The club
     public const int LoadClub = 1001, SaveClub = 1002, Friends = 1003, AddFriend = 1004, RemoveFriend = 1006;
     /// <summary>A line for whoever runs the server.</summary>

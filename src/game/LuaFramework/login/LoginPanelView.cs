@@ -66,6 +66,7 @@ public sealed partial class LoginPanelView : View
         Offer("battles", () => main.IsSKIP_BATTLE = !main.IsSKIP_BATTLE);
         Offer("n7", () => main.dialogSkip = !main.dialogSkip);
         Offer("n30", () => main.skipGuide = !main.skipGuide);
+        Offer("practice", () => AppConst.PracticeOn = !AppConst.PracticeOn);
 
         void Offer(string name, Func<bool> turn)
         {

@@ -80,7 +80,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     /// <summary>Nobody else has any use for these.</summary>
     public static bool Owns(int id) =>
-        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record;
+        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Help or MessageId.Record;
 
     /// <summary>True: it has been dealt with, and nobody else needs to hear it.</summary>
     public bool Receive(int id, ByteBuffer data)
@@ -105,6 +105,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             case MessageId.TimeOut:
                 JsonElement wish = ServerMessage.Json(data.ToBytes());
                 GrantTimeOut(wish.Int("side", 0, 1), wish.Int("time", 0, int.MaxValue));
+                break;
+            case MessageId.Help:
+                JsonElement help = ServerMessage.Json(data.ToBytes());
+                ChangeHelp(help.Int("side", 0, 1), help.Yes("auto"), help.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Result:
                 JsonElement result = ServerMessage.Json(data.ToBytes());
@@ -143,6 +147,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             try { piece = Read(data); }
             catch (EndOfStreamException) { break; }
             if (piece is { Word0: -1, Word1: -1 }) recordGoesOn = true;
+            else if (piece.Word0 == -1 && piece.Mode0 >> 8 is not 0 and var help)
+                ChangeHelp(piece.Mode0 & 1, help == 2, piece.Word1);
             else if (piece.Word0 == -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
             else
             {
@@ -158,6 +164,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>The match announces it at that time, and play stands at the next chance.</summary>
     void GrantTimeOut(int side, int time) =>
         Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
+
+    void ChangeHelp(int side, bool auto, int time) => Runner.Queue((ulong)time,
+        match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
 
     /// <summary>The server says that the two no longer play the same match.</summary>
     void OnStateVerify()
@@ -283,6 +292,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
+    /// <summary>Whether the computer is to play for this side's person when he does nothing.</summary>
+    public void AskForHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
     public void GiveUp() => Tell(MatchEventCode.GivenUp);
 
     void Tell(MatchEventCode code) => Send(MessageId.Event, new() { ["code"] = (int)code, ["ms"] = Match.GetMatchTimeMs() });

@@ -91,6 +91,7 @@ public sealed partial class CmWaitView : View
         {
             clickEffectHolder.At = UIPanel!.ToLocal(held.Screen);
             clickEffectHolder.Node.Play("click");
+            if (Input.Pointers.Any(static one => one is { Held: true, IsFinger: true })) GameSettings.Instance.RememberTouch();
         }
         touchHandled = held != null;
     }

@@ -88,8 +88,14 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
-    /// <summary>"20:15", where the server is.</summary>
-    public string GetServerClock() => ServerClock.NowInServerZone.ToString("HH:mm", CultureInfo.InvariantCulture);
+    /// <summary>"20:15", where the server is. Nothing when the player's own clock says the same.</summary>
+    public string GetServerClock()
+    {
+        // Clocks are seldom set to the minute.
+        const double same = 15;
+        DateTime there = ServerClock.NowInServerZone.DateTime, here = ServerClock.FromUnixSeconds(ServerClock.LocalNow);
+        return Math.Abs((there - here).TotalMinutes) < same ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
+    }
 
     /// <summary>What the server's clock said, what ours had said when it was asked, and the hours of its zone. The answer took
     /// half of the way.</summary>
@@ -182,8 +188,6 @@ partial class MainManager
     }
 
     public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
-    public void SetAutoMode(int sideID, bool autoMode, int time) =>
-        Launch.Instance?.SetRemoteAutoMode(sideID, autoMode, (ulong)Math.Max(0, time));
     public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
         Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
 
