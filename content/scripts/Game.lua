@@ -1,6 +1,9 @@
 -- What the game's own code calls: the way from the menus into a match and back, and what happens around them.
 local Game = {}
 
+-- The packages of what he reads after the last whistle.
+Game.Afterwards = { "Menu", "Result" }
+
 -- Loading
 
 function Game.ShowLoadingPanel()
@@ -51,6 +54,17 @@ function Game.EnterSceneMain()
     Screen.Open(name)
     Friendly.TellMissed()
     Game.AskAboutProgram(false)
+    Game.TellNew()
+end
+
+-- What an update has brought, once, to whoever has played before it. It waits while he reads something else.
+function Game.TellNew()
+    local seen, version = Club.now.seen, AppConst.GetVersion()
+    if seen.Version == version or LuaHelper.GetPanelManager().IsCovered then return end
+    local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
+    seen.Version = version
+    Club.Save()
+    if new then Screen.Letter(Words.Of("UpdateNew", version), { LTLocalization.Half(new) }) end
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
@@ -70,6 +84,7 @@ end
 
 -- The club has just been taken over.
 function Game.Founded()
+    Club.now.seen.Version = AppConst.GetVersion()
     Network.Report("OnCreateRole")
     -- A few words on the way to the ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
@@ -101,13 +116,21 @@ function Game.InitMatchTeamData()
     Matches.Teams()
 end
 
--- Whoever taps on the pitch steers: only his men answer.
-function Game.EnterSceneBattle() LuaHelper.GetPanelManager():SetClickEffect(false) end
+-- Whoever taps on the pitch steers: only his men answer. While the match is still being loaded all is read that comes after it:
+-- later the disk may sleep.
+function Game.EnterSceneBattle()
+    LuaHelper.GetPanelManager():SetClickEffect(false)
+    LuaHelper.GetAtalsManager():AddPackageAsync(Game.Afterwards, {}, "Afterwards")
+end
 
 function Game.LeaveSceneBattle()
     LuaHelper.GetPanelManager():SetClickEffect(true)
     LuaHelper.GetGuideManager():DestroyGuide()
+    local packages = LuaHelper.GetAtalsManager()
+    packages:AddBattleFinishStayToStay()
     Screen.Close()
+    packages:RemoveAltalsPackage(Game.Afterwards, {}, "Afterwards")
+    packages:RemoveBattleFinishStayToStay()
 end
 
 function Game.ShowMatchEndPanel() Matches.Ended() end

@@ -10,6 +10,8 @@ local stages = {
     -- What is let go on the way into a match, on the way out of it, and when an evening is over.
     EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Evening" },
     Stay = { "MatchLoading" },
+    -- Shown after the last whistle, and needed again at once in the menus.
+    BattleFinishStay = Game.Afterwards,
 }
 
 local function Main()

@@ -63,6 +63,7 @@ static class Program
         Run("sounds", SoundMaker.Sources(content), SoundMaker.Run, "content/sound");
         Run("clips", ClipBuild.Sources(content), ClipBuild.Run, "content/motion", "simulation/animation/clips");
         Run("web", WebBuild.Sources(content), WebBuild.Run, "content/release/WebBuild.cs");
+        Run("new", NewBuild.Sources(content), NewBuild.Run, "content/release/NewBuild.cs");
         PackageList.Write(build, ReleaseCommand.OwnVersion);
 
         void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] tool) =>

@@ -12,6 +12,9 @@ public static class Releases
 
     public const string Version = "Version.txt";
 
+    /// <summary>The folder with shirts and words that came with an update.</summary>
+    public const string New = "TeamShirtAndLogoHotFix";
+
     /// <summary>The whole program of a version, packed. It lies where players of the one before look for news.</summary>
     public const string Program = "Dovoru{0}.apk";
 }

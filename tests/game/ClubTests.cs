@@ -323,6 +323,70 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     [Fact]
+    public void WhoWorksOnAScreenSeesItAsItIsNow()
+    {
+        OpenMenus("Home");
+        Text Name() => PanelManager.Parent.Need<Text>("HomePanel/answer/name");
+        Text before = Name();
+        string rival = before.Value;
+        before.Value = "";
+        PanelManager.CallFunc("ScriptsChanged");
+        Assert.Equal(rival, before.Value);
+        PanelManager.CallFunc("ContentChanged");
+        Ticks(10);
+        Assert.False(before.IsAlive);
+        Assert.Equal(rival, Name().Value);
+        Assert.Empty(complaints);
+        // It was once built somewhere else, and F5 did nothing.
+        Assert.True(File.Exists(DebugMgr.FindTool()));
+    }
+
+    /// <summary>Shirts and words come in a package of their own. What came with the game counts first.</summary>
+    [Fact]
+    public void AnUpdateBringsShirtsAndSaysOnceWhatIsNew()
+    {
+        string folder = Directory.CreateTempSubdirectory("update").FullName;
+        string package = Directory.CreateDirectory(Path.Combine(folder, Releases.New)).FullName;
+        string shirts = Path.Combine(GameContent.FindFolder(), "PlayerModel", "Shirt", "Low_n");
+        File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_gold.png"));
+        File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_blue.png"));
+        File.WriteAllText(Path.Combine(package, "New.txt"), "Golden shirts.\n----\n金色球衣。");
+        try
+        {
+            Assets.AddFolder(folder);
+            LuaManager scripts = OpenMenus("Home");
+            AppConst.DebugMode = false;
+            PlayerModelManager men = LuaHelper.GetPlayerModelManager()!;
+            Assert.Null(men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
+            men.LoadTeamLogoAndShirtAB();
+            Ticks(200, () => men.teamLogoAndShirtABLoaded);
+            Assert.NotNull(men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
+            Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/Low_n/shirt_blue"),
+                men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
+
+            // Who has just begun has nothing to compare with.
+            scripts.CallFunction("Game.TellNew");
+            Assert.False(MessageBox.IsOpen);
+            AppFacade.Instance.AddManager<VersionManager>("VersionManager");
+            App.Tick();
+            scripts.CallFunction("Game.TellNew");
+            Assert.Equal("Golden shirts.", PanelManager.Parent.Need<Text>("MessageBoxPanel/n2/n6").Value);
+            Assert.True(MessageBox.Leave());
+            scripts.CallFunction("Game.TellNew");
+            Assert.False(MessageBox.IsOpen);
+            men.Clear();
+            Assert.Null(men.LoadGoFromHotFixAB("New"));
+        }
+        finally
+        {
+            AppFacade.Instance.RemoveManager("VersionManager");
+            AppConst.DebugMode = true;
+            Assets.RemoveFolder(folder);
+            Directory.Delete(folder, true);
+        }
+    }
+
+    [Fact]
     public void EveryKindOfMatchFindsItsSidesWithEveryOddClub()
     {
         LuaManager scripts = OpenMenus();

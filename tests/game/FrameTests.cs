@@ -263,6 +263,17 @@ public sealed class FrameTests : GameWithoutWindow
         atlases.UnLoadAtlas(SceneAtlas.Stay);
         Pass(0.2);
         Assert.Empty(atlases.Packages);
+        // The result outlives the match, but no other time.
+        atlases.Name("BattleFinishStay", "Result", "Result");
+        foreach (bool ends in (bool[])[true, false])
+        {
+            Assert.True(atlases.AddPackage("Result", "Result", "ResultPanel"));
+            if (ends) atlases.AddBattleFinishStayToStay();
+            atlases.RemoveAltalsPackage("Result", "Result", "ResultPanel", true);
+            atlases.RemoveBattleFinishStayToStay();
+            Assert.Equal(ends, atlases.Packages.ContainsKey("Result"));
+            atlases.RemoveAltalsPackage("Result", "Result", "AtlasManager", false);
+        }
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 

@@ -14,7 +14,8 @@ static class SceneBuild
         Faults.RunAll([.. Bodies(content, Path.Combine(build, "PlayerModel"))]);
 
     public static IEnumerable<string> ClothesSources(string content) =>
-        [.. Files(content, "kits"), .. Files(content, "squads"), .. Named(content, "scene/letters.txt", "tables/TeamShirt.txt")];
+        [.. Files(content, "kits"), .. Files(content, "squads"), .. NewBuild.Sources(content),
+            .. Named(content, "scene/letters.txt", "tables/TeamShirt.txt")];
 
     public static void Clothes(string content, string build) =>
         Faults.RunAll([.. Clothes(content, build, Path.Combine(build, "PlayerModel"), ReadLetters(content))]);
@@ -106,7 +107,8 @@ static class SceneBuild
     static IEnumerable<Action> Clothes(string content, string build, string models, Letters letters)
     {
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
-        CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
+        CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"),
+            [.. kits[1..].Select(line => line[0]), .. NewBuild.Shirts(content)]);
         foreach (string[] line in kits[1..])
             yield return () => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt"));
         yield return () => Badges.Numbers(letters, Path.Combine(models, "Number", "Low"));
@@ -127,8 +129,9 @@ static class SceneBuild
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
         string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
         int look = Array.IndexOf(rows[0], "ShirtType");
+        // One that somebody has painted has no colour here: who wears it has the crest of the usual shirt.
         Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
-            row => new Kit(kits[0], kits.First(kit => kit[0] == row[look]), letters).Colour("shirt"));
+            row => new Kit(kits[0], kits.FirstOrDefault(kit => kit[0] == row[look]) ?? kits[1], letters).Colour("shirt"));
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;

@@ -3,7 +3,7 @@ namespace LuaFramework;
 /// <summary>Shirts and crests: those that came with the game, then those of a package that an update has brought.</summary>
 public sealed partial class PlayerModelManager
 {
-    public const string TeamLogoAndShirtPath = "TeamShirtAndLogoHotFix";
+    public const string TeamLogoAndShirtPath = Releases.New;
 
     Bundle? teamLogoAndShirtAB;
 

@@ -87,10 +87,10 @@ static class PlayerKit
 
     internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
 
-    /// <summary>A shirt or a crest; an update may have brought it.</summary>
+    /// <summary>A shirt or a crest; an update may have brought it. Where people work on the game nothing is packed.</summary>
     internal static Texture? Picture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
-            ?? Assets.Load<Texture>(folder + name);
+            ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : Releases.New + "/") + name);
 
     /// <summary>His shirt, creased in his own way where there are several.</summary>
     internal static Texture? Cloth(string folder, string kit, int creases) =>
