@@ -112,10 +112,11 @@ local function Choose()
 end
 
 -- Caps of the keys with what they do; a click on one does it, too. Who uses the mouse sees buttons instead, just as wide: nothing
--- moves away under his hand. What he can do with the row that he has clicked is lit.
+-- moves away under his hand. What he can do with the row that he has clicked is lit. Fingers need more room than a pointer.
 function Screen.Hints()
     local list, mouse = menu:Find(ListView, "hints"), Device() == "mouse"
-    hints = now.script.Hints and now.script:Hints() or {}
+    local high = mouse and AppConst.IsScreenTouchBottom and 44 or 28
+    hints, list.Size = now.script.Hints and now.script:Hints() or {}, Vector2(list.Size.X, high + 4)
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")
@@ -123,11 +124,11 @@ function Screen.Hints()
         local wide = math.max(28, name.Extent.X + 18)
         local all = wide + 8 + title.Extent.X
         local lit = mouse and clicked ~= nil and hint.key == "Enter"
-        cap.Size, name.Size, name.Visible = Vector2(mouse and all or wide, 28), Vector2(wide, 28), not mouse
+        cap.Size, name.Size, name.Visible = Vector2(mouse and all or wide, high), Vector2(wide, 28), not mouse
         cap.Color = (lit or not mouse) and "#f4f6f9" or "#f4f6f929"
         title.At, title.Color = Vector2(mouse and (all - title.Extent.X) / 2 or wide + 8, 0), lit and "#0b111c" or "#fff"
-        title.Outline = lit and "#0b111c00" or "#0b111c"
-        row.Size = Vector2(all, 32)
+        title.Size, title.Outline = Vector2(300, high + 4), lit and "#0b111c00" or "#0b111c"
+        row.Size = Vector2(all, high + 4)
         row.Clicked = hint.call or hint.key == "Enter" and Choose or nil
     end
     list.Count = #hints
@@ -188,7 +189,12 @@ local function Prepare()
     for _, name in ipairs(Screen.Tabs) do
         local script, panel = _G[name], panels[name]
         if not alive(panel) then
-            if not making[name] then return Find(name, script, function() end) end
+            -- What it is made of came with the menus.
+            if not making[name] then
+                return LuaHelper.GetPanelManager():CreatePanel(name, name, "Main", script, false, function(_, ui)
+                    panels[name] = ui
+                end)
+            end
         elseif script.Prepare and not prepared[name] then
             prepared[name] = script == now.script or not script:Prepare(panel)
             return
@@ -209,8 +215,11 @@ local function Open(name, ...)
     end)
 end
 
--- Fills the screen that shows anew: its club is another one.
-function Screen.Renew() Open(now.name) end
+-- Fills the screen that shows anew: its club is another one, or its script. Those without a tab came with something to show, and
+-- stay as they are.
+function Screen.Renew()
+    if now and now.script.tab then Open(now.name) end
+end
 
 -- Opens a screen; Esc leads back to the one before, or to Home from a tab.
 function Screen.Open(name, ...)
@@ -328,6 +337,21 @@ function Screen.Pressed(...)
 end
 
 Screen.Menu = {}
+
+-- Whoever works on a screen sees at once what he has changed.
+function Screen.Menu:ScriptsChanged()
+    if AppConst.IsEditModel then Screen.Renew() end
+end
+
+-- Its panels are made of other files now.
+function Screen.Menu:ContentChanged()
+    if not now or not now.script.tab then return end
+    local shown, all = now.name, {}
+    for name in pairs(panels) do table.insert(all, name) end
+    Screen.Close()
+    for _, name in ipairs(all) do LuaHelper.GetPanelManager():RemovePackage(name) end
+    Screen.Open(shown)
+end
 
 function Screen.Menu:Update()
     Guide.Update()

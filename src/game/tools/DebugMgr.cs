@@ -38,11 +38,13 @@ public sealed class DebugMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    static string? FindTool()
+    /// <summary>Each system has a folder of its own.</summary>
+    internal static string? FindTool()
     {
         string game = Path.GetFullPath(Path.Combine(GameContent.FindFolder(), "..", ".."));
-        string file = Path.Combine(game, "src", "content", "bin", "Release", "net10.0", "Content.dll");
-        return File.Exists(file) ? file : null;
+        DirectoryInfo built = new(Path.Combine(game, "src", "content", "bin", "Release"));
+        FileInfo[] files = built.Exists ? built.GetFiles("Content.dll", SearchOption.AllDirectories) : [];
+        return files.MaxBy(file => file.LastWriteTimeUtc)?.FullName;
     }
 
     protected override void OnUpdate()
@@ -118,7 +120,12 @@ public sealed class DebugMgr : Component
         }
         GameContent.Reload();
         Assets.Reload();
-        if (Launch.Instance.Alive() is not { Match: { } match } launch) yield break;
+        LTLocalization.Init();
+        if (Launch.Instance.Alive() is not { Match: { } match } launch)
+        {
+            PanelManager.CallFunc("ContentChanged");
+            yield break;
+        }
         MatchSetup setup = MatchSetup.Next;
         if (setup.Teams != null || setup.Line != null)
         {

@@ -68,7 +68,7 @@ static class HelpCommand
         ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
         ("F4 in a match",
             "over each head: wish, clip, time to the ball, effects; who gets it first, his hit boxes, its way, its area"),
-        ("F5 in a match", "make changed content anew and go on at the same minute"),
+        ("F5", "make changed content anew: the screen that shows, or the match, which goes on at the same minute"),
         ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
         ("F8 in a match", "give it a result of your choice, and end it or play on; kick its ball"),

@@ -37,6 +37,13 @@ partial class PanelManager
         func?.Invoke(panel);
     }
 
+    /// <summary>Every open panel whose script has this function.</summary>
+    internal static void CallFunc(string name)
+    {
+        foreach (LuaBehaviour panel in Parent.All<LuaBehaviour>().ToArray())
+            if (panel.IsAlive) panel.CallFunc(name);
+    }
+
     static bool IsOpen(string panelName) => Parent.Find<Node>(panelName + suffix) != null;
 
     Widget? Build(string packagename, string panelName, string componentName, ScriptTable table, bool fit)

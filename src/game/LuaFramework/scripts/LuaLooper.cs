@@ -19,11 +19,13 @@ public sealed class LuaLooper : Component
 
     void TakeChanges()
     {
-        foreach (string name in Files!.Changed())
+        List<string> changed = Files!.Changed();
+        foreach (string name in changed)
         {
             Log.Info($"{name}.lua has changed.");
             Scripts!.Reload(name);
         }
+        if (changed.Count > 0) PanelManager.CallFunc("ScriptsChanged");
     }
 
     protected override void OnUpdate()
