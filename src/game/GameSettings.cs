@@ -284,7 +284,7 @@ public sealed partial class GameSettings
     public void SetShadows(int level) =>
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
-    /// <summary>0: as fine as the picture, 1: smaller.</summary>
+    /// <summary>0: fine ones, 1: simpler ones of men who are far away.</summary>
     public void SetShadowProjection(int projection) => Quality.FineShadows = projection == 0;
 
     /// <summary>Six pages and nine tips: how often each is still to be shown.</summary>

@@ -60,6 +60,8 @@ public class WindowTests
                 Model model = player.Add<Model>(m =>
                     (m.Mesh, m.Bones, m.Casts, m.Material.Shader) = (figure, [chest], true, "TestShirt"));
                 model.Material.Set("shirt", shirt);
+                // Laid flat, each place of its shadow is covered from both sides.
+                model.Material.TwoSided = true;
             }
             Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0")
                 .Make();
@@ -74,6 +76,8 @@ public class WindowTests
             Assert.Equal(white, At(new(2, 1, 0)));
             Assert.Equal(new(0, 1, 0, 1), At(new(0, 0, -2)));
             Assert.Equal(new(0, 0, 0, 1), At(new(-1, 0, 0)));
+            Vector3 shadow = camera.ToScreen(new(-1, 0, 0));
+            Assert.InRange(pixels[((int)shadow.Y * picture.Width + (int)shadow.X) * 4 + 1], 90, 125);
             Assert.Equal(new(0, 0, 1, 1), At(new(0, 12, 60)));
             int letters = 0;
             for (int y = 20; y < 80; y++)

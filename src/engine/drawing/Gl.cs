@@ -10,31 +10,34 @@ namespace Engine;
 static unsafe class Gl
 {
     internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
-    internal const int DepthTest = 0x0B71, CullFace = 0x0B44, Blend = 0x0BE2, ScissorTest = 0x0C11;
+    internal const int DepthTest = 0x0B71, CullFace = 0x0B44, Blend = 0x0BE2, ScissorTest = 0x0C11,
+        StencilTest = 0x0B90;
     internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
     internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
     internal const int ColorBit = 0x4000;
     /// <summary>With the stencil, which shares its bytes: without it a clear has to read every pixel first.</summary>
     internal const int DepthBit = 0x100 | 0x400;
-    internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
+    internal const int Rgba = 0x1908, Rgba8 = 0x8058, Rgba32F = 0x8814, Depth24Stencil8 = 0x88F0;
     internal const int Texture0 = 0x84C0, MagFilter = 0x2800, MinFilter = 0x2801, WrapS = 0x2802, WrapT = 0x2803;
     internal const int Nearest = 0x2600, Linear = 0x2601, LinearMipmapLinear = 0x2703, Repeat = 0x2901, ClampToEdge = 0x812F;
     internal const int LodBias = 0x8501, MinLod = 0x813A;
     internal const int UnpackAlignment = 0x0CF5, UnpackRowLength = 0x0CF2, PackAlignment = 0x0D05;
-    internal const int Zero = 0, One = 1, SourceColor = 0x0300, OneMinusSourceAlpha = 0x0303, DestinationColor = 0x0306;
+    internal const int Zero = 0, One = 1, OneMinusSourceColor = 0x0301, OneMinusSourceAlpha = 0x0303, DestinationColor = 0x0306;
+    internal const int Equal = 0x0202, Keep = 0x1E00, Invert = 0x150A;
     internal const int LessOrEqual = 0x0203, Clockwise = 0x0900, CounterClockwise = 0x0901;
     /// <summary>Written anew for each picture, or once.</summary>
     internal const int StreamDraw = 0x88E0, StaticDraw = 0x88E4;
-    internal const int ColorAttachment = 0x8CE0, DepthAttachment = 0x8D00, FramebufferComplete = 0x8CD5;
+    internal const int ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A, FramebufferComplete = 0x8CD5;
     const int VertexShader = 0x8B31, FragmentShader = 0x8B30, CompileStatus = 0x8B81, LinkStatus = 0x8B82, MaxSamples = 0x8D57;
 
     internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, FrontFace, ActiveTexture;
+    internal static delegate* unmanaged<int, int, int, void> StencilFunc, StencilOp;
+    internal static delegate* unmanaged<int, void> StencilMask;
     internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
     internal static delegate* unmanaged<int, int, int, int, void> BlendFuncSeparate;
     internal static delegate* unmanaged<byte, void> DepthMask;
-    internal static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
     internal static delegate* unmanaged<double, double, void> DepthRange;
     internal static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers, GenVertexArrays,
         DeleteVertexArrays, GenFramebuffers, DeleteFramebuffers, GenRenderbuffers, DeleteRenderbuffers;
@@ -106,8 +109,10 @@ static unsafe class Gl
         BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
         BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)At("BlendFuncSeparate");
         DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
-        ColorMask = (delegate* unmanaged<byte, byte, byte, byte, void>)At("ColorMask");
         DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
+        StencilFunc = (delegate* unmanaged<int, int, int, void>)At("StencilFunc");
+        StencilOp = (delegate* unmanaged<int, int, int, void>)At("StencilOp");
+        StencilMask = (delegate* unmanaged<int, void>)At("StencilMask");
         Flush = (delegate* unmanaged<void>)At("Flush");
     }
 
@@ -273,30 +278,26 @@ sealed unsafe class GpuTexture
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
     /// <summary>With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.</summary>
-    internal static GpuTexture Target(int width, int height, int format = Gl.Rgba8, int samples = 0, bool depth = true)
+    internal static GpuTexture Target(int width, int height, int samples = 0)
     {
         GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
         Gl.BindTexture(Gl.Texture2D, made.Id);
-        Gl.TexImage(Gl.Texture2D, 0, format, width, height, 0, format == Gl.R8 ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, null);
+        Gl.TexImage(Gl.Texture2D, 0, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, null);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
         made.Frame = Gl.New(Gl.GenFramebuffers);
         Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
-        if (format == Gl.Rgba8 && depth)
-            (made.Color, made.Depth, made.memoryWidth, made.memoryHeight) = NGraphicsPool.Dequeue(width, height, samples);
+        (made.Color, made.Depth, made.memoryWidth, made.memoryHeight) = NGraphicsPool.Dequeue(width, height, samples);
         if (samples > 0)
         {
-            if (made.Color == 0) made.Color = Memory(format, width, height, samples);
+            if (made.Color == 0) made.Color = Memory(Gl.Rgba8, width, height, samples);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, made.Color);
         }
         else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, made.Id, 0);
-        if (depth)
-        {
-            if (made.Depth == 0) made.Depth = Memory(Gl.Depth24, width, height, samples);
-            Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthAttachment, Gl.Renderbuffer, made.Depth);
-        }
+        if (made.Depth == 0) made.Depth = Memory(Gl.Depth24Stencil8, width, height, samples);
+        Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, made.Depth);
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
             Log.Missing("The graphics card cannot draw into a texture of this kind.");
         return made;

@@ -10,7 +10,7 @@ public static class Quality
     /// <summary>Samples a pixel for smooth edges: 0, 2, 4 or 8.</summary>
     public static int Smoothing { get; set; }
     public static Shadows Shadows { get; set; } = Shadows.Soft;
-    /// <summary>They are drawn as large as the picture, as always at the high level; else smaller, which costs less.</summary>
+    /// <summary>Men who are far away throw them with all their triangles, not with a few.</summary>
     public static bool FineShadows { get; set; }
     /// <summary>Models further away than this throw no shadow.</summary>
     public static float ShadowReach { get; set; } = 150;

@@ -151,6 +151,8 @@ static unsafe partial class Renderer
         Gl.Uniform4(program.Lamp, 1, &from.X);
         Vector4 fading = light.Fading;
         Gl.Uniform4(program.Fading, 1, &fading.X);
+        Vector4 gone = taken;
+        Gl.Uniform4(program.Taken, 1, &gone.X);
         Put3(program.SunColor, Rgb(light.Color));
         Put3(program.SkyColor, Rgb(light.Sky) + further);
         Put3(program.GroundColor, Rgb(light.Ground));

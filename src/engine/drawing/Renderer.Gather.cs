@@ -19,12 +19,11 @@ static unsafe partial class Renderer
     static readonly List<Item> solid = [], clear = [], casting = [];
     static int meshes;
 
-    static void Gather(Camera camera, in Matrix4x4 sight, int width, int height)
+    static void Gather(Camera camera, in Matrix4x4 sight)
     {
         solid.Clear();
         clear.Clear();
         casting.Clear();
-        GroundShadow.Begin(width, height);
         Vector3 eye = camera.Node.WorldPosition;
         const float tiny = 130;
         float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
@@ -46,16 +45,12 @@ static unsafe partial class Renderer
             bool isTiny = pixels < MathF.Min(smallest / 2, tiny);
             if (pixels < model.Least) continue;
             bool casts = model.Casts && ((sun?.Layers ?? -1) >> model.Node.Layer & 1) != 0;
-            if (casts && distance < Quality.ShadowReach && !(small && model.FarBelow > 0))
+            if (casts && distance < Quality.ShadowReach && !(small && model.FarBelow > 0) && Quality.Shadows != Shadows.None
+                && SeesShadow(sight, middle, radius))
             {
-                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0
-                    ? 0.4f : MathF.Max(toSun.Y, 0.05f));
-                if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
-                    && GroundShadow.Mark(sight, model.Bones, middle, radius, sun, toSun))
-                {
-                    Mesh shadow = mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh;
-                    Add(casting, isTiny ? shadow.Far ?? shadow : shadow, model, place, distance, camera, true);
-                }
+                Mesh shadow = mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh;
+                if (isTiny && !Quality.FineShadows) shadow = shadow.Far ?? shadow;
+                Add(casting, shadow, model, place, distance, camera, true);
             }
             if (!seen) continue;
             Mesh size = small ? mesh.Far ?? mesh : mesh;
@@ -131,7 +126,7 @@ static unsafe partial class Renderer
     static int Id(Mesh mesh) => mesh.Id != 0 ? mesh.Id : mesh.Id = ++meshes;
 
     /// <summary>Whether a ball, or a box of this half size, is in sight, from the six sides of the view.</summary>
-    internal static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
+    static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
 
     static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)
     {

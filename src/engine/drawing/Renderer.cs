@@ -3,7 +3,8 @@ using Use = Engine.ShaderFile.Use;
 namespace Engine;
 
 /// <summary>Draws what the cameras see. Equal models go to the card at once, with their places, colours and bones in one table.
-/// This file: a camera's picture, step by step. Gather: what it sees. Batches: how that goes to the card.</summary>
+/// This file: a camera's picture, step by step. Gather: what it sees. Batches: how that goes to the card.
+/// Shadows: what lies on the ground.</summary>
 static unsafe partial class Renderer
 {
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
@@ -19,8 +20,6 @@ static unsafe partial class Renderer
     /// <summary>A scene without a light looks as if it had a new one.</summary>
     static readonly Light noLight = new();
     static Vector3 toSun = Vector3.UnitY, further;
-    /// <summary>Whose shadows are drawn; W 0: the sun's.</summary>
-    static Vector4 lamp;
 
     internal static void Begin()
     {
@@ -38,7 +37,6 @@ static unsafe partial class Renderer
     internal static void End()
     {
         scene = null;
-        GroundShadow.End();
         current = null;
         ShaderFile.Forget();
     }
@@ -78,7 +76,7 @@ static unsafe partial class Renderer
         // Loaded pictures begin at the top, the card's own at the bottom.
         if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
         Illuminate(camera);
-        Gather(camera, sight, width, height);
+        Gather(camera, sight);
         batches.Clear();
         used = 0;
         bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && casting.Count > 0;
@@ -95,23 +93,8 @@ static unsafe partial class Renderer
         Open(camera, target, width, height);
         Clear(camera);
         view++;
-        int next = shadowBatches;
-        if (shadows)
-        {
-            // Others paint the ground while this thread sets the shadows up.
-            if (next < solidBatches) Draw(batches[next++], seen);
-            Gl.Flush();
-            Gl.Disable(Gl.ScissorTest);
-            Shade(seen, width, height, shadowBatches);
-            Open(camera, target, width, height);
-            view++;
-        }
-        DrawSolid(next, solidBatches, seen);
-        if (shadows)
-        {
-            GroundShadow.Darken(sight, sun!, toSun);
-            current = null;
-        }
+        DrawSolid(shadowBatches, solidBatches, seen);
+        if (shadows) Shade(seen, width, height, shadowBatches);
         if (camera.Beyond != null) DrawBeyond(camera);
         else if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
         Gl.Enable(Gl.Blend);
@@ -259,27 +242,6 @@ static unsafe partial class Renderer
     }
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
-
-    /// <summary>Models are flattened onto the ground and drawn white into a small picture of the same view.</summary>
-    static void Shade(in View seen, int width, int height, int count)
-    {
-        int lamps = GroundShadow.Lamps(sun);
-        GroundShadow.Open(width, height, lamps);
-        for (int one = 0; one < Math.Max(1, lamps); one++)
-        {
-            view++;
-            if (lamps > 0)
-            {
-                // Each has its own part of the colour, so that shadows of one lamp do not add up.
-                lamp = new(sun!.Lamps[one], 1);
-                Gl.ColorMask(Own(0), Own(1), Own(2), Own(3));
-                byte Own(int part) => (byte)(one == part ? 1 : 0);
-            }
-            for (int i = 0; i < count; i++) Draw(batches[i], seen);
-        }
-        if (lamps > 0) Gl.ColorMask(1, 1, 1, 1);
-        lamp = default;
-    }
 
     /// <summary>Not when it looks down on the ground: the sky costs as much as all players together, seen or not.</summary>
     static bool SeesSky(Camera camera)

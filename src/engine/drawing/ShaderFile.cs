@@ -147,7 +147,8 @@ sealed partial class ShaderFile
                 + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
                 + (use.HasFlag(Use.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
                 + "    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
-                + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
+                + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n"
+                + "    world.y = ground + 0.01;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
@@ -190,8 +191,9 @@ sealed partial class ShaderFile
     string Fragment(Use use)
     {
         if (use.HasFlag(Use.Shadow))
-            return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nout vec4 result;\n"
-                + "void main() { result = vec4(dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
+            return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nuniform vec4 taken;\n"
+                + "out vec4 result;\n"
+                + "void main() { result = taken * (dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
@@ -231,7 +233,7 @@ sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
     internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp,
-        Fading;
+        Fading, Taken;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// <summary>The camera's view for which its common values were set last.</summary>
     internal long View;
@@ -244,7 +246,8 @@ sealed unsafe class ShaderProgram
         (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
         (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"),
             At("ground_color"));
-        (Ground, Shade, Lamp, Fading) = (At("ground"), At("shade"), At("lamp"), At("fading"));
+        (Ground, Shade, Lamp) = (At("ground"), At("shade"), At("lamp"));
+        (Fading, Taken) = (At("fading"), At("taken"));
         Gl.UseProgram(id);
         Gl.Uniform1I(At("picture"), 0);
         Gl.Uniform1I(At("table"), 1);
