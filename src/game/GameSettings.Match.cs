@@ -284,10 +284,11 @@ partial class GameSettings
     public void SetTeamShirtID(int side, int id) => teamShirtIds[side] = id;
     public int GetTeamShirtID(int side) => teamShirtIds[side];
 
-    /// <summary>How high name, tag and bar hang over a player, of the own side and of the other.</summary>
-    public Vector3 NamePos { get; set; } = new(0, 2.9f, 0);
-    public Vector3 OppoNamePos { get; set; } = new(0, 2.4f, 0);
-    public Vector3 TagPos { get; set; } = new(0, 2.18f, 0);
-    public Vector3 BarPos { get; set; } = new(0, 2.55f, 0);
-    public Vector3 OppoBarPos { get; set; } = new(0, 2.05f, 0);
+    /// <summary>How high name, mark and legs hang over a player, of the own side and of the other. Of each the height
+    /// counts.</summary>
+    public Vector3 NamePos { get; set; } = new(0, PlayerHeadBar.NameHeight, 0);
+    public Vector3 OppoNamePos { get; set; } = new(0, PlayerHeadBar.OtherNameHeight, 0);
+    public Vector3 TagPos { get; set; } = new(0, PlayerHeadBar.TagHeight, 0);
+    public Vector3 BarPos { get; set; } = new(0, PlayerHeadBar.BarHeight, 0);
+    public Vector3 OppoBarPos { get; set; } = new(0, PlayerHeadBar.OtherBarHeight, 0);
 }

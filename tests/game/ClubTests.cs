@@ -409,6 +409,23 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             }
     }
 
+    /// <summary>The best forward of all once watched how a winger played three a side.</summary>
+    [Fact]
+    public void WhereFewPlayTheBestDo()
+    {
+        LuaManager scripts = OpenMenus();
+        MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
+        scripts.CallFunction("Sample.Teams", "cup", 0, "Usual");
+        Assert.Equal([1, 6, 9], GameSettings.Instance.MatchPlayer1);
+        for (int side = 0; side < 2; side++)
+        {
+            List<PlayerData> men = data.GetAllLineUpPlayerData(side);
+            PlayerData forward = data.GetPlayerData(side, 8);
+            Assert.Contains((int)PlayerRole.CF, forward.RoleList);
+            Assert.Equal(men.Where(man => man.RoleList.Contains((int)PlayerRole.CF)).Max(man => man.Power), forward.Power);
+        }
+    }
+
     /// <summary>Else it would pay to leave before the third goal falls.</summary>
     [Fact]
     public void WhoGivesUpLosesByThreeGoalsAtLeast()

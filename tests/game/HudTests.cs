@@ -131,6 +131,17 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
+    /// <summary>A third of five minutes.</summary>
+    [Fact]
+    public void WhoPausesReadsHowLongItStillTakes()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 60 });
+        PlayOn();
+        Panel.Pause();
+        string left = App.Root.All<Text>().First(text => text.Node.Name == "time").Value;
+        Assert.Matches("^60:.*2", left);
+    }
+
     /// <summary>Else the match would go on behind it.</summary>
     [Fact]
     public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
@@ -457,6 +468,24 @@ public sealed class HudTests : GameWithoutWindow
             [.. tables.PlayerSkillList.Select(row => row.ShowUI), .. tables.PlayerTechList.Select(row => row.ShowUI)];
         Assert.True(marks.Count(mark => mark != "0") >= 6);
         Assert.All(marks.Where(mark => mark != "0"), mark => Assert.True(Assets.Has<Layout>("Effect/SkillUI/" + mark), mark));
+    }
+
+    [Fact]
+    public void ScriptsLiftWhatHangsOverAHead()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(2);
+        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.Steered(Match))!.Place;
+        Image mark = Panel.Main.Node.All<Image>()
+            .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Need<Widget>().At == place);
+        float usual = mark.At.Y;
+        Vector3 before = GameSettings.Instance.TagPos;
+        GameSettings.Instance.TagPos += new Vector3(0, 1, 0);
+        Ticks(1);
+        // A metre takes more than that from wherever a match is seen.
+        Assert.InRange(mark.At.Y, usual - 100, usual - 10);
+        GameSettings.Instance.TagPos = before;
     }
 
     [Fact]

@@ -391,6 +391,11 @@ public sealed class JourneyTests : FreshPlayer
             Assert.Equal((side, side == 0 ? 1 : 0), (match.GetUserSide(), match.GetTeamStat(1)));
             ulong clock = match.GetMatchClock();
             Until(() => match.GetMatchClock() > clock + 1000, $"The {kind} stands still.");
+            string own = match.GetTeam(side)!.GetTeamData().Name;
+            launch.EndMatch(MatchEndType.MatchEnd);
+            Until(() => Screen == "Result", $"The {kind} has no result.");
+            // Whoever has led the reserves has won with them.
+            Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
             Util.CallMethod("Matches", "Leave", "Academy");
             Until(() => Screen == "Academy", $"The {kind} does not lead back.");
         }

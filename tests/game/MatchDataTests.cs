@@ -32,6 +32,17 @@ public sealed class MatchDataTests : IDisposable
         end
 
         function Sides.Begin() LuaHelper.GetMatchDataManager():InitMatchTeamData(Sides.Team(1, 1), Sides.Team(2, 0)) end
+        function Sides.Rearrange()
+            local data = LuaHelper.GetMatchDataManager()
+            data:SwitchPlayers(1, 102, 103)
+            local men, id = data:GetAllLineUpPlayerData(1), data:GetTeamID(1)
+            local moved = #men .. " " .. men[2].DatabaseID .. " " .. data:GetPlayerData(1, 2).DatabaseID .. " " .. id
+            data:CheckTeamData()
+            data:ResetMatchData()
+            local home = data:GetUserTeamName() .. " " .. data:GetMySideID()
+            data:ResetDefaultTeamData()
+            return moved, home, data:GetUserTeamName() .. " " .. #data:GetAllLineUpPlayerData(0)
+        end
         function Sides.Wait() GameSettings.Instance:SetCallback(function(...) Sides.heard = table.concat({ ... }, " ") end) end
         function Sides.Heard() return Sides.heard end
         function Sides.Short() local team = Sides.Team(1, 0) team.PlayerData[1].Height = nil TeamData.New(team) end
@@ -136,6 +147,18 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("7 1 Normal 0", engine.CallFunction("Sides.Newcomer")![0]);
         Assert.Contains("\"Height\" is missing",
             Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
+    }
+
+    /// <summary>Two men change places; then the guests, for whom he plays, become the home side of the next match.</summary>
+    [Fact]
+    public void ScriptsRearrangeTheSides()
+    {
+        files["Network"] = """
+            return { OnCSGetTeamData = function() Sides.asked = true end, Asked = function() return Sides.asked end }
+            """;
+        engine.CallFunction("Sides.Begin");
+        Assert.Equal(["11 103 102 1", "Club 1 0", "Club 1 0"], engine.CallFunction("Sides.Rearrange")!);
+        Assert.Equal(true, engine.CallFunction("Network.Asked")![0]);
     }
 
     /// <summary>Goals of both, mark and goals of the own footballer, who is not there, and three tasks.</summary>

@@ -44,6 +44,24 @@ function LineUp.Choose(men, slots)
     return free
 end
 
+-- What the places ask for that are played where few play.
+local few = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
+
+-- Only these places are played: the best of the eleven for each of them take it, and the others watch.
+function LineUp.Few(side, places)
+    if #places == #side.men then return end
+    local men, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
+    for i, place in ipairs(places) do roles[i] = { role = few[place] } end
+    for i, man in ipairs(LineUp.Choose(men, roles)) do
+        local to, from = places[i]
+        for place, other in ipairs(men) do
+            if other == man then from = place end
+        end
+        men[to], men[from], slots[to], slots[from] = men[from], men[to], slots[from], slots[to]
+    end
+    side.men, side.slots = men, slots
+end
+
 local function IDs(men)
     local ids = {}
     for i, man in ipairs(men) do ids[i] = man.id end

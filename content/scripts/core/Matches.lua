@@ -268,6 +268,11 @@ function Matches.Teams()
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
     -- Lessons go the same way for everybody.
     if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
+    if kind == "cup" then
+        local settings = LuaHelper.GetMatchSetting()
+        LineUp.Few(Matches.sides[1], settings.MatchPlayer1)
+        LineUp.Few(Matches.sides[2], settings.MatchPlayer2)
+    end
     -- Whoever trains there is as good as ever.
     if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
     else for _, side in ipairs(Matches.sides) do LineUp.Playing(side) end end
@@ -428,8 +433,9 @@ end
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 -- `home` and `away`: what each side did; else the match is asked that is still there.
 function Matches.Ended(given, reason, home, away)
-    local kind = MatchModule.Kind
-    local side = kind == "friend" and Friendly.Side() or 0
+    local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
+    -- He may have been a friend's guest, or have led the reserves.
+    local side = played:GetMySideID()
     local own, other = home or ClubLineUp.Report(0), away or ClubLineUp.Report(1)
     if side == 1 then own, other = other, own end
     -- After a new start the club may still be on its way.
@@ -462,9 +468,9 @@ function Matches.Ended(given, reason, home, away)
     Club.Save()
     local best = Club.Man(not left and not Matches.lent and own.best or 0)
     if best then Home.best = best.id end
-    local team = Matches.sides[2]
     Screen.Open("Result", {
-        own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
+        own = Shown(own, played:GetUserTeamName(), Club.now.slot),
+        other = Shown(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
         -- Those of the first match belong to a whole one.
         figures = not (kind == "first" and given) and Matches.Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },

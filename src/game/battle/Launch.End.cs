@@ -17,6 +17,8 @@ public sealed partial class Launch
     public void ForceMatchEnd()
     {
         if (Match == null || HasEnded) return;
+        // When players lose heart is what whoever runs the game would like to know.
+        MainManager.Instance.Alive()?.SendMatchLog($"GiveUp {LuaHelper.GetMatchDataManager()?.GetFormatMatchTimeMs()}");
         if (Match.Options.IsOnline)
             Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
         if (Online is { Result: null, IsAlone: false } online)

@@ -99,7 +99,10 @@ public sealed partial class Launch
     /// <summary>Off for measurements.</summary>
     public static bool WatchdogEnabled { get; set; } = true;
 
-    const float patience = 10;
+    /// <summary>Seconds. In his first match nobody has chosen pictures yet: what suits this machine is found out
+    /// sooner.</summary>
+    static float Patience => GameSettings.Instance.CheckGameSetting ? 5 : 10;
+
     float slowFor, quickFor;
     /// <summary>Without a graphics card no picture of a match takes so few seconds.</summary>
     const double quick = 0.004;
@@ -113,10 +116,10 @@ public sealed partial class Launch
         bool hasTime = WatchdogEnabled && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1
             && App.PictureTime < quick;
         quickFor = hasTime ? quickFor + App.Delta : 0;
-        if (quickFor >= patience) GameSettings.Instance.AskForMore();
+        if (quickFor >= Patience) GameSettings.Instance.AskForMore();
         // Behind other windows they may come as slowly as they like.
         if (!WatchdogEnabled || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
-        else if ((slowFor += App.Delta) >= patience)
+        else if ((slowFor += App.Delta) >= Patience)
         {
             slowFor = 0;
             simplified = GameSettings.Instance.AskForLess();

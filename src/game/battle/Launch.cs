@@ -197,17 +197,26 @@ public sealed partial class Launch : Component
         return match;
     }
 
-    /// <summary>To try it, everybody has this skill in place of his own, or knows this technique, too.</summary>
+    /// <summary>To try it, everybody has this skill in place of his own, knows this technique, or wears this effect.</summary>
     static void Teach(TeamData team, string name)
     {
         Config.Table tables = GameContent.Instance.Tables;
+        Config.PlayerSkillListDefine? skill = tables.PlayerSkillList.Find(row => row.Name == name);
+        Config.PlayerTechListDefine? technique = tables.PlayerTechList.Find(row => row.Name == name);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
             FormationEntry place = team.GetFormationEntry(i);
-            place.skillID = tables.PlayerSkillList.Find(row => row.Name == name)?.ID ?? 0;
-            if (tables.PlayerTechList.Find(row => row.Name == name) is not { } technique) continue;
-            place.InitTechID();
-            place.addTechIDs!.Add(technique.ID);
+            place.skillID = skill?.ID ?? 0;
+            if (technique != null)
+            {
+                place.InitTechID();
+                place.addTechIDs!.Add(technique.ID);
+            }
+            else if (skill == null)
+            {
+                place.InitFxName();
+                place.addFxName!.Add(name);
+            }
         }
     }
 

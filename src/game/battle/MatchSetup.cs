@@ -24,7 +24,7 @@ sealed record MatchSetup
     public bool IsTutorial { get; init; }
     /// <summary>Both sides have practised every move.</summary>
     public bool KnowsMoves { get; init; }
-    /// <summary>Everybody has this skill or technique in place of his own, by the key of its name.</summary>
+    /// <summary>Everybody has this skill or technique, by the key of its name, or wears this effect.</summary>
     public string Tries { get; init; } = "";
     /// <summary>Drills to choose from, as in the academy.</summary>
     public bool IsTraining { get; init; }

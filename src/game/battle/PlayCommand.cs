@@ -272,7 +272,7 @@ static class PlayCommand
             Seed = given.Number("--seed", setup.Seed),
             Home = given.Squad("--home", setup.Home),
             Away = given.Squad("--away", setup.Away),
-            Tries = given.Text("--try", IsSkill) ?? setup.Tries,
+            Tries = given.Text("--try", name => IsSkill(name) || IsEffect(name)) ?? setup.Tries,
             UserSide = side == null ? setup.UserSide : side[0] - '0',
             Define = lesson != null ? FindLesson(lesson)!.ID : men switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
             IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
@@ -286,6 +286,7 @@ static class PlayCommand
     /// <summary>Or a technique.</summary>
     static bool IsSkill(string name) => GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == name)
         || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == name);
+    static bool IsEffect(string name) => File.Exists(Path.Combine(GameContent.FindFolder(), "Effect", name + ".txt"));
 
     static RecordedMatch? ReadAgain(string file)
     {

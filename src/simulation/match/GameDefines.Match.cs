@@ -48,6 +48,9 @@ public sealed partial class GameDefines
     public FatigueFixedCost FatigueFV { get; private set; }
     public FatigueScaledCost FatigueFP { get; private set; }
     public FatigueBandSet FatigueBias { get; private set; } = null!;
+    /// <summary>A man is tired with this share of his legs left, and worn out with this share of that.</summary>
+    public SFix statusThresholdFactor { get; private set; }
+    public SFix statusQuadraticFactor { get; private set; }
     /// <summary>Divides all costs: in a longer match a second of play tires less.</summary>
     public SFix FatigueTimeBias { get; private set; }
     public SFix FatigueRecovery { get; private set; }
@@ -114,9 +117,11 @@ public sealed partial class GameDefines
 
     void InitFatigueFactor(Config.Table tables)
     {
+        statusThresholdFactor = new SFix(GetConstant(tables, "StausThresholdFactor"), 100);
+        statusQuadraticFactor = new SFix(GetConstant(tables, "StausQuadraticFactor"), 100);
         FatigueBias = new FatigueBandSet(
-            light: new FatigueBand(SFix.kHalf, new SFix(85, 100), new SFix(85, 100)),
-            medium: new FatigueBand(SFix.kOneFourth, new SFix(50, 100), new SFix(50, 100)),
+            light: new FatigueBand(statusThresholdFactor, new SFix(85, 100), new SFix(85, 100)),
+            medium: new FatigueBand(statusThresholdFactor * statusQuadraticFactor, new SFix(50, 100), new SFix(50, 100)),
             severe: new FatigueBand(new SFix(5, 100), new SFix(20, 100), new SFix(20, 100)));
         FatigueFV = new FatigueFixedCost(
             movement: new SFix(6, 10000), passing: new SFix(2, 100), shooting: new SFix(4, 100),

@@ -63,10 +63,12 @@ public sealed record MatchOptions
     /// <summary>Of any match of football.</summary>
     public const MatchRuleFlags UsualRules =
         MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
+    /// <summary>0: it ends when it has been done, whatever the clock says.</summary>
     public int TimeType { get; init; } = 1;
     public int MatchTime { get; init; } = 300;
     public int MatchTimeNormal { get; init; } = 225;
-    public int MatchShowTime { get; init; } = 225;
+    /// <summary>So long it takes in front of the screen, with all that interrupts play.</summary>
+    public int MatchShowTime { get; init; } = 300;
     public bool IsShowReferee { get; init; } = true;
     /// <summary>Men use what they are good at. Without it they just play football.</summary>
     public bool SkillRule { get; init; } = true;

@@ -127,7 +127,8 @@ public sealed class MatchDataManager : Manager
     }
 
     public TeamData GetTeamData(int side) => Data.GetTeamData(side);
-    public void GetMySideID(out int side) => side = mySideID;
+    /// <summary>Of whoever sits here. In a match of the academy he chooses whom he leads.</summary>
+    public void GetMySideID(out int side) => side = Launch.Instance?.Match?.GetLocalTeam().GetIndex() ?? mySideID;
     public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
     public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);
     public List<PlayerData> GetAllLineUpPlayerData(int side, bool myTeam = false)
@@ -137,7 +138,11 @@ public sealed class MatchDataManager : Manager
         return players;
     }
 
-    public string GetUserTeamName() => matchData?.GetTeamData(mySideID)?.Name ?? "NoName";
+    public string GetUserTeamName()
+    {
+        GetMySideID(out int side);
+        return matchData?.GetTeamData(side)?.Name ?? "NoName";
+    }
 
     public void SwitchPlayers(int side, int databaseID1, int databaseID2)
     {

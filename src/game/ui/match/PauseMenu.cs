@@ -78,6 +78,8 @@ public sealed class PauseMenu : MatchPart
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}"
             + (score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "");
+        pausePanel.Need<Text>("time").Value = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun
+            ? TimeLeft() : "";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Need<Node>("list");
@@ -91,6 +93,15 @@ public sealed class PauseMenu : MatchPart
             (MatchSkipBtnState > 0, MatchSkipBtnState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
         if (IsLesson) OfferLesson(list);
         PutRows(list);
+    }
+
+    /// <summary>What the board says, and about how many minutes he will still sit here. Of added time nobody knows.</summary>
+    string TimeLeft()
+    {
+        ulong played = match.GetPeriodStartTime(), whole = match.Defines.kSecondHalfTime;
+        string clock = hud.Board.scoreboardtime.Value;
+        return played >= whole ? clock : string.Format(LTLocalization.GetText("TimeLeft"), clock,
+            (whole - played) * (ulong)match.Options.MatchShowTime / whole / 60 + 1);
     }
 
     /// <summary>Below each other, whichever there are.</summary>

@@ -11,6 +11,9 @@ public sealed class PlayerHeadBar
 {
     /// <summary>Metres above the neck.</summary>
     const float aboveNeck = 0.46f;
+    /// <summary>At these heights name, mark and legs hang close together over his head. Scripts may lift each of them by
+    /// metres.</summary>
+    internal const float NameHeight = 2.9f, OtherNameHeight = 2.4f, TagHeight = 2.18f, BarHeight = 2.55f, OtherBarHeight = 2.05f;
     /// <summary>Ms of the match.</summary>
     const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500,
         skillStays = 1500, textStays = 1000;
@@ -44,6 +47,8 @@ public sealed class PlayerHeadBar
     ulong nameUntil, changeUntil;
     /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
+    /// <summary>Pixels that a metre takes over his head.</summary>
+    float metre;
     bool wasMarked, wasHolder, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>Who has weakened him, and by what.</summary>
@@ -255,6 +260,7 @@ public sealed class PlayerHeadBar
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
+        metre = atEdge ? 0 : (seen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
         if (!atEdge)
         {
             widgets!.Root.At = at;
@@ -270,6 +276,8 @@ public sealed class PlayerHeadBar
         return true;
     }
 
+    float Lift(Vector3 place, float usual) => (place.Y - usual) * metre;
+
     /// <summary>Of who is steered, or may be next.</summary>
     float ApplyTag(HeadBarStyle style)
     {
@@ -278,7 +286,7 @@ public sealed class PlayerHeadBar
         tag.Visible = style is HeadBarStyle.Self or HeadBarStyle.NoBarAndName;
         if (!tag.Visible) return 0;
         (tag.Pages("tag").Index, tag.Color) = style == HeadBarStyle.Self ? (0, colour) : (1, Color.One);
-        tag.At = new(0, atEdge ? 0 : -half);
+        tag.At = new(0, atEdge ? 0 : -half - Lift(GameSettings.Instance.TagPos, TagHeight));
         return atEdge ? 0 : -2 * half - 4;
     }
 
@@ -287,7 +295,9 @@ public sealed class PlayerHeadBar
     {
         const float width = 44, height = 4;
         (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, legsAlpha);
-        widgets.barGroup.At = new(-width / 2, top - height);
+        float lift = ownSide ? Lift(GameSettings.Instance.BarPos, BarHeight)
+            : Lift(GameSettings.Instance.OppoBarPos, OtherBarHeight);
+        widgets.barGroup.At = new(-width / 2, top - height - lift);
         (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
         widgets.fillImage.Color = legs < spent ? red : Color.One;
         return top - height - 2;
@@ -296,6 +306,8 @@ public sealed class PlayerHeadBar
     /// <summary>First of: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
+        top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
+            : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
         FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
