@@ -49,11 +49,11 @@ local function Face(step)
     image.Visible = man ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif man then
-        Stage.Show(image, man, nil, man.shirt, 0.34)
+        Stage.Face(image, man)
         face = image
     end
     local right = step.Direction == 1
-    image.At = Vector2(right and 398 or 8, 5)
+    image.At = Vector2(right and 398 or 8, 10)
     says.At = Vector2(image.Visible and not right and 62 or 0, 0)
 end
 

@@ -343,6 +343,8 @@ end
 -- What else is new: first what the next match needs to know.
 local function Learnt(kind, news)
     if kind == "first" then return Words.Of("WasFriendly") end
+    -- The button below says that he can be met.
+    if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     local feats = Club.Feats()
     -- What a champion has done beside it.
     if #feats > 1 and (kind == "league" or news.won) then return Words.Of("HonourHow" .. feats[1]) end
@@ -352,7 +354,6 @@ local function Learnt(kind, news)
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.left then return Words.Of("LeftEarly") end
-    if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
     local count = #news.learnt
     local function Name(i) return Club.Man(news.learnt[i].id).name end

@@ -7,7 +7,8 @@
 --   Show      (ui, ...) each time it comes;  Hide  when another one comes
 --   Prepare   (ui) while somebody reads another screen: what takes long the first time; true: the rest in a later picture
 --   Turn      after another page was chosen; the panel's motion "turn" plays
---   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
+--   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named. On a tab Esc is added, unless
+--             `stays` is in it
 --   Back      true: Esc has done something here
 --   Hears     true: this tick's keys are meant for it alone
 --   once      true: nothing of its panel stays when another one comes
@@ -117,6 +118,10 @@ function Screen.Hints()
     local list, mouse = menu:Find(ListView, "hints"), Device() == "mouse"
     local high = mouse and AppConst.IsScreenTouchBottom and 44 or 28
     hints, list.Size = now.script.Hints and now.script:Hints() or {}, Vector2(list.Size.X, high + 4)
+    -- Home is where it leads.
+    if now.script.tab and now.name ~= "Home" and not hints.stays and hints[#hints] ~= Screen.HintBack then
+        table.insert(hints, Screen.HintBack)
+    end
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")

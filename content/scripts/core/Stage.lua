@@ -7,6 +7,8 @@ local tall = 1.8
 -- The same in the scene where newcomers are met, which fills the window, and how far he makes room for what can be chosen;
 -- a great talent stands there alone.
 local cardTop, aside, talent = 0.26, 0.16, 3
+-- A face alone, in a picture of the size of a thumb.
+local near, brow = 0.88, 0.235
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. `back`: so many times further away than others.
@@ -27,6 +29,14 @@ function Stage.Show(image, man, pose, shirt, back, club)
     manager:ShowIn(model, image)
     image.Visible = true
     return model
+end
+
+-- Only his face.
+function Stage.Face(image, man)
+    local model = Stage.Show(image, man, nil, man.shirt)
+    model.rollGO.Position = Vector3(0, brow - tall * model.humanoidInfo.Node.Scale.Y, near)
+    -- His shoulders reach from one edge to the other.
+    image.Spare = 0
 end
 
 -- Somebody new. `promise`: 0 to 4.

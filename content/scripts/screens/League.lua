@@ -45,6 +45,7 @@ function League:Rows()
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
+    list.Changed = Screen.Hints
     list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
@@ -76,9 +77,15 @@ function League:Honours()
 end
 
 function League:Hints()
-    if self.skip then return { { key = "Enter", pad = "A", text = "HintGoOn", call = function() self:Back() end } } end
+    if self.skip then
+        return { { key = "Enter", pad = "A", text = "HintGoOn", call = function() self:Back() end }, stays = true }
+    end
     local hints = {}
-    if not self.honours then table.insert(hints, { key = "Enter", pad = "A", text = "HintEleven" }) end
+    if not self.honours then
+        local club = Season.Table()[self.ui:Find(ListView, "table/list").Selected + 1]
+        local own = club and club.id == Club.now.slot
+        table.insert(hints, { key = "Enter", pad = "A", text = own and "LineUp" or "HintEleven" })
+    end
     if Club.now.scout then
         table.insert(hints, { key = "S", pad = "Y", text = "ScoutReport", call = function() Screen.Open("Card") end })
     end

@@ -125,7 +125,7 @@ function Online:Back()
 end
 
 function Online:Hints()
-    if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" }, Screen.HintBack } end
+    if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" } } end
     -- Without a server there is nobody to ask.
     if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }

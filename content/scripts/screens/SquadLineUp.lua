@@ -196,7 +196,9 @@ end
 function SquadLineUp:Wear(known)
     local shirt, man = known.shirt, known.man
     shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= man.id
-    shirt:Find(Text, "name").Value = man.name
+    local name = shirt:Find(Text, "name")
+    -- Who is dragged leaves it readable whose place he takes.
+    name.Value, name.Visible = man.name, self.dragged ~= man.id
     shirt:Find(Image, "cloth").Gray = man.out > 0
     shirt.Entered = function() self:Point(known) end
     shirt.Clicked = function() self:Choose(man) end
@@ -421,10 +423,7 @@ end
 function SquadLineUp:Hints()
     local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown"
         or self.beside and "HintChange" or "HintPickUp" } }
-    if self.picked then
-        table.insert(hints, Screen.HintBack)
-        return hints
-    end
+    if self.picked then return hints end
     table.insert(hints, { key = "F", pad = "X", text = "HintStrongest", call = function()
         LineUp.Strongest()
         self:Changed()

@@ -115,8 +115,7 @@ end
 function SquadMen:Hints()
     local function Choose() self:Choose(self.man) end
     local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap", call = Choose } }
-    if self.picked then table.insert(hints, Screen.HintBack)
-    else
+    if not self.picked then
         local function Train() Screen.Open("Academy", self.man.id) end
         table.insert(hints, { key = "T", pad = "X", text = "HintTrain", call = Train })
         table.insert(hints, { key = "X", pad = "Y", text = "HintLetGo", call = function() self:LetGo(self.man) end })

@@ -44,7 +44,7 @@ function SquadShirts:Choose(shirt)
 end
 
 function SquadShirts:Hints()
-    return { { key = "Enter", pad = "A", text = "HintWear" }, Screen.HintBack }
+    return { { key = "Enter", pad = "A", text = "HintWear" } }
 end
 
 return SquadShirts

@@ -16,6 +16,7 @@ static class LessonBuild
     const double metre = 10000;
     /// <summary>Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.</summary>
     const double aside = 10, farthest = 40;
+    const double goalLine = 52.5;
 
     public static IEnumerable<string> Sources(string content, string build) =>
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
@@ -162,10 +163,19 @@ static class LessonBuild
     static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)
     {
         int forward = side == 0 ? 1 : -1;
+        if (slot.role == PlayerRole.GK) return InGoal(-forward * goalLine, ball);
         double x = ball.X * 0.6 + forward * (float)slot.position.x * 24, y = ball.Y * 0.3 + forward * (float)slot.position.y * 26;
         x = Math.Clamp(x, -farthest, farthest);
         double distance = Math.Sqrt((x - ball.X) * (x - ball.X) + (y - ball.Y) * (y - ball.Y));
         if (distance >= aside) return (x, y);
         return (x - forward * (aside - distance), y + Math.Sign(y - ball.Y) * (aside - distance));
+    }
+
+    /// <summary>A keeper stands between his goal and the ball, and comes out while it is far away.</summary>
+    static (double X, double Y) InGoal(double line, (double X, double Y) ball)
+    {
+        const double least = 1, share = 0.06;
+        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = least + share * distance;
+        return (line + x / distance * ahead, ball.Y / distance * ahead);
     }
 }

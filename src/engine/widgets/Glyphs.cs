@@ -7,6 +7,8 @@ sealed class Glyph
 {
     internal Vector2 From, To, Offset, Size;
     internal float Advance;
+    /// <summary>What a narrow figure leaves free on either side.</summary>
+    internal float Slack;
 }
 
 /// <summary>Every letter is drawn once for each size and kept in one picture.</summary>
@@ -56,7 +58,7 @@ static class Glyphs
             advance = widest;
         }
         SKRect box = bounds[0];
-        Glyph glyph = new() { Advance = advance };
+        Glyph glyph = new() { Advance = advance, Slack = shift };
         if (box.Width > 0 && box.Height > 0)
         {
             int rim = outline + 1, left = (int)MathF.Floor(box.Left) - rim, top = (int)MathF.Floor(box.Top) - rim;

@@ -63,6 +63,8 @@ public partial class Text
             });
             if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);
             next += glyph.Advance;
+            // "1st" is one word.
+            if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) next -= glyph.Slack;
         }
         lines[^1] = (lines[^1].First, next);
     }

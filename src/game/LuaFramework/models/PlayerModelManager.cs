@@ -20,6 +20,11 @@ public sealed partial class PlayerModelManager : Manager
 
     static int PictureSide => (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
 
+    /// <summary>Where he is shown small, a large picture would have jagged edges.</summary>
+    static int SideOf(PlayerModelInfo model) =>
+        model.glow?.Picture is { Size.Y: > 0 and < pictureSide / 2 } small
+            ? (int)(2 * small.Size.Y * Canvas.PixelScale) : PictureSide;
+
     readonly Queue<PlayerModelInfo> modelQueue = [];
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
@@ -129,7 +134,7 @@ public sealed partial class PlayerModelManager : Manager
             if (wait >= longest) (next, longest) = (model, wait);
             model.renderCamera!.Enabled = false;
             // The window may have become larger.
-            model.renderTexture!.Resize(PictureSide, PictureSide);
+            model.renderTexture!.Resize(SideOf(model), SideOf(model));
         }
         if (next != null) (next.renderCamera!.Enabled, next.filmed) = (true, App.Now);
         foreach (PlayerModelInfo model in shown) UpdateGlow(model);

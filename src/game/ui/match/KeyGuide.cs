@@ -158,8 +158,8 @@ public sealed class KeyGuide
     {
         Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
             (AutoKey, "Coach1")]);
-        Column(1, "WithBall", [.. attack[..4].Select(Of)]);
-        Column(2, "WithoutBall", [.. allDefence.Select(Of)]);
+        Column(1, "WithBall", [.. attack[..4].Select(Of), Of((e_ButtonFunction_Dribble, "KeyClose"))]);
+        Column(2, "WithoutBall", [.. allDefence.Select(Of), Of((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 
         (string, string) Of((ButtonFunction Button, string Text) one) => (KeyFor(one.Button), one.Text);
         void Column(int place, string title, (string Key, string Text)[] keys)

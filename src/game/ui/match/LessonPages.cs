@@ -194,9 +194,9 @@ public sealed class LessonPages : MatchPart
             return 0;
         }
         // The match stands until he presses it, or clicks.
-        string goesOn = $"{KeyOr("Enter", "A")}  {LTLocalization.GetText("HintGoOn")}";
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), goesOn, chalk.Colour, 25, speaker: row.Image, perk: row.Perk);
+            LTLocalization.GetText(row.Text), "", chalk.Colour, 25, speaker: row.Image, perk: row.Perk,
+            key: KeyOr("Enter", "A"));
         return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
     }
 

@@ -70,23 +70,25 @@ public sealed class MatchCaptions : MatchPart
         string taker = match.FindPlayerById(signal.Player)?.GetLastName() ?? "";
         Caption(CaptionRank.Goal, seconds, $"{taker}, {looks[signal.Side].Name}",
             LTLocalization.GetText(signal.A == 1 ? "PenaltyIn" : "PenaltyMissed"),
-            $"{shootOut.GetScored(0)}:{shootOut.GetScored(1)}", looks[signal.Side].Color);
+            $"{shootOut.GetScored(0)}–{shootOut.GetScored(1)}", looks[signal.Side].Color);
     }
 
     internal static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
 
-    /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.</summary>
+    /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room. `key` leads
+    /// on.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null, string speaker = "",
-        int perk = 0) =>
+        int perk = 0, string key = "") =>
         captions.Show(rank, caption, seconds, () =>
         {
             ShowSpeaker(speaker, perk);
-            FillCaption(head, big, line, colour, size, crest, men?.Count > 0 ? menHeight : 0);
+            FillCaption(head, big, line, colour, size, crest, men?.Count > 0 ? menHeight : key != "" ? keyHeight : 0);
             ShowMen(men ?? [], colour);
+            ShowKey(key);
         });
 
-    const float menHeight = 78;
+    const float menHeight = 78, keyHeight = 32;
     Widget? dialogImage;
 
     /// <summary>Whose picture is there, and on it one of four for what is meant.</summary>
@@ -100,6 +102,14 @@ public sealed class MatchCaptions : MatchPart
             if (one.Name == name) dialogImage = picture;
             else if (picture.Visible) one.Play("in");
         }
+    }
+
+    void ShowKey(string name)
+    {
+        Widget key = caption.Node.Need<Widget>("key");
+        foreach (Node child in key.Node.Children.ToArray()) child.Destroy();
+        key.At = new(caption.Node.Need<Text>("big").At.X, -28);
+        if (name != "") keyGuide.PutKey(key.Node, name, "HintGoOn");
     }
 
     readonly List<Portrait> portraits = [];
