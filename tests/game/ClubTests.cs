@@ -423,6 +423,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             PlayerData forward = data.GetPlayerData(side, 8);
             Assert.Contains((int)PlayerRole.CF, forward.RoleList);
             Assert.Equal(men.Where(man => man.RoleList.Contains((int)PlayerRole.CF)).Max(man => man.Power), forward.Power);
+            Assert.Contains(data.GetTeamData(side).LeaderDatabaseID,
+                GameSettings.Instance.MatchPlayer1.Select(place => men[place - 1].DatabaseID));
         }
     }
 

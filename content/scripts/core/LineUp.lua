@@ -49,7 +49,6 @@ local few = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
 
 -- Only these places are played: the best of the eleven for each of them take it, and the others watch.
 function LineUp.Few(side, places)
-    if #places == #side.men then return end
     local men, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
     for i, place in ipairs(places) do roles[i] = { role = few[place] } end
     for i, man in ipairs(LineUp.Choose(men, roles)) do
@@ -59,7 +58,12 @@ function LineUp.Few(side, places)
         end
         men[to], men[from], slots[to], slots[from] = men[from], men[to], slots[from], slots[to]
     end
-    side.men, side.slots = men, slots
+    -- Whoever leads them out plays, too.
+    local captain = side.captain
+    side.men, side.slots, side.captain = men, slots, men[places[#places]].id
+    for _, place in ipairs(places) do
+        if men[place].id == captain then side.captain = captain end
+    end
 end
 
 local function IDs(men)

@@ -268,8 +268,8 @@ function Matches.Teams()
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
     -- Lessons go the same way for everybody.
     if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
-    if kind == "cup" then
-        local settings = LuaHelper.GetMatchSetting()
+    local settings = LuaHelper.GetMatchSetting()
+    if kind == "cup" and settings:GetMatchPlayerNum() < #Matches.sides[1].men then
         LineUp.Few(Matches.sides[1], settings.MatchPlayer1)
         LineUp.Few(Matches.sides[2], settings.MatchPlayer2)
     end
