@@ -68,6 +68,32 @@ public class FootballTests
         Assert.Equal(PlayerActionType.Sliding, tackler.GetCurrentActionType());
     }
 
+    /// <summary>Three in ten never went down: he waited for a ball that was carried away from him.</summary>
+    [Theory]
+    [InlineData(3.5)]
+    [InlineData(5)]
+    public void WhoIsToldToSlideGoesDown(double distance)
+    {
+        var moment = new Situation(0);
+        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
+        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(1, 0)));
+        moment.Settle();
+        moment.Ball(1, 0);
+        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        InputController keys = moment.Match.GetInputController(0);
+        int steps = 0;
+        for (; steps < 100 && tackler.GetCurrentActionType() != PlayerActionType.Sliding; steps++)
+        {
+            var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
+            if (steps < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
+            if (steps % 3 == 0) keys.SetInput(input);
+            if (steps % 3 == 0) keys.Sample(default);
+            moment.Ball(1 + steps * 0.08, 0);
+            moment.Step();
+        }
+        Assert.InRange(steps, 0, 70);
+    }
+
     /// <summary>His leg gets to what his body does not; where a goal is as good as scored it comes too late.</summary>
     [Theory]
     [InlineData(20, true)]

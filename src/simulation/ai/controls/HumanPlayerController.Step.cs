@@ -42,6 +42,10 @@ public sealed partial class HumanPlayerController
         return userCommandMode != UserCommandMode.Ball || IsDown(userCommandButton) || holder == owner;
     }
 
+    /// <summary>So long he runs at the ball and waits for the moment in which his leg gets to it. Then he goes down all the
+    /// same, as he was told.</summary>
+    const ulong slidePatience = 500;
+
     void IssueDefence(PlayerCommandList commands)
     {
         var special = Me.Skills.GetTimedMoveCommand();
@@ -49,19 +53,19 @@ public sealed partial class HumanPlayerController
             TrySlidingTackle(commands, false, special);
         else if (IsAboutToSlide)
             TrySlidingTackle(commands, false, SpecialMoveCommand.None);
-        else if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
+        else if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None && !MayStillSlide)
             userCommandMode = UserCommandMode.None;
         else if (IsDown(e_ButtonFunction_TeamPressure))
             ownTeam.GetPositioning().AssignPresser();
     }
 
+    /// <summary>For a moment the ball may seem to be his, while an opponent only pushes it ahead.</summary>
+    bool MayStillSlide =>
+        userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slidePatience;
+
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 200;
-        // So long he runs at the ball and waits for the moment in which his leg gets to it. With an opponent so near he goes on
-        // waiting: he would only bring him down.
-        const ulong patience = 500;
-        const long near = 40000;
         var position = Me.GetPosition();
         var command = commands.AcquireCommand();
         command.specialMoves |= specialMoves;
@@ -75,7 +79,7 @@ public sealed partial class HumanPlayerController
         {
             command.actionType = PlayerActionType.Sliding;
             command.mustMeetBall = specialMoves == SpecialMoveCommand.None
-                && (match.GetMatchTimeMs() < commandTime + patience || Me.GetDistanceToNearestOpponent() < near);
+                && match.GetMatchTimeMs() < commandTime + slidePatience;
             var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
