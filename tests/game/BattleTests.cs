@@ -212,12 +212,10 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>He saw a man who did not move, and the log spoke of a fault.</summary>
-    [Fact]
-    public void WhoComesBackAfterAGoalWaitsUntilTheOtherOneHasSeenIt()
+    /// <summary>Into an online match of which so many pieces of 30 ms have been played. The line leads nowhere.</summary>
+    static OnlineMatch ComeBack(ServerLine line, int pieces)
     {
-        const int pieces = 7000, bytes = 12;
-        using ServerLine line = new();
+        const int bytes = 12;
         MatchSetup.Next = new() { UserSide = 0, Seed = 4, Line = line, ComesBack = true };
         BattleScene.Open();
         Ticks(20000, () =>
@@ -228,9 +226,19 @@ public sealed class BattleTests : GameWithoutWindow
         OnlineMatch online = Launch.Instance!.Online!;
         online.Receive(MessageId.KickOff, new());
         online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(pieces), .. new byte[pieces * bytes]]));
+        return online;
+    }
+
+    /// <summary>He saw a man who did not move, and the log spoke of a fault.</summary>
+    [Fact]
+    public void WhoComesBackAfterAGoalWaitsUntilTheOtherOneHasSeenIt()
+    {
+        const int bytes = 12;
+        using ServerLine line = new();
+        OnlineMatch online = ComeBack(line, 7000);
         Ticks(5000, () => online.Match.IsPlayback());
         Ticks(90);
-        Assert.Equal((true, false), (online.Match.IsPlayback(), Launch.Instance.Scene!.Replay!.IsShowing));
+        Assert.Equal((true, false), (online.Match.IsPlayback(), Launch.Instance!.Scene!.Replay!.IsShowing));
         Assert.True(CameraFollow.Instance!.Node.Need<MatchDirector>().IsAway);
         Assert.Contains(App.Root.All<Text>(), text => text.Value.StartsWith("Waiting for", StringComparison.Ordinal));
         online.Receive(MessageId.GoOn, new());
@@ -239,6 +247,27 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.False(online.Match.IsPlayback());
         // But for the line, which leads nowhere here.
         Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
+    }
+
+    /// <summary>The last picture stood still for up to 15 s.</summary>
+    [Fact]
+    public void WhoHasSeenAGoalSeesItAgainUntilTheOtherOneHas()
+    {
+        const int bytes = 12;
+        using ServerLine line = new();
+        OnlineMatch online = ComeBack(line, 1);
+        Ticks(15000, () =>
+        {
+            // One for 30 ms.
+            if (App.Now % 0.03 < App.Delta) online.Receive(MessageId.Inputs, new(new byte[bytes]));
+            return online.Match.IsPlayback();
+        });
+        GoalReplay replay = Launch.Instance!.Scene!.Replay!;
+        Ticks(1500, () => replay.IsOver);
+        Assert.True(replay.IsOver);
+        Ticks(120);
+        Assert.Equal((true, false), (replay.IsShowing, replay.IsOver));
+        Assert.Contains(App.Root.All<Text>(), text => text.Value.StartsWith("Waiting for", StringComparison.Ordinal));
     }
 
     /// <summary>Men who wait were seen slowly, and the second time a shot that nobody had taken.</summary>

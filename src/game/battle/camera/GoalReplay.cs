@@ -17,6 +17,8 @@ public sealed class GoalReplay
     const int beforeShot = 150, beforeSecond = 500;
     /// <summary>Of the match's pace.</summary>
     const float slowly = 0.45f, slowlyAgain = 0.6f;
+    /// <summary>Seconds that the last picture stands at most while the other side of an online match still looks at it.</summary>
+    const float longestStill = 1.5f;
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
@@ -30,6 +32,7 @@ public sealed class GoalReplay
     int effectsUntil = -1;
     bool replayCameraInited, hasEnded;
     ulong passTime, firstPass, shotTime, goalTime, foulTime;
+    float stoodFor;
     /// <summary>What is shown slowly: the shot, the foul, or simply the end.</summary>
     ulong moment;
     bool wasPenalty, wasShot, wasFoul;
@@ -170,6 +173,7 @@ public sealed class GoalReplay
             camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
         }
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
+        stoodFor = 0;
         effectsUntil = -1;
         FirstView = CameraFollow.GetRandomViewType();
         // From the stand a penalty is nothing but men who wait; and what led to no shot is far from every goal.
@@ -291,7 +295,11 @@ public sealed class GoalReplay
             BallNetSample before = Sample;
             Advance(App.Delta);
             Hear(before, Sample);
-            if (IsOver) Close();
+            if (IsOver)
+            {
+                Close();
+                if ((stoodFor += App.Delta) > longestStill) ShowFromTheBeginning();
+            }
             else if (PlaybackPosition >= MaxCount)
             {
                 IsSecondTime = true;
@@ -302,6 +310,12 @@ public sealed class GoalReplay
             }
         }
         ApplyReplayFrame(PlaybackPosition);
+    }
+
+    void ShowFromTheBeginning()
+    {
+        (PlaybackPosition, IsSecondTime, stoodFor) = (MinCount, false, 0);
+        Film(FirstView);
     }
 
     void FilmFromElsewhere()
