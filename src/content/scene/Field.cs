@@ -43,10 +43,12 @@ static partial class Field
                 wide = 6 + 7 * random.NextSingle();
             Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far),
                 along = new(MathF.Cos(angle) * wide, 0, -MathF.Sin(angle) * wide), top = new(0, high, 0);
-            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle())
-                : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
+            bool house = random.Next(5) == 0;
+            land.Colour = Builder.Rgb(house ? "8d8a86" : "4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
-            land.Quad(at - along, at - along + top, at + along + top, at + along);
+            // The trees are firs.
+            Vector3 crown = along * (house ? 1 : 0.15f);
+            land.Quad(at - along, at - crown + top, at + crown + top, at + along);
         }
         land.Write(Path.Combine(folder, "land"));
     }
