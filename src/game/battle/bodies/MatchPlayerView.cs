@@ -286,7 +286,11 @@ public sealed class MatchOfficialView : BodyView
         if (inHand == null) return;
         inHand.Node.Active = holds;
         humanoidInfo.Grip = holds ? aroundCard : 0;
-        if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
+        if (!holds) return;
+        MatchReferee referee = Match.GetReferee();
+        // After the second yellow card the red one is what everybody looks at.
+        bool isOff = referee.GetFoulSeverity() > 2 || referee.Booked?.GetPlayerData().RedCards > 0;
+        inHand.Material.Color = isOff ? red : yellow;
     }
 }
 

@@ -45,6 +45,8 @@ public sealed class MatchDirector : Component
     BodyView? nearer;
     float until, height, leastHeight, sunk, shotUntil;
     Vector3? spot;
+    /// <summary>On which side of the ball he begins his run-up: 1 or -1.</summary>
+    float runsFrom;
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers, rests, people;
@@ -207,7 +209,9 @@ public sealed class MatchDirector : Component
             cardFor = restart.awardTime;
             if (match.GetReferee().Booked is { } sinner) ShowCard(sinner, restart);
         }
-        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
+        // Who sees a red card has left by then, and stands there for as long as it is shown.
+        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()
+            && match.GetReferee().Booked != filmed)
             (shown, panorama) = (null, false);
     }
 
@@ -322,18 +326,24 @@ public sealed class MatchDirector : Component
         (shotUntil, shooter) = (float.MaxValue, restart.taker);
         Vector3 at = restart.position.ToSceneVector();
         int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
-        bool near = Vector3.Distance(at, new(GoalLine * attack, 0, 0)) < longest;
+        Vector3 goal = new(GoalLine * attack, 0, 0);
+        Vector3 taker = restart.taker?.GetPosition().ToSceneVector() ?? at;
+        runsFrom = Vector3.Dot(taker - at, Beside(goal - at)) < 0 ? -1 : 1;
+        bool near = Vector3.Distance(at, goal) < longest;
         return near && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
+
+    /// <summary>To the side of a way, as long as it.</summary>
+    static Vector3 Beside(Vector3 way) => new(-way.Z, 0, way.X);
 
     /// <summary>Over the shoulder of the man who takes it, until the ball is where it goes.</summary>
     void FilmShot(Vector3 at)
     {
         const float behind = 15, margin = 0.07f;
         Vector3 goal = new(at.X < 0 ? -GoalLine : GoalLine, 2.9f, 0);
-        Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
+        Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at);
         Leave();
-        Vector3 eye = at - way * behind + aside * 1.6f + new Vector3(0, 2.8f, 0);
+        Vector3 eye = at - way * behind + Beside(way) * 1.6f * runsFrom + new Vector3(0, 2.8f, 0);
         // From the ball at the lower edge to the crossbar at the upper one.
         float low = Below(at), high = Below(goal), middle = (low + high) / 2;
         Vector3 level = Vector3.Normalize((goal - eye) with { Y = 0 });
