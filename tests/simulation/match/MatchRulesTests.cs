@@ -60,6 +60,19 @@ public sealed class MatchRulesTests
         Assert.InRange(changes, 2, 80);
     }
 
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(1500, -1000)]
+    public void NobodyStandsInAGoalPost(int along, int across)
+    {
+        MatchSimulation match = Without(MatchRuleFlags.None);
+        FixVector3 post = new(match.Defines.pitchHalfWL, match.Defines.goalHalfWidthL, 0);
+        MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        keeper.PlaceAndFace(post + new FixVector3(along, across, 0), default);
+        match.Step(10);
+        Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
+    }
+
     /// <summary>The linesmen are gone from the picture then: he alone stands for the law.</summary>
     [Theory]
     [InlineData(3)]

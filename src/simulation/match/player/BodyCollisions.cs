@@ -52,6 +52,20 @@ sealed class BodyCollisions
                 dragged += (contact.other.GetVelocity() - player.GetVelocity()) * contact.push * (contact.push / total);
             player.ApplyTargetPoint(dragged / 100);
         }
+        foreach (MatchPlayer player in activePlayers) KeepOutOfPost(player);
+    }
+
+    /// <summary>Nobody stands in a goal post. Whoever leaps for a ball beside it is not held back.</summary>
+    void KeepOutOfPost(MatchPlayer player)
+    {
+        const long room = kInnerRadius + 600;
+        if (player.GetCurrentActionType() == PlayerActionType.Deflect) return;
+        FixVector3 place = player.GetPosition().FlattenZ();
+        FixVector3 fromPost = place - new FixVector3(SFixMath.SignLong(place.x) * match.Defines.pitchHalfWL,
+            SFixMath.SignLong(place.y) * match.Defines.goalHalfWidthL, 0);
+        if (fromPost.SqrMagnitude() >= room * room) return;
+        long depth = Math.Min(room - fromPost.Magnitude(), kLongestPush);
+        player.ApplyTargetPoint(fromPost.NormalizedOr(new FixVector3(-SFixMath.SignLong(place.x) * 10000, 0, 0)) * depth / 10000);
     }
 
     /// <summary>Whoever is pushed aside meets the next one where he is then.</summary>
