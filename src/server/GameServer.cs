@@ -110,15 +110,21 @@ public sealed class GameServer : IAsyncDisposable
     /// <summary>False: he has not been thrown out.</summary>
     public bool LetIn(string code) => store.LetIn(code);
 
-    /// <summary>No new matches; those that run are played to their end. Where two disagree there is a moment for the judge, and
+    /// <summary>No new matches; those that run are played to their end. Where two disagree there is time for the judge, and
     /// then nothing counts.</summary>
     public async Task Finish()
     {
-        const int moment = 10000;
         lobby.TakesNoMatches = true;
         while (link.Played > 0) await Task.Delay(200);
-        for (long end = Environment.TickCount64 + moment; link.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
+        await Judged(120000);
         await Task.Run(link.Quarrels.Close);
+        // Those that he is just looking at.
+        await Judged(10000);
+
+        async Task Judged(int most)
+        {
+            for (long end = Environment.TickCount64 + most; link.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
+        }
     }
 
     public async ValueTask DisposeAsync()

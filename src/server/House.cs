@@ -25,6 +25,18 @@ readonly record struct House
     /// <summary>This computer.</summary>
     public bool IsHere => net != null && IPAddress.IsLoopback(net);
 
+    /// <summary>All houses that one provider serves, or many of them.</summary>
+    public House Provider
+    {
+        get
+        {
+            if (net == null) return this;
+            byte[] bytes = net.GetAddressBytes();
+            bytes.AsSpan(bytes.Length == 4 ? 2 : 4).Clear();
+            return new(new IPAddress(bytes));
+        }
+    }
+
     public override string ToString() => $"{net}";
 }
 

@@ -47,6 +47,8 @@ public sealed record ServerOptions
     /// <summary>So many of them can be players': the others are for those who come.</summary>
     public int Players { get; init; } = 1500;
     public int ConnectionsAnAddress { get; init; } = 16;
+    /// <summary>So many can be on their way in at once.</summary>
+    public int Tickets { get; init; } = 10000;
     public double FirstMessageWithin { get; init; } = 10;
     /// <summary>Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even
     /// goodbye.</summary>

@@ -149,6 +149,35 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Empty(errors);
     }
 
+    /// <summary>The end came while he loaded his match again, and he waited for the kick-off for ever.</summary>
+    [Fact, Trait("Speed", "slow")]
+    public async Task WhoseMatchEndsBeforeHeIsBackInItHearsHow()
+    {
+        await Serve();
+        using OnlinePlayer friend = Invite();
+        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        App.Stop();
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
+        App.Start(false);
+        StartCommand.Begin();
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() =>
+        {
+            if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
+            return GameSettings.Instance.IsGameing();
+        }, "He is not called back.");
+        friend.Match!.GiveUp();
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            friend.Tick(new());
+            return friend.Result != null;
+        }, 10000));
+        string away = LTLocalization.GetText("WhileAway");
+        Until(() => App.Root.All<Text>().Any(text => text.Value.Contains(away)), "Nobody says how it ended.");
+        Assert.Null(Launch.Instance);
+        Assert.Empty(errors);
+    }
+
     /// <summary>Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.</summary>
     void AMenuDoesNotStopTheMatch()
     {

@@ -221,6 +221,33 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(1, eve.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
+    /// <summary>His friend had left. He was told at once and again at his next sign-in; with another match in between it counted
+    /// twice.</summary>
+    [Fact]
+    public async Task WhoHasHeardTheResultIsNotToldAgain()
+    {
+        await Restart(Options with { ShortestMatch = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)) });
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        KickOff(ann, ben);
+        Play(1.5, ann, ben);
+        ben.Dispose();
+        // Then she is in the menus, and orders nothing.
+        ann.Send(MessageId.Result, new() { ["goals"] = new JsonArray(1, 0) });
+        Assert.Equal(0, ann.Wait(MessageId.Result).Int("winner", -1, 1));
+        ann.WaitFor(MessageId.MatchOver);
+        // Time to write it down.
+        for (int i = 0; i < 10; i++)
+        {
+            ann.Check();
+            Thread.Sleep(50);
+        }
+        ann.SignIn();
+        ann.Check();
+        Assert.False(ann.HasHeard(MessageId.Result));
+        ben.SignIn();
+        Assert.Equal(0, ben.Wait(MessageId.Result).Int("winner", -1, 1));
+    }
+
     /// <summary>One fault of the judge, and the match hung for ever.</summary>
     [Fact]
     public async Task WhereNobodyCanTellNothingCounts()
@@ -432,6 +459,39 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Contains(news, text => text.StartsWith("Refused: 127.0.0.1"));
     }
 
+    /// <summary>Whoever had hundreds of addresses used up all new accounts of the hour, and no new friend got in.</summary>
+    [Fact]
+    public async Task WhoSignsUpInGreatNumbersLeavesRoomForANewFriend()
+    {
+        await Restart(Options with { NewAccountsAnHour = 1 });
+        int made = 0;
+        for (int house = 1; house <= 30; house++)
+        {
+            using Guest many = new(server.Port) { From = IPAddress.Parse($"127.5.0.{house}") };
+            try { many.SignIn(); }
+            catch (InvalidDataException) { continue; }
+            made++;
+        }
+        Assert.InRange(made, 20, 21);
+        using Guest friend = new(server.Port) { From = IPAddress.Parse("127.6.0.1") };
+        friend.SignIn();
+    }
+
+    /// <summary>He fetched tickets and did not come: as long as he went on nobody else was given one.</summary>
+    [Fact]
+    public async Task WhoTakesAllTicketsTakesThemFromHimself()
+    {
+        await Restart(Options with { Tickets = 5 });
+        for (int i = 0; i < 10; i++)
+        {
+            using Guest eve = new(server.Port) { From = IPAddress.Parse("127.0.0.7") };
+            eve.Connect();
+            eve.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
+            Assert.Equal(32, eve.Wait(MessageId.Ticket).Text("ticket", 64).Length);
+        }
+        using Guest friend = Guest.New(server);
+    }
+
     [Fact]
     public void WhoReadsNothingCostsLittle()
     {
@@ -525,6 +585,38 @@ public sealed class AttackTests : IAsyncLifetime
         return $"{ask.ExecuteScalar()}";
     }
 
+    /// <summary>With a clock that was years ahead on that day, her no lasted for as long.</summary>
+    [Fact]
+    public void ANoLastsForADayWhateverTheClockSaid()
+    {
+        string file = Path.Combine(folder, "store.db");
+        using Store store = new(file);
+        Account[] both = [.. Enumerable.Range(0, 2).Select(i => store.SignIn([(byte)i], () => true)!)];
+        store.AddFriend(both[0].Id, both[1].Id);
+        store.RemoveFriend(both[1].Id, both[0].Id);
+        Assert.True(store.HasRefused(both[1].Id, both[0].Id));
+        Ask(file, "UPDATE refused SET since = since + 1000000");
+        Assert.False(store.HasRefused(both[1].Id, both[0].Id));
+        store.Tidy(1);
+        Assert.Equal("0", Ask(file, "SELECT count(*) FROM refused"));
+    }
+
+    /// <summary>The file was gone, or empty after the computer had lost its power: a new one was begun, and soon copied over what
+    /// was left of the old one.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void ALostDatabaseIsNoFirstStart(bool isEmpty)
+    {
+        string file = Path.Combine(folder, "store.db");
+        using (Store store = new(file)) store.SaveClub(store.SignIn([1], () => true)!.Id, 1, "{}", "Redmoor", 0);
+        Store.Copy(file);
+        foreach (string part in (string[])["-wal", "-shm", ""]) File.Delete(file + part);
+        if (isEmpty) File.Create(file).Dispose();
+        List<string> log = [];
+        using Store next = Store.Open(file, log.Add);
+        Assert.Contains("lost", Assert.Single(log));
+        Assert.Equal("Redmoor", next.SignIn([1], () => false)?.Name);
+    }
+
     /// <summary>It ended with a stack trace, or served and refused everybody; and with the file all friends lost the server's
     /// key.</summary>
     [Theory, InlineData(0), InlineData(8192)]
@@ -596,14 +688,17 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts.</summary>
+    /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts; and whoever called another
+    /// address than the first one got his answers from that one, and did not take them.</summary>
     [Fact]
-    public async Task BothKindsOfAddressesLeadToOneServer()
+    public async Task AllAddressesLeadToOneServer()
     {
         if (!Socket.OSSupportsIPv6) return;
         await Restart(Options with { Address = IPAddress.IPv6Any });
-        using Guest ann = new(server.Port) { From = IPAddress.IPv6Loopback }, ben = Guest.New(server);
+        using Guest ann = new(server.Port) { From = IPAddress.IPv6Loopback },
+            ben = new(server.Port) { Called = IPAddress.Parse("127.0.0.9") };
         ann.SignIn();
+        ben.SignIn();
         ServerTests.Match(ann, ben);
         foreach (Guest one in new[] { ann, ben })
         {

@@ -27,6 +27,9 @@ sealed class Guest : IDisposable
 
     /// <summary>Another computer, as the server sees it.</summary>
     public IPAddress From { get; init; } = IPAddress.Loopback;
+    /// <summary>By which of its addresses he calls the server. Null: the usual one.</summary>
+    public IPAddress? Called { get; init; }
+    IPAddress To => Called ?? (From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback);
 
     public Guest(int port) => this.port = port;
 
@@ -49,7 +52,7 @@ sealed class Guest : IDisposable
     {
         Dispose();
         client = new TcpClient(new IPEndPoint(From, 0)) { NoDelay = true, ReceiveTimeout = 10000 };
-        client.Connect(From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback, port);
+        client.Connect(To, port);
         frames = new();
         cipher = null;
         seen = [0, 0];
@@ -152,8 +155,7 @@ sealed class Guest : IDisposable
     {
         byte[] endpoint = WaitFor(MessageId.UdpEndpoint);
         UdpClient socket = new(From.AddressFamily);
-        socket.Connect(From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback,
-            BinaryPrimitives.ReadInt32LittleEndian(endpoint.AsSpan(2)));
+        socket.Connect(To, BinaryPrimitives.ReadInt32LittleEndian(endpoint.AsSpan(2)));
         return (socket, endpoint[6..14]);
     }
 

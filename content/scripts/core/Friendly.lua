@@ -87,7 +87,9 @@ end
 
 -- Both have loaded it.
 function Friendly.KickOff()
-    if call and not call.over and MatchModule.IsOnline() then Matches.Ready() end
+    if not call or call.over or not MatchModule.IsOnline() then return end
+    call.begun = true
+    Matches.Ready()
 end
 
 -- The friend's line is gone, or there again. `wait`: so many seconds the kick-off waits for him.
@@ -180,6 +182,12 @@ function Friendly.Booked(answer)
     if not call then return end
     result = answer
     local busy = PlaysOwn()
+    -- It has ended while he was on his way back into it: nobody kicks off any more.
+    if answer.kind ~= 0 and not call.begun then
+        answer.rival, answer.side, answer.seed = call.rival, call.side, call.seed
+        table.insert(missed, answer)
+        return busy or Matches.Leave("Online")
+    end
     if answer.why ~= "" and not busy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
     -- It never began.
     if answer.kind == 0 then return busy or Matches.Leave("Online") end

@@ -21,10 +21,13 @@ partial class Store
     /// runs the server when there is none, unless he can `beginAnew`.</summary>
     public static Store Open(string file, Action<string> tell, Action? beginAnew = null)
     {
-        if (OpenIfWhole(file) is not { } store)
+        string copy = CopyOf(file);
+        // With a copy beside it this is no first start.
+        bool isLost = new FileInfo(file) is not { Exists: true, Length: > 0 } && HasCopy();
+        Store? store = isLost ? null : OpenIfWhole(file);
+        if (store == null)
         {
-            string copy = CopyOf(file);
-            bool hasCopy = File.Exists(copy) && IsWhole(copy);
+            bool hasCopy = isLost || HasCopy();
             if (!hasCopy && beginAnew == null)
                 throw new InvalidDataException($"{file} is damaged, and there is no copy of it: move it away to begin anew.");
             foreach (string part in (string[])["", "-wal", "-shm"])
@@ -36,10 +39,13 @@ partial class Store
             if (hasCopy) File.Copy(copy, file);
             store = new Store(file);
             if (!hasCopy) beginAnew!();
-            tell($"{file} was damaged: {now} has taken its place, and it is kept as {Path.GetFileName(DamagedOf(file))}.");
+            tell(isLost ? $"{file} was lost: {now}, {Path.GetFileName(copy)}, has taken its place."
+                : $"{file} was damaged: {now} has taken its place, and it is kept as {Path.GetFileName(DamagedOf(file))}.");
         }
         store.upkeep = Task.WhenAll(Task.Run(() => store.Keep(file, tell)), Task.Run(() => store.Write(file)));
         return store;
+
+        bool HasCopy() => File.Exists(copy) && IsWhole(copy);
     }
 
     static Store? OpenIfWhole(string file)

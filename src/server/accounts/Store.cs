@@ -41,6 +41,8 @@ public sealed partial class Store : IDisposable
         """;
 
     const int secondsADay = 24 * 60 * 60;
+    /// <summary>A no lasts for a day; the clock may have been ahead when it was said.</summary>
+    const string holds = "abs(since - $now) < 86400";
 
     readonly Lock gate = new();
     readonly SqliteConnection connection;
@@ -80,6 +82,8 @@ public sealed partial class Store : IDisposable
         if (File.GetUnixFileMode(file) != own) File.SetUnixFileMode(file, own);
     }
 
+    static long Now => DateTimeOffset.UtcNow.ToUnixTimeSeconds();
+
     public void Dispose()
     {
         ends.Cancel();
@@ -92,7 +96,7 @@ public sealed partial class Store : IDisposable
     /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account, or null when nobody
     /// new may come.</summary>
     public Account? SignIn(byte[] secret, Func<bool> mayBeNew) =>
-        SignIn(secret, mayBeNew, DateTimeOffset.UtcNow.ToUnixTimeSeconds());
+        SignIn(secret, mayBeNew, Now);
 
     internal Account? SignIn(byte[] secret, Func<bool> mayBeNew, long now)
     {
@@ -199,8 +203,7 @@ public sealed partial class Store : IDisposable
     {
         lock (gate)
             Run("DELETE FROM club WHERE account IN (SELECT account FROM club ORDER BY account LIMIT -1 OFFSET $clubs); "
-                + "DELETE FROM refused WHERE since < $then", ("$clubs", clubs),
-                ("$then", DateTimeOffset.UtcNow.AddDays(-1).ToUnixTimeSeconds()));
+                + $"DELETE FROM refused WHERE NOT {holds}", ("$clubs", clubs), ("$now", Now));
     }
 
     // Friends. A row says that somebody wants to be another one's friend; they are when there are both.
@@ -217,7 +220,7 @@ public sealed partial class Store : IDisposable
         {
             if (Wants(friend, account) && !Wants(account, friend))
                 Run("INSERT OR REPLACE INTO refused VALUES ($a, $b, $now)", ("$a", account), ("$b", friend),
-                    ("$now", DateTimeOffset.UtcNow.ToUnixTimeSeconds()));
+                    ("$now", Now));
             Run("DELETE FROM friend WHERE account = $a AND friend = $b OR account = $b AND friend = $a",
                 ("$a", account), ("$b", friend));
         }
@@ -226,8 +229,8 @@ public sealed partial class Store : IDisposable
     internal bool HasRefused(int account, int asker)
     {
         lock (gate)
-            return Count("refused WHERE account = $a AND asker = $b AND since > $then", ("$a", account), ("$b", asker),
-                ("$then", DateTimeOffset.UtcNow.AddDays(-1).ToUnixTimeSeconds())) > 0;
+            return Count($"refused WHERE account = $a AND asker = $b AND {holds}", ("$a", account), ("$b", asker),
+                ("$now", Now)) > 0;
     }
 
     public bool Wants(int account, int friend)
@@ -280,10 +283,12 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>The message that says how his match has ended, for when he signs in again.</summary>
-    internal void KeepResult(int account, byte[] message)
+    /// <summary>The message that says how his match has ended, for when he signs in again. The answer is its number.</summary>
+    internal long KeepResult(int account, byte[] message)
     {
-        lock (gate) Run("INSERT INTO missed (account, result) VALUES ($id, $result)", ("$id", account), ("$result", message));
+        lock (gate)
+            return Read("INSERT INTO missed (account, result) VALUES ($id, $result) RETURNING id", row => row.GetInt64(0),
+                ("$id", account), ("$result", message))[0];
     }
 
     internal List<(long Id, byte[] Message)> Results(int account)
@@ -293,10 +298,10 @@ public sealed partial class Store : IDisposable
                 row => (row.GetInt64(0), row.GetFieldValue<byte[]>(1)), ("$id", account));
     }
 
-    /// <summary>He has heard them, up to this one.</summary>
-    internal void ForgetResults(int account, long last)
+    /// <summary>He has heard it.</summary>
+    internal void ForgetResult(long id)
     {
-        lock (gate) RunIfPossible("DELETE FROM missed WHERE account = $id AND id <= $last", ("$id", account), ("$last", last));
+        lock (gate) RunIfPossible("DELETE FROM missed WHERE id = $id", ("$id", id));
     }
 
     // What the server keeps for itself

@@ -118,14 +118,18 @@ sealed class MatchLink : IDisposable
     /// <summary>What KCP hands out is dropped when the socket will not take it: it is sent again.</summary>
     public void Send(MatchSide side, byte[] bytes, int length)
     {
-        if (side.Address is { } to) Send(side.Seal, bytes.AsSpan(0, length), to);
+        if (side.Address is { } to) Send(side, bytes.AsSpan(0, length), to);
     }
 
-    public void Send(DatagramSeal? seal, ReadOnlySpan<byte> bytes, SocketAddress to)
+    public void Send(MatchSide side, ReadOnlySpan<byte> bytes, SocketAddress to)
     {
         Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
         bytes.CopyTo(datagram);
-        try { socket.SendTo(datagram[..(seal?.Close(datagram, bytes.Length) ?? bytes.Length)], SocketFlags.None, to); }
+        datagram = datagram[..(side.Seal?.Close(datagram, bytes.Length) ?? bytes.Length)];
+        try
+        {
+            if (side.Called?.Send(socket, datagram, to) != true) socket.SendTo(datagram, SocketFlags.None, to);
+        }
         catch (SocketException) { }
     }
 
@@ -165,7 +169,7 @@ sealed class MatchLink : IDisposable
             Span<byte> answer = stackalloc byte[6];
             BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
             content[..4].CopyTo(answer[2..]);
-            Send(found.Side.Seal, answer, from);
+            Send(found.Side, answer, from);
         }
         else if (token == found.Side.Token) found.Match.Receive(found.Side, content, from, isNewest);
     }

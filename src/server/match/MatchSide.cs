@@ -24,6 +24,8 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     /// <summary>Null: he is on this computer, where nobody listens.</summary>
     public DatagramSeal? Seal;
     public SocketAddress? Address;
+    /// <summary>Where he has reached this computer.</summary>
+    public OwnAddress? Called;
     public bool WayIsChosen;
     public long WayAskedAt;
 

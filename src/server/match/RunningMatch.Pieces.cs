@@ -56,7 +56,7 @@ sealed partial class RunningMatch
             side.Kcp.WndSize(128, 128);
         }
         else if (side.Kcp != null) side.Address = Copy(from);
-        link.Send(side.Seal, [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)], from);
+        link.Send(side, [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)], from);
     }
 
     static SocketAddress Copy(SocketAddress address)

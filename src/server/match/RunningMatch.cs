@@ -72,6 +72,7 @@ sealed partial class RunningMatch
         link.Open(this, side);
         side.Kcp = null;
         side.Address = null;
+        side.Called = side.Line?.Called;
         side.WayIsChosen = side.Streams = side.Ordered = false;
         side.WayAskedAt = MatchLink.Now;
         side.Mark = 0;
@@ -352,22 +353,25 @@ sealed partial class RunningMatch
     {
         phase = Phase.Over;
         // Before they are told: he may come back meanwhile.
-        bool[] away = [.. Sides.Select(side => side.IsAway || side.Line == null)];
+        Connection?[] lines = [.. Sides.Select(side => side.Line)];
+        bool[] away = [.. Sides.Select((side, i) => side.IsAway || lines[i] == null)];
         for (int i = 0; i < Sides.Length; i++)
         {
-            if (results[i] is { } result) Send(Sides[i], MessageId.Result, result);
-            else Sides[i].Line?.Send(ServerMessage.Of(MessageId.Verify));
+            if (results[i] is { } result) lines[i]?.Send(MessageId.Result, result);
+            else lines[i]?.Send(ServerMessage.Of(MessageId.Verify));
         }
         CloseWays();
-        link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
-            [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
+        // Before all that the match was: a nearly full disk may still take it.
         for (int i = 0; i < results.Length; i++)
         {
             if (!away[i] || results[i] is not { } result) continue;
             // By then his game knows nothing of this match. If it has heard the result after all, the seed tells.
             (result["seed"], result["side"], result["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
-            link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, result));
+            long kept = link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, result));
+            lines[i]?.Told(kept);
         }
+        link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
+            [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
     }
 
     /// <summary>Something in here went wrong: the two play on alone.</summary>

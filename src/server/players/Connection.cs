@@ -1,6 +1,7 @@
 using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
+using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
@@ -26,6 +27,8 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
+    /// <summary>Results, each with the number of the message that told it.</summary>
+    readonly Queue<(long Result, ushort Message)> told = [];
     int unread;
     /// <summary>Whoever still wants to say something says it to nobody.</summary>
     bool isOver;
@@ -45,16 +48,16 @@ sealed class Connection
         words = options.MessagesAtOnce;
         this.requests = requests;
         House = House.Of(context);
+        Called = context.LocalEndPoint is IPEndPoint own ? new(own.Address) : null;
     }
 
     /// <summary>Nobody on the way reads what is said here.</summary>
     public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
-    /// <summary>The number of the last message that he has seen, and of the last one that was sent.</summary>
+    /// <summary>The number of the last message that he has seen.</summary>
     public ushort Seen { get; private set; }
-    public ushort Sent => sent;
-    /// <summary>Results that he was told of: up to which one, and in which message. They are kept until he has seen it.</summary>
-    public (long Last, ushort Message)? Told { get; set; }
     public House House { get; }
+    /// <summary>Where he has reached this computer.</summary>
+    public OwnAddress? Called { get; }
 
     /// <summary>Null: not signed in.</summary>
     public Player? Player
@@ -64,6 +67,31 @@ sealed class Connection
         {
             field = value;
             context.Features.Get<Door.Line>()?.IsKnown();
+        }
+    }
+
+    // How his matches have ended is kept until he has seen it
+
+    /// <summary>The last message says it.</summary>
+    public void Told(long result)
+    {
+        lock (told) told.Enqueue((result, sent));
+    }
+
+    public bool WasTold(long result)
+    {
+        lock (told) return told.Any(one => one.Result == result);
+    }
+
+    /// <summary>One that need not be kept any more.</summary>
+    public bool HasSeen(out long result)
+    {
+        lock (told)
+        {
+            bool seen = told.TryPeek(out var next) && (short)(Seen - next.Message) >= 0;
+            result = next.Result;
+            if (seen) told.Dequeue();
+            return seen;
         }
     }
 

@@ -11,20 +11,22 @@ namespace Server;
 /// <summary>Who is here, and what they say to each other outside their matches.</summary>
 sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal journal)
 {
-    sealed record Ticket(Account Account, string Key, string Content, long Until);
+    sealed record Ticket(Account Account, House House, string Key, string Content, long Until);
 
     const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100, mostAsking = 20, longestName = 40;
     /// <summary>In bytes: the line-ups of both sides go into one message.</summary>
     const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
-    const int ticketLasts = 60000, mostTickets = 10000;
+    const int ticketLasts = 60000;
     /// <summary>So often somebody hears at most who of his friends comes, goes or has a new name. In ms.</summary>
     const int friendsEvery = 1000;
 
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
-    /// <summary>From one house, and from all.</summary>
-    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60), allAccounts = new(20 * options.NewAccountsAnHour, 60);
+    /// <summary>From one house, and from all. Where those who come in great numbers have used that up, some are left for each
+    /// provider: few of them can be theirs.</summary>
+    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60), allAccounts = new(20 * options.NewAccountsAnHour, 60),
+        kept = new(Math.Max(1, options.NewAccountsAnHour / 10), 60);
 
     /// <summary>Those who run are played to their end.</summary>
     public bool TakesNoMatches { get; set; }
@@ -118,10 +120,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         if (player.Connection is not { } line) return;
         foreach (var (id, result) in store.Results(player.Id))
         {
-            // Those before he has heard on this line.
-            if (id <= line.Told?.Last) continue;
+            if (line.WasTold(id)) continue;
             line.Send(result);
-            line.Told = (id, line.Sent);
+            line.Told(id);
         }
     }
 
@@ -167,15 +168,20 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
-            if (tickets.Count >= mostTickets) return new() { ["error"] = "busy" };
-            tickets[ticket] = new(account, key, content, Now + ticketLasts);
+            // Whoever takes them all makes room himself.
+            if (tickets.Count >= options.Tickets)
+            {
+                House greedy = tickets.Values.CountBy(one => one.House).MaxBy(one => one.Value).Key;
+                tickets.Remove(tickets.Where(one => one.Value.House == greedy).MinBy(one => one.Value.Until).Key);
+            }
+            tickets[ticket] = new(account, from.House, key, content, Now + ticketLasts);
         }
         return new()
         {
             ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
         };
 
-        bool MayBeNew() => newAccounts.Take(from.House) && allAccounts.Take(default);
+        bool MayBeNew() => newAccounts.Take(from.House) && (allAccounts.Take(default) || kept.Take(from.House.Provider));
     }
 
     void Enter(Connection from, JsonElement json)
@@ -235,11 +241,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
 
     void Receive(Player player, Connection from, int id, byte[] message)
     {
-        if (from.Told is { } told && (short)(from.Seen - told.Message) >= 0)
-        {
-            from.Told = null;
-            store.ForgetResults(player.Id, told.Last);
-        }
+        while (from.HasSeen(out long result)) store.ForgetResult(result);
         switch (id)
         {
             case MessageId.Ping:
