@@ -81,8 +81,12 @@ public sealed class FriendlyTests : FreshPlayer
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Udp?.AuthState);
         Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
-        foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])
+        MatchSimulation[] both = [Launch.Instance!.Match!, friend.Match!.Match];
+        foreach (MatchSimulation match in both)
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
+        // In the pause he thinks better of it.
+        GameSettings.Instance.SetAutoMode(true);
+        Until(() => Array.TrueForAll(both, match => match.GetInputController(1).AutoMode), "Only his settings know it.");
 
         AMenuDoesNotStopTheMatch();
         HeComesBackIntoHisMatch();
