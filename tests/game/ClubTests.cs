@@ -322,20 +322,23 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         return scripts;
     }
 
-    [Fact]
-    public void WhoWorksOnAScreenSeesItAsItIsNow()
+    /// <summary>Also one that came with something to show.</summary>
+    [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
+    public void WhoWorksOnAScreenSeesItAsItIsNow(string opened, string screen, string text)
     {
-        OpenMenus("Home");
-        Text Name() => PanelManager.Parent.Need<Text>("HomePanel/answer/name");
-        Text before = Name();
-        string rival = before.Value;
+        // A test before may have only played.
+        AppConst.IsEditModel = true;
+        OpenMenus(opened);
+        Text Shown() => PanelManager.Parent.Need<Text>($"{screen}Panel/{text}");
+        Text before = Shown();
+        string reads = before.Value;
         before.Value = "";
         PanelManager.CallFunc("ScriptsChanged");
-        Assert.Equal(rival, before.Value);
+        Assert.Equal(reads, before.Value);
         PanelManager.CallFunc("ContentChanged");
         Ticks(10);
         Assert.False(before.IsAlive);
-        Assert.Equal(rival, Name().Value);
+        Assert.Equal(reads, Shown().Value);
         Assert.Empty(complaints);
         // It was once built somewhere else, and F5 did nothing.
         Assert.True(File.Exists(DebugMgr.FindTool()));

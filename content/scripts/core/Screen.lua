@@ -159,7 +159,7 @@ end
 local function Enter(name, script, ui, ...)
     Tween.StopAll(ui)
     calm, clicked = 0, nil
-    now = { name = name, script = script, ui = ui }
+    now = { name = name, script = script, ui = ui, things = script.tab and {} or { ... } }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
     -- A page may be asked for; else the one that showed last comes again.
     for _, page in ipairs(script.pages or {}) do
@@ -220,10 +220,9 @@ local function Open(name, ...)
     end)
 end
 
--- Fills the screen that shows anew: its club is another one, or its script. Those without a tab came with something to show, and
--- stay as they are.
-function Screen.Renew()
-    if now and now.script.tab then Open(now.name) end
+-- Fills the screen that shows anew: its club is another one. `all`: also those without a tab, which came with something to show.
+function Screen.Renew(all)
+    if now and (now.script.tab or all and not now.script.once) then Open(now.name, unpack(now.things)) end
 end
 
 -- Opens a screen; Esc leads back to the one before, or to Home from a tab.
@@ -345,17 +344,17 @@ Screen.Menu = {}
 
 -- Whoever works on a screen sees at once what he has changed.
 function Screen.Menu:ScriptsChanged()
-    if AppConst.IsEditModel then Screen.Renew() end
+    if AppConst.IsEditModel then Screen.Renew(true) end
 end
 
 -- Its panels are made of other files now.
 function Screen.Menu:ContentChanged()
-    if not now or not now.script.tab then return end
-    local shown, all = now.name, {}
+    if not now or now.script.once then return end
+    local shown, all = now, {}
     for name in pairs(panels) do table.insert(all, name) end
     Screen.Close()
     for _, name in ipairs(all) do LuaHelper.GetPanelManager():RemovePackage(name) end
-    Screen.Open(shown)
+    Screen.Open(shown.name, unpack(shown.things))
 end
 
 function Screen.Menu:Update()

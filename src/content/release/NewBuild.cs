@@ -14,9 +14,18 @@ static class NewBuild
 
     public static void Run(string content, string build)
     {
+        // So many the letter has room for.
+        const int lines = 3;
+        Faults faults = new();
         MadeFiles made = new(build, "new");
         foreach (string file in Sources(content))
+        {
+            if (file.EndsWith(".txt", StringComparison.Ordinal))
+                faults.Expect(File.ReadAllText(file).Split("\n----\n").All(half => half.Trim().Split('\n').Length <= lines),
+                    $"new/{Path.GetFileName(file)} has more than {lines} lines in one language.");
             File.Copy(file, made.Add(Path.Combine(Engine.Releases.New, Path.GetFileName(file))), true);
+        }
         made.DeleteOldOnes();
+        faults.Check();
     }
 }
