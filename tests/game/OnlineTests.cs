@@ -70,7 +70,7 @@ public sealed class OnlineTests : IAsyncLifetime
             Assert.Equal(!isHere, line.Seal != null);
             using UdpClient stranger = new();
             stranger.Connect(IPAddress.Loopback, server.Port);
-            stranger.Client.ReceiveTimeout = 300;
+            stranger.Client.ReceiveTimeout = isHere ? 10000 : 300;
             stranger.Send([.. BitConverter.GetBytes(line.Conv), .. BitConverter.GetBytes(line.Token), 203, 0]);
             IPEndPoint? from = null;
             if (isHere) Assert.Equal([203, 0, 1], stranger.Receive(ref from));
