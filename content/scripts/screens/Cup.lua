@@ -36,7 +36,7 @@ function Cup:Rounds()
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
         local now = open and round == cup.round
         local when = round < cup.round and "CupDone" or cup.out and (round == cup.round and "CupLost" or "CupNo")
-            or now and "CupNow" or "CupAfter"
+            or now and "CupNow" or Season.Round() >= 2 * round and "CupThen" or "CupAfter"
         row:Find(Text, "what").Value = Words.Of(when, 2 * round)
     end
     list.Count = #rounds
