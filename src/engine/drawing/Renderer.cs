@@ -169,12 +169,12 @@ static unsafe partial class Renderer
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
     }
 
-    /// <summary>Without a graphics card one thread sets triangles up and others paint them. They get the first ones while the
-    /// next are set up: so what covers much with few triangles, such as the pitch, comes first.</summary>
+    /// <summary>Without a graphics card one thread sets triangles up and others paint them. They get the pitch at once, which
+    /// covers much with few triangles, and then so many at a time while the next are set up.</summary>
     static void DrawSolid(int from, int to, in View seen)
     {
         const int enough = 12000;
-        int ready = 0;
+        int ready = enough;
         for (int i = from; i < to; i++)
         {
             Draw(batches[i], seen);
