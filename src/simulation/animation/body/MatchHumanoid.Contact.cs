@@ -266,9 +266,9 @@ public sealed partial class MatchHumanoid
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
             if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball))
                 return;
-            // Nor does he throw himself away from it.
-            FixVector3 feet = touch - contact.contactPoint + contact.rootAtContact;
-            if (distance >= scratchSegment.DistanceToPoint(feet.FlattenZ(), out _)) return;
+            // Nor does he throw himself away from where it comes. Past it he may.
+            if (distance > scratchSegment.DistanceToPoint(default, out _)
+                && scratchSegment.IsLeftOf(touch) == scratchSegment.IsLeftOf(default)) return;
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }
