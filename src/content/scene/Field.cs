@@ -34,14 +34,22 @@ static partial class Field
     static void Land(string folder)
     {
         Builder land = new() { Colour = Builder.Rgb("6c7568") };
-        land.Quad(new(-400, -0.1f, -400), new(-400, -0.1f, 400), new(400, -0.1f, 400), new(400, -0.1f, -400));
+        // Around the pitch, not under it: what is hidden there would still be looked at point by point.
+        const float far = 400, deep = -0.1f;
+        Vector2 hole = PitchGround.Half - Vector2.One;
+        Ground(-far, -far, far, -hole.Y);
+        Ground(-far, -hole.Y, -hole.X, hole.Y);
+        Ground(hole.X, -hole.Y, far, hole.Y);
+        Ground(-far, hole.Y, far, far);
+        void Ground(float x0, float z0, float x1, float z1) =>
+            land.Quad(new(x0, deep, z0), new(x0, deep, z1), new(x1, deep, z1), new(x1, deep, z0));
         // Trees and houses behind the stands, as flat as they look from there.
         Random random = new(7);
         for (int i = 0; i < 260; i++)
         {
-            float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(),
+            float angle = i * MathF.Tau / 260, away = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(),
                 wide = 6 + 7 * random.NextSingle();
-            Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far),
+            Vector3 at = new(MathF.Sin(angle) * away, 0, MathF.Cos(angle) * away),
                 along = new(MathF.Cos(angle) * wide, 0, -MathF.Sin(angle) * wide), top = new(0, high, 0);
             bool house = random.Next(5) == 0;
             land.Colour = Builder.Rgb(house ? "8d8a86" : "4c6a45") * (0.8f + 0.3f * random.NextSingle());

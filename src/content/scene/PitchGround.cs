@@ -22,6 +22,9 @@ sealed class PitchGround
         acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
 
+    /// <summary>Of all that is green, with what surrounds the lines.</summary>
+    public static Vector2 Half => new(acrossCuts[^1], alongCuts[^1]);
+
     readonly Pitch pitch;
 
     PitchGround(Pitch pitch) => this.pitch = pitch;
