@@ -47,21 +47,12 @@ public class FootballTests
     [InlineData(4.5)]
     public void APersonsSlideBeginsWhereItGetsToTheBall(double distance)
     {
-        var moment = new Situation(0);
-        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
-        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
-        moment.Settle();
-        moment.Ball(-0.5, 0);
-        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        var (moment, tackler) = Chase(distance, -1, -0.5);
         Assert.Same(tackler, moment.Team(0).GetActiveSlotPlayer());
         ulong start = moment.Match.GetMatchTimeMs();
-        InputController keys = moment.Match.GetInputController(0);
         for (int i = 0; i < 100 && tackler.GetBallTakenTime() <= start; i++)
         {
-            var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
-            if (i < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
-            if (i % 3 == 0) keys.SetInput(input);
-            if (i % 3 == 0) keys.Sample(default);
+            PressSlide(moment, i);
             moment.Step();
         }
         Assert.InRange(tackler.GetBallTakenTime(), start + 1, ulong.MaxValue);
@@ -74,24 +65,38 @@ public class FootballTests
     [InlineData(5)]
     public void WhoIsToldToSlideGoesDown(double distance)
     {
-        var moment = new Situation(0);
-        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
-        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(1, 0)));
-        moment.Settle();
-        moment.Ball(1, 0);
-        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
-        InputController keys = moment.Match.GetInputController(0);
+        var (moment, tackler) = Chase(distance, 1, 1);
         int steps = 0;
         for (; steps < 100 && tackler.GetCurrentActionType() != PlayerActionType.Sliding; steps++)
         {
-            var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
-            if (steps < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
-            if (steps % 3 == 0) keys.SetInput(input);
-            if (steps % 3 == 0) keys.Sample(default);
+            PressSlide(moment, steps);
             moment.Ball(1 + steps * 0.08, 0);
             moment.Step();
         }
         Assert.InRange(steps, 0, 70);
+    }
+
+    /// <summary>An opponent has the ball and runs this way; a person steers the man behind him.</summary>
+    static (Situation Moment, MatchPlayer Tackler) Chase(double distance, double way, double ball)
+    {
+        var moment = new Situation(0);
+        MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
+        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(way, 0)));
+        moment.Settle();
+        moment.Ball(ball, 0);
+        dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
+        return (moment, tackler);
+    }
+
+    /// <summary>The key is down for the first steps, the stick all the time.</summary>
+    static void PressSlide(Situation moment, int step)
+    {
+        if (step % 3 != 0) return;
+        InputController keys = moment.Match.GetInputController(0);
+        var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
+        if (step < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
+        keys.SetInput(input);
+        keys.Sample(default);
     }
 
     /// <summary>His leg gets to what his body does not; where a goal is as good as scored it comes too late.</summary>
