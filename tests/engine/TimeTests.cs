@@ -203,4 +203,18 @@ public class TimeTests
         stage.Tick(100);
         Assert.True(speaker.Playing);
     }
+
+    [Fact]
+    public void NoSoundWaitsForACardThatHasGone()
+    {
+        using Stage stage = new();
+        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
+        try
+        {
+            Mixer.HasCard = true;
+            speaker.Play();
+            Assert.Equal(15, stage.Until(() => !speaker.Playing));
+        }
+        finally { Mixer.HasCard = false; }
+    }
 }

@@ -40,8 +40,15 @@ public static unsafe class Mixer
     static readonly Dictionary<string, Dictionary<string, float>> snapshots = [];
     static Dictionary<string, float> from = [], to = [];
     static double since, lasts;
-    static bool read, device;
+    static bool read;
+    internal static bool HasCard { get; set; }
     static AudioStream stream;
+    /// <summary>Seconds. A sound card that is pulled out, or whose driver ends, asks for nothing more and says
+    /// nothing.</summary>
+    const double patience = 1;
+    /// <summary>When the sound card last asked.</summary>
+    static long asked;
+    static bool IsHeard => HasCard && Stopwatch.GetElapsedTime(Volatile.Read(ref asked)).TotalSeconds < patience;
     static volatile float master = 1;
 
     /// <summary>In dB, 0: as recorded, -80: silence.</summary>
@@ -87,7 +94,7 @@ public static unsafe class Mixer
     {
         Voice voice =
             new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
-        if (App.HasWindow && !device) Open();
+        if (App.HasWindow && !HasCard) Open();
         voice.Loudness = Loudness(voice);
         lock (voices)
         {
@@ -121,9 +128,9 @@ public static unsafe class Mixer
                 voice.Loudness = !voice.Stopping ? Loudness(voice)
                     : voice.Loop || voice.Sound.Length > isShort ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
                 // Without a sound card time passes all the same.
-                if (!device && Recorder == null) Pass(voice, App.Delta);
+                if (!IsHeard && Recorder == null) Pass(voice, App.Delta);
             }
-            if (!device && Recorder != null)
+            if (!HasCard && Recorder != null)
             {
                 unheard += App.Delta * Rate;
                 float[] heard = new float[(int)unheard * 2];
@@ -170,21 +177,30 @@ public static unsafe class Mixer
         stream = Raylib.LoadAudioStream(Rate, 32, 2);
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
-        device = true;
+        Volatile.Write(ref asked, Stopwatch.GetTimestamp());
+        HasCard = true;
     }
 
     internal static void Close()
     {
         lock (voices) voices.Clear();
         if (!tried) return;
-        if (device) Raylib.UnloadAudioStream(stream);
+        // The library waits for the sound card's last word, and would wait for ever for one that has gone. Then it is left to the
+        // end of the program, and there is no sound until then.
+        tried = !Task.Run(Leave).Wait(TimeSpan.FromSeconds(patience));
+        HasCard = false;
+    }
+
+    static void Leave()
+    {
+        if (HasCard) Raylib.UnloadAudioStream(stream);
         if (Raylib.IsAudioDeviceReady()) Raylib.CloseAudioDevice();
-        device = tried = false;
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Fill(void* buffer, uint frames)
     {
+        Volatile.Write(ref asked, Stopwatch.GetTimestamp());
         Span<float> mix = new(buffer, (int)frames * 2);
         mix.Clear();
         Mix(mix);
