@@ -40,17 +40,26 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// <summary>A version whose words differ in one file, signed by whoever holds the key.</summary>
-    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "")
+    /// <summary>A version whose words differ in one file, signed by whoever holds the key. `longer`: a file that has got one more
+    /// line.</summary>
+    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "", string longer = "")
     {
         string to = Path.Combine(Www, update, version);
-        Directory.CreateDirectory(Path.Combine(to, "texts"));
-        byte[] text = Encoding.UTF8.GetBytes(words);
-        File.WriteAllBytes(Path.Combine(to, changed), text);
+        List<string> lines = [];
+        void Add(string name, string text)
+        {
+            string file = Path.Combine(to, name);
+            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            File.WriteAllText(file, text);
+            lines.Add(Line(name, File.ReadAllBytes(file)));
+        }
+        if (longer != "") Add(longer, File.ReadAllText(Path.Combine(GameFolders.Packaged, longer)) + "\n");
+        Add(changed, words);
         IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
-            .Where(line => line.Split('|')[0] is var name && name != changed && name != without && name != "Version.txt");
+            .Where(line => line.Split('|')[0] is var name && name != changed && name != without && name != longer
+                && name != "Version.txt");
         byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
-            [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
+            [.. others, .. lines, Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
         File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
             signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
@@ -102,7 +111,7 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
         string noted = Path.Combine(Data, "Version.txt");
         Assert.Equal("1.10", File.ReadAllText(noted).Trim());
-        Assert.Empty(Directory.EnumerateFiles(Data, "*.new", SearchOption.AllDirectories));
+        Assert.False(Directory.Exists(Path.Combine(Data, "arriving")));
 
         // The next start has nothing to ask, though the disk had no room for the number.
         App.Stop();
@@ -267,6 +276,22 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
     }
 
+    /// <summary>One more movement, and no friend has the same match.</summary>
+    [Fact]
+    public async Task WhatHasComeOfAnUpdateThatWasGivenUpIsNotPlayedWith()
+    {
+        ulong before = GameContent.Instance.Options(1).ContentSum;
+        await Serve();
+        Publish("1.1", key, longer: "Animations/000_idlelevel1.txt");
+        File.Delete(Path.Combine(Www, update, "1.1", changed));
+        Begin();
+        for (int i = 0; i < 3; i++) Answer();
+        errors.Clear();
+        ReachLogin();
+        Assert.Equal(Data, GameContent.Instance.Folder);
+        Assert.Equal(before, GameContent.Instance.Options(1).ContentSum);
+    }
+
     [Fact]
     public async Task ADamagedUpdateIsRefusedAndOfferedAgain()
     {
@@ -323,7 +348,7 @@ public sealed partial class StartTests : FreshPlayer
         long most = 0;
         Until(() =>
         {
-            FileInfo arrival = new(Path.Combine(Data, changed) + ".new");
+            FileInfo arrival = new(Path.Combine(Data, "arriving", changed));
             if (arrival.Exists) most = Math.Max(most, arrival.Length);
             return LoadTipsView.Instance is { IsShown: true };
         }, "The player is told nothing.");
@@ -337,7 +362,7 @@ public sealed partial class StartTests : FreshPlayer
         const string name = "Dovoru2.0.apk";
         const int size = 200 << 20;
         await Serve();
-        string to = Path.Combine(Www, update, "2.0"), arrival = Path.Combine(Data, name + ".new");
+        string to = Path.Combine(Www, update, "2.0"), arrival = Path.Combine(Data, "arriving", name);
         Directory.CreateDirectory(to);
         using (FileStream large = File.Create(Path.Combine(to, name))) large.SetLength(size);
         byte[] list = Encoding.UTF8.GetBytes($"{name}|{size}|x\n{Line("Version.txt", "2.0\n"u8.ToArray())}");

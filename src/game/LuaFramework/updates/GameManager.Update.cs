@@ -1,14 +1,17 @@
 namespace LuaFramework;
 
 /// <summary>Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives
-/// beside its place, and all of them change places once the last one is there.</summary>
+/// in a folder of its own, and all of them take their places once the last one is there.</summary>
 partial class GameManager
 {
     sealed record Download(string Url, string Path, PackageFile File)
     {
-        public string Arrival => Path + ".new";
+        /// <summary>Among the others it would be played with, though the rest of the update may never come.</summary>
+        public string Arrival => System.IO.Path.Combine(Arrivals, File.Name);
         public float SizeKB => File.Size / 1024f;
     }
+
+    static string Arrivals => Path.Combine(GameFolders.Data, "arriving");
 
     readonly List<Download> missing = [];
     bool needHotUpdate => missing.Count > 0;
@@ -114,7 +117,11 @@ partial class GameManager
         if (newList == null) return;
         using Lock.Scope mine = changing.EnterScope();
         File.Delete(CopyMarker);
-        foreach (Download one in missing) File.Move(one.Arrival, one.Path, true);
+        foreach (Download one in missing)
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(one.Path)!);
+            File.Move(one.Arrival, one.Path, true);
+        }
         missing.Clear();
         // What the new version has no more must go: both sides of a match need the same files.
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
@@ -123,6 +130,8 @@ partial class GameManager
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
         WholeFile.Write(list, newList.Text);
         WholeFile.Write(CopyMarker, Marker(PackagedList));
+        // Of an older update that never came whole, too.
+        Try(() => Directory.Delete(Arrivals, true));
     }
 
     sealed class ByName : IEqualityComparer<PackageFile>
