@@ -184,6 +184,21 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
+    /// <summary>They are told instead of those that were counted, whatever the score: it said three goals of two shots.</summary>
+    [Fact]
+    public void TheFirstMatchHasNoMoreGoalsThanShots()
+    {
+        files["MatchModule"] = "return { IsFirstMatch = function() return true end }";
+        GameSettings.Instance.SetMatchDefine(5);
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchStatistics counted = match.GetStatistics();
+        string Shots() => string.Join(' ', MatchDataManager.Figures(counted)[2..4]);
+        Assert.Equal("9(6) 5(2)", Shots());
+        counted.SetGoalCount(1, 3);
+        Assert.Equal("0(0) 0(0)", Shots());
+    }
+
     /// <summary>Whatever three shirts each of them has, one can tell them apart.</summary>
     [Fact]
     public void TwoSidesNeverLookAlike()

@@ -105,6 +105,12 @@ function Club.Colour()
     return TeamLook.ColorOf(Club.now.shirts[1])
 end
 
+-- The same in a list, where the plate under a chosen row is white: white is seen there, too, or `instead` of it.
+function Club.OnPlate(shirt, instead)
+    local white = shirt % 10 == 3
+    return white and (instead or "#c3ccd9") or TeamLook.ColorOf(shirt)
+end
+
 -- Whether something waits at a tab.
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end

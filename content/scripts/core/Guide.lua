@@ -5,6 +5,9 @@ local Guide = {}
 -- What a step waits for in place of a key.
 local deeds = { LineUp = { "swap" }, Evenings = { "watch" } }
 
+-- Who speaks: whoever comes back to the middle of it has missed the name. Orla's face goes before she points at anything.
+local speakers = { Welcome = "Halvard", LineUp = "Orla" }
+
 -- From where words usually stand, at the top on the right, to the corner below on the left.
 local below = Vector2(-598, 468)
 
@@ -37,6 +40,7 @@ function Guide.Begin(which, points, drags)
     if known and type(known) ~= "number" or name then return end
     name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
     page, find, shown, told = screen.page, drags, nil, 0
+    Guide.who, Guide.leaves = speakers[which], which == "LineUp"
     -- Who left in the middle hears the rest.
     if not Manager() or not Manager():StartTimeLineByName(which, Starts(known or 1)) then name = nil return end
     Manager():SetGuideIndex(tostring(known or 1))
@@ -67,6 +71,7 @@ local function Say(who, key)
     panel:Find(Text, "words/says/speaker").Value = LTLocalization.Say(who or "")
     panel:Find(Text, "words/says/line").Value = Words.Of(key)
     panel:Find(Image, "words/says/bar").Color = Club.Colour()
+    panel:Find(Widget, "words/says/more").Visible = false
     panel:Play("in")
 end
 
@@ -117,7 +122,7 @@ function Guide.Step(step)
         if Guide.leaves then Faceless() end
         Say(Guide.who, step.Desc)
         Unshade()
-        if Guide.leaves then Face({}) end
+        if Guide.leaves then Face({}) elseif not face then Face({ Role = Guide.who }) end
         local point = buttons[step.BtnIndex + 1]
         if point and alive(point) then point.Focused = true end
     end
@@ -165,6 +170,8 @@ function Guide.Waits(step)
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
     if deed and find then ShowDrag() end
+    -- Any key goes on.
+    if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not deed end
 end
 function Guide.Last() last = true end
 

@@ -48,7 +48,8 @@ function Academy:Draw(fresh)
         row:Find(Text, "title").Bold = strong[ability] or false
         row:Find(Text, "value").Value = man.a[ability]
         local bar = row:Find(Image, "bar")
-        bar.Fill, bar.Color = man.a[ability] / 100, strong[ability] and Club.Colour() or "#aeb8c8"
+        local colour = strong[ability] and Club.OnPlate(Club.now.shirts[1], "#f07a26")
+        bar.Fill, bar.Color = man.a[ability] / 100, colour or "#aeb8c8"
     end
     list.Changed = function() self:About(self:Chosen()) end
     list.Chosen = function(row)

@@ -100,7 +100,7 @@ end
 function Found:Shirts(list)
     self:Offer(list, shirts, function(shirt, row, icon)
         row.Title = Words.Of("Shirt" .. shirt)
-        icon.Color, icon.Corner = TeamLook.ColorOf(shirt), 17
+        icon.Color, icon.Corner = Club.OnPlate(shirt), 17
     end, function(shirt)
         -- With it the two that the town already has, or others that are no copy of it.
         local worn = { shirt }

@@ -14,7 +14,7 @@ function SquadShirts:Show(ui)
             if one == shirt then place = k end
         end
         row.Title = Words.Of("Shirt" .. shirt)
-        row:Find(Image, "colour").Color = TeamLook.ColorOf(shirt)
+        row:Find(Image, "colour").Color = Club.OnPlate(shirt)
         row:Find(Text, "worn").Value = place and Words.Of("Worn" .. place) or ""
     end
     list.Chosen = function() self:Choose(shirts[list.Selected + 1]) end

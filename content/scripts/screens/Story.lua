@@ -56,8 +56,9 @@ function Story:Show(ui)
         Screen.Hints()
     end
     list.Count = #Story.After
-    -- Who comes back from one of them finds it again.
-    local first = self.watched or math.min(Club.now.story.next, #Story.After)
+    -- Who comes back from one of them finds it again. Whoever is shown around is to take the first.
+    local guided = Story.Waiting() == 0 and Club.now.seen.Evenings ~= true
+    local first = self.watched or guided and 1 or math.min(Club.now.story.next, #Story.After)
     self.watched = nil
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true

@@ -8,6 +8,7 @@ public sealed class Texture
 {
     static int count;
     static Texture? white;
+    static readonly Texture nothing = new(1, 1) { Sharp = true, Mips = false, Repeats = false };
 
     readonly Func<byte[]>? source;
     /// <summary>A picture file is read while others are: itself and its smaller copies.</summary>
@@ -17,6 +18,7 @@ public sealed class Texture
     System.Drawing.Rectangle patch;
     GpuTexture? gpu;
     float bias, biased, softness, softened;
+    bool forgotten;
     internal readonly int Id = ++count;
 
     public Texture(int width, int height) : this(width, height, null) { }
@@ -114,6 +116,7 @@ public sealed class Texture
     /// <summary>On the card, as it is now.</summary>
     internal unsafe GpuTexture Ready()
     {
+        if (forgotten) return nothing.Ready();
         if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
         if (gpu is { Filmed: true }) return gpu;
         if (!patch.IsEmpty) SendPatch();
@@ -185,9 +188,13 @@ public sealed class Texture
     /// others.</summary>
     public void Finish() => gpu?.Finish();
 
+    /// <summary>For one that a camera draws into: nothing is seen of it until the camera has drawn again.</summary>
+    public void Forget() => forgotten = true;
+
     /// <summary>What a camera draws into.</summary>
     internal GpuTexture Canvas()
     {
+        forgotten = false;
         if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window)
             gpu = GpuTexture.Target(Width, Height, samples: Math.Min(Samples, Gl.MostSamples));
         return gpu;

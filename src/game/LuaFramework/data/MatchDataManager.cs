@@ -201,7 +201,9 @@ public sealed class MatchDataManager : Manager
 
     internal static List<string> Figures(MatchStatistics match)
     {
-        if (GameSettings.Instance.IsFirstMatch() && Tables.FirstMatchStatistics is [var home, var away, ..])
+        // Where a lesson has led through half of it, what was counted there says little. Who has left it reads his own figures.
+        if (GameSettings.Instance.IsFirstMatch() && Launch.Instance?.Recorder?.IsWhole != false
+            && Tables.FirstMatchStatistics is [var home, var away, ..] && Explains(home.Shot, 0) && Explains(away.Shot, 1))
             return [.. new object[]
             {
                 home.Possession, away.Possession, home.Shot, away.Shot, home.Foul, away.Foul,
@@ -218,6 +220,9 @@ public sealed class MatchDataManager : Manager
         texts.AddRange([$"{passes[0]}%", $"{passes[1]}%"]);
         return texts;
 
+        // "9(6)": six on target.
+        bool Explains(string shots, int side) =>
+            !int.TryParse(shots.Split('(')[^1].TrimEnd(')'), out int onTarget) || match.GetGoalCount(side) <= onTarget;
         int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }

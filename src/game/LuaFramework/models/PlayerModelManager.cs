@@ -47,6 +47,8 @@ public sealed partial class PlayerModelManager : Manager
         place.Active = true;
         if (posType is 1 or 2) place.Position = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
+        // Nobody sees in him the man who stood there before.
+        model.renderTexture!.Forget();
         shown.Add(model);
         model.filmed = double.MinValue;
         // Another panel may have come nearer.
@@ -119,7 +121,7 @@ public sealed partial class PlayerModelManager : Manager
     {
         const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
         shown.RemoveAll(model => model.renderCamera.Alive() == null);
-        // A late tick has no picture: who was to be on it still waits, and looks like the man who stood there before.
+        // A late tick has no picture: who was to be on it still waits, and is not seen yet.
         if (App.HasWindow && App.Pictures == pictures)
             foreach (PlayerModelInfo model in shown)
                 if (model.renderCamera!.Enabled && model.filmed <= App.Now) model.filmed = double.MinValue;

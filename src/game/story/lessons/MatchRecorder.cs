@@ -78,6 +78,9 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Scenes that were passed over: he wanted it, or they did not work, however often they were tried.</summary>
     public List<string> GivenUp { get; } = [];
 
+    /// <summary>It went on to the end of the half, scene after scene.</summary>
+    public bool IsWhole { get; private set; }
+
     LessonEvent? Current =>
         scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
     int Side => Math.Max(0, match.GetUserSide());
@@ -273,6 +276,7 @@ sealed partial class MatchRecorder : IMatchInput
         currentRecord = nextRecord;
         if (currentRecord == "NextPhase")
         {
+            IsWhole = true;
             if (GivenUp.Count == 0) panel.RememberLesson();
             DisableRecorder();
             queue(match => match.GetReferee().EndPeriod(false));

@@ -130,7 +130,7 @@ public sealed class MatchCaptions : MatchPart
             portraits.Add(new(slot, size));
             portraits[i].Show(man, colour);
             Write("Name", new(0, size + 2), new(wide - 6, 20), 16, Util.RemoveNumber(man.LastName));
-            if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, energy.ToString());
+            if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, $"+{energy}");
             if (skill != "")
                 new Node("skill", slot).Add<Image>(one =>
                     (one.Source, one.At, one.Size) = (MatchPanelView.GetSkillIcon(skill), new(size - 14, size - 18), new(20)));

@@ -76,7 +76,8 @@ public sealed class TutorialTips : MatchPart
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey, LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey,
+            LTLocalization.GetText(match.GetLocalInputController().IsManualControl() ? "LetThemPlay" : "TakeOver")),
         TutorialTip.Skill when ReadySkill() is { } skill => Key(skill),
         _ => null,
     };
@@ -164,7 +165,8 @@ public sealed class TutorialTips : MatchPart
         {
             if (!IsOver(tip)) return true;
             DeactivateTip();
-            if (tip == TutorialTip.CoachModeEnable) CoachPage();
+            // Whoever has taken over knows what his keys do.
+            if (tip == TutorialTip.CoachModeEnable && !match.GetLocalInputController().IsManualControl()) CoachPage();
             return false;
         }
         TutorialLayers blocking = tip switch
