@@ -85,6 +85,17 @@ public class WindowTests
                     if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
             Assert.InRange(letters, 1000, 12000);
 
+            // What stands at the edge of a part that is drawn alone looks as in the whole.
+            camera.Shown = (0.6f, 1);
+            App.SavePicture(file);
+            stage.Tick(2);
+            byte[] part = Texture.Read(File.ReadAllBytes(file))!.Pixels;
+            for (int y = 0; y < picture.Height; y++)
+            {
+                var row = (picture.Width * (y * 8 + 5) / 8 * 4)..(picture.Width * (y + 1) * 4);
+                Assert.True(pixels.AsSpan(row).SequenceEqual(part.AsSpan(row)), $"row {y} differs");
+            }
+
             Vector4 At(Vector3 world)
             {
                 Vector3 seen = camera.ToScreen(world);

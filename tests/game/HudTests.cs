@@ -64,6 +64,33 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipBtnState);
     }
 
+    /// <summary>A band sweeps over a cut. Where it is, the stadium need not be drawn; where it isn't, it must be.</summary>
+    [Fact]
+    public void OnlyWhatTheCutLeavesFreeIsDrawn()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Camera camera = Camera.Main!;
+        Panel.ActivateCanvasMask();
+        HashSet<string> seen = [];
+        for (int i = 0; i < 120; i++)
+        {
+            App.Tick();
+            var (from, to) = camera.Shown;
+            seen.Add((from, to) switch { (0, 1) => "all", (0, < 1) => "left", ( > 0 and < 1, 1) => "right", _ => "none" });
+        }
+        Assert.Equal(["all", "right", "none", "left"], seen);
+        Assert.Equal((0, 1), camera.Shown);
+
+        Panel.ActivateCanvasMask();
+        Ticks(25);
+        Assert.NotEqual((0, 1), camera.Shown);
+        // Its menu hides the band.
+        Panel.Pause();
+        Ticks(1);
+        Assert.Equal((0, 1), camera.Shown);
+    }
+
     /// <summary>In the first rounds of the cup the pitch is a short one.</summary>
     [Theory]
     [InlineData(1)]

@@ -25,6 +25,8 @@ public sealed class Camera : Component
     /// <summary>The part of its Target that it draws, from one height to another, 0 to 1. The rest stays as it was: so a large
     /// picture can be made in several ticks.</summary>
     public (float From, float To) Band { get; set; } = (0, 1);
+    /// <summary>The part of its picture that nothing covers, from left to right, 0 to 1. Nothing else is drawn.</summary>
+    public (float From, float To) Shown { get; set; } = (0, 1);
     /// <summary>What becomes of the picture in its Target, one after the other:
     /// each of these shaders finds there what the one before has left.</summary>
     public Material[] Effects { get; set; } = [];

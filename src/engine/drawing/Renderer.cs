@@ -69,6 +69,7 @@ static unsafe partial class Renderer
 
     static void Draw(Camera camera)
     {
+        if (camera.Shown.From >= camera.Shown.To) return;
         Vector2 pixels = camera.Pixels;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
         Matrix4x4 sight = camera.Sight * camera.Projection;
@@ -76,7 +77,7 @@ static unsafe partial class Renderer
         // Loaded pictures begin at the top, the card's own at the bottom.
         if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
         Illuminate(camera);
-        Gather(camera, sight);
+        Gather(camera, sight * Middle(camera.Shown));
         batches.Clear();
         used = 0;
         bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && casting.Count > 0;
@@ -119,6 +120,13 @@ static unsafe partial class Renderer
         Painter.Show(target, camera.View);
     }
 
+    /// <summary>Makes this part of a picture as wide as the whole: what lies beside it is out of sight.</summary>
+    static Matrix4x4 Middle((float From, float To) part)
+    {
+        float wide = part.To - part.From;
+        return Matrix4x4.CreateScale(1 / wide, 1, 1) * Matrix4x4.CreateTranslation((1 - part.From - part.To) / wide, 0, 0);
+    }
+
     /// <summary>What a camera draws into, and its size; null: the window itself.</summary>
     static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
     {
@@ -154,8 +162,9 @@ static unsafe partial class Renderer
         int bottom = target == null ? Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height : 0;
         Gl.Viewport(left, bottom, width, height);
         int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
+        int first = (int)(camera.Shown.From * width), last = (int)MathF.Ceiling(camera.Shown.To * width);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(left, bottom + from, width, to - from);
+        Gl.Scissor(left + first, bottom + from, last - first, to - from);
         Gl.Enable(Gl.DepthTest);
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);

@@ -106,7 +106,7 @@ public sealed class SmoothFollowCamera : Component
     }
 }
 
-/// <summary>Sees as wide as another camera.</summary>
+/// <summary>Sees as wide as another camera, and as much of it.</summary>
 public sealed class SyncTargetParam : Component
 {
     Camera? ownCamera;
@@ -120,7 +120,7 @@ public sealed class SyncTargetParam : Component
 
     protected override void OnLateUpdate()
     {
-        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) own.Fov = source.Fov;
+        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) (own.Fov, own.Shown) = (source.Fov, source.Shown);
     }
 }
 

@@ -5,30 +5,53 @@ namespace Game;
 /// <summary>Covers a cut of the picture.</summary>
 public sealed class CutBand : MatchPart
 {
-    internal Widget matchMask = null!;
+    const float slant = 300, width = 2100, height = 720;
 
-    protected override void OnCreate() => matchMask =
-        Prefab(SceneBattleResManager.MatchMaskName, main.Node).Need<Widget>();
+    internal Widget matchMask = null!;
+    Widget band = null!;
+    Camera? behind;
+
+    protected override void OnCreate()
+    {
+        matchMask = Prefab(SceneBattleResManager.MatchMaskName, main.Node).Need<Widget>();
+        band = matchMask.Node.Need<Widget>("SceneNode");
+    }
+
+    protected override void OnDisable() => Uncover();
+
+    /// <summary>The stadium behind it isn't drawn: where the picture cuts, that would cost most of all.</summary>
+    protected override void OnLateUpdate()
+    {
+        Uncover();
+        if (!matchMask.Visible || !main.Visible || main.Alpha < 1 || (behind = Camera.Main) == null) return;
+        float left = band.ToScreen(new(slant, 0)).X / App.Width, right = band.ToScreen(new(width - slant, 0)).X / App.Width;
+        behind.Shown = left > 0 ? (0, right < 1 ? 1 : MathF.Min(left, 1)) : (MathF.Max(right, 0), 1);
+    }
+
+    void Uncover()
+    {
+        if (behind.Alive() is { } camera) camera.Shown = (0, 1);
+        behind = null;
+    }
 
     /// <summary>A band in the colours of the side that has scored, or of the home side, covers the cut.</summary>
     internal void Sweep(bool alreadyCovered)
     {
-        Node band = matchMask.Node.Need<Node>("SceneNode");
         int side = Math.Max(0, match.GetEventSide());
-        const float slant = 300, width = 2100, height = 720, edge = 36;
+        const float edge = 36;
         Color colour = looks[side].Color, dark = new(colour.X / 2, colour.Y / 2, colour.Z / 2, 1);
         foreach (var (name, from, to, tint) in new[]
         {
             ("edge1", 0, width, dark), ("edge2", edge, width - edge, Vector4.One),
             ("ink", edge * 1.4f, width - edge * 1.4f, colour),
         })
-            band.Need<Image>(name).Shape =
+            band.Node.Need<Image>(name).Shape =
             [
                 (new(from + slant, 0), tint), (new(to, 0), tint), (new(to - slant, height), tint), (new(from, height), tint),
             ];
-        ShowCrest(band.Need<Image>("crest"), looks[side]);
-        // As wide as the window.
-        matchMask.Node.Scale = new(main.Size.X / matchMask.Size.X);
+        ShowCrest(band.Node.Need<Image>("crest"), looks[side]);
+        // As large as the window.
+        matchMask.Node.Scale = new(MathF.Max(main.Size.X / matchMask.Size.X, main.Size.Y / matchMask.Size.Y));
         matchMask.Visible = true;
         matchMask.Node.Stop();
         matchMask.Node.Play(alreadyCovered ? "MaskTransOut_2" : "MaskTransOut").Ended = () => matchMask.Visible = false;
