@@ -97,7 +97,12 @@ static unsafe partial class Renderer
         DrawSolid(shadowBatches, solidBatches, seen);
         if (shadows) Shade(seen, width, height, shadowBatches);
         if (camera.Beyond != null) DrawBeyond(camera);
-        else if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
+        else if (camera.Sky is { } sky && LowestSky(camera) is < 1 and var lowest)
+        {
+            Scissor(camera, target, width, height, lowest);
+            DrawSky(sky, camera, seen);
+            Scissor(camera, target, width, height);
+        }
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
         Gl.DepthMask(0);
@@ -158,17 +163,29 @@ static unsafe partial class Renderer
     static void Open(Camera camera, GpuTexture? target, int width, int height)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
-        int left = target == null ? Window.Left + (int)(camera.View.X * App.Width) : 0;
-        int bottom = target == null ? Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height : 0;
+        var (left, bottom) = Corner(camera, target, height);
         Gl.Viewport(left, bottom, width, height);
-        int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
-        int first = (int)(camera.Shown.From * width), last = (int)MathF.Ceiling(camera.Shown.To * width);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(left + first, bottom + from, last - first, to - from);
+        Scissor(camera, target, width, height);
         Gl.Enable(Gl.DepthTest);
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
+    }
+
+    static (int Left, int Bottom) Corner(Camera camera, GpuTexture? target, int height) => target != null ? default :
+        (Window.Left + (int)(camera.View.X * App.Width), Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height);
+
+    /// <summary>Only what of a camera's picture is to be drawn, above this height.</summary>
+    static void Scissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
+    {
+        var (left, bottom) = Corner(camera, target, height);
+        int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
+        // Pictures for others stand on their heads.
+        if (camera.Target == null) from = Math.Max(from, (int)(above * height));
+        else to = Math.Min(to, (int)MathF.Ceiling((1 - above) * height));
+        int first = (int)(camera.Shown.From * width), last = (int)MathF.Ceiling(camera.Shown.To * width);
+        Gl.Scissor(left + first, bottom + from, last - first, Math.Max(0, to - from));
     }
 
     static void Clear(Camera camera)
@@ -252,20 +269,19 @@ static unsafe partial class Renderer
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
 
-    /// <summary>Not when it looks down on the ground: the sky costs as much as all players together, seen or not.</summary>
-    static bool SeesSky(Camera camera)
+    /// <summary>How far up in its picture the sky begins, 0 to 1. It costs as much as all players together, also where something
+    /// hides it: whoever looks down on the ground needs none.</summary>
+    static float LowestSky(Camera camera)
     {
-        if (camera.Height > 0) return true;
-        Vector3 eye = camera.Node.WorldPosition;
-        (float tall, float wide) = (1 / camera.Projection.M22, 1 / camera.Projection.M11);
-        for (int corner = 0; corner < 4; corner++)
-        {
-            Vector3 way = Vector3.Transform(new((corner & 1) == 0 ? -wide : wide, corner < 2 ? -tall : tall, 1),
-                camera.Node.WorldRotation);
-            // What lies further away is not drawn: there it shows through.
-            if (eye.Y + way.Y * camera.Far > 0) return true;
-        }
-        return false;
+        if (camera.Height > 0) return 0;
+        Quaternion turned = camera.Node.WorldRotation;
+        float up = Rise(Vector3.UnitY) / camera.Projection.M22, aside = MathF.Abs(Rise(Vector3.UnitX)) / camera.Projection.M11;
+        if (up <= 0) return 0;
+        // What lies further away is not drawn: there it shows through.
+        float highest = -camera.Node.WorldPosition.Y / camera.Far - Rise(Vector3.UnitZ) - aside;
+        return Math.Clamp((highest / up + 1) / 2, 0, 1);
+
+        float Rise(Vector3 way) => Vector3.Transform(way, turned).Y;
     }
 
     static Mesh SkyBox()
