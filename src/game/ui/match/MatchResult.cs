@@ -57,6 +57,9 @@ public sealed class MatchResult : MatchPart
     }
 
     /// <summary>"12(5)" and "54%" begin with the number that counts.</summary>
-    static int Number(string figure) =>
-        int.Parse(figure.TakeWhile(char.IsAsciiDigit).ToArray(), CultureInfo.InvariantCulture);
+    static int Number(string figure)
+    {
+        int end = figure.AsSpan().IndexOfAnyExceptInRange('0', '9');
+        return int.Parse(end < 0 ? figure : figure.AsSpan(0, end), CultureInfo.InvariantCulture);
+    }
 }
