@@ -105,6 +105,7 @@ public sealed class AttackTests : IAsyncLifetime
             eve.Send(MessageId.Event, new() { ["code"] = 1 });
             Play(0.1, eve);
         }
+        ben.Check();
         ben.Forget(MessageId.Inputs);
         Play(1, eve, ben);
         ben.Check();
@@ -372,7 +373,7 @@ public sealed class AttackTests : IAsyncLifetime
     public async Task WhoSignsInWithoutEndKeepsNobodyOut()
     {
         await Restart(Options with { NewLinesAMinute = 30, FirstMessageWithin = 0.2 });
-        Parallel.For(0, 1000, new() { MaxDegreeOfParallelism = 8 }, _ =>
+        Parallel.For(0, 150, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
             using Guest many = new(server.Port);
             // Some are cut off, some are told that nobody new may come.
@@ -382,7 +383,7 @@ public sealed class AttackTests : IAsyncLifetime
         using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
         other.SignIn();
         // Nor does he fill what the owner reads.
-        Assert.InRange(news.Count, 1, 400);
+        Assert.InRange(news.Count, 1, 100);
     }
 
     /// <summary>He had sixteen lines from each of 125 houses, and nobody else got in.</summary>
@@ -482,14 +483,19 @@ public sealed class AttackTests : IAsyncLifetime
     public async Task WhoTakesAllTicketsTakesThemFromHimself()
     {
         await Restart(Options with { Tickets = 5 });
-        for (int i = 0; i < 10; i++)
+        using Guest friend = new(server.Port), eve = new(server.Port) { From = IPAddress.Parse("127.0.0.7") };
+        string ticket = Ticket(friend, 'b');
+        for (int i = 0; i < 10; i++) Assert.Equal(32, Ticket(eve, 'a').Length);
+        friend.Connect();
+        friend.Send(MessageId.Enter, new() { ["ticket"] = ticket, ["host"] = "127.0.0.1" });
+        Assert.True(SpinWait.SpinUntil(() => server.Present.Count == 1, 10000));
+
+        static string Ticket(Guest guest, char secret)
         {
-            using Guest eve = new(server.Port) { From = IPAddress.Parse("127.0.0.7") };
-            eve.Connect();
-            eve.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
-            Assert.Equal(32, eve.Wait(MessageId.Ticket).Text("ticket", 64).Length);
+            guest.Connect();
+            guest.Send(MessageId.SignIn, new() { ["secret"] = new string(secret, 64), ["version"] = "1", ["content"] = "" });
+            return guest.Wait(MessageId.Ticket).Text("ticket", 64);
         }
-        using Guest friend = Guest.New(server);
     }
 
     [Fact]

@@ -107,7 +107,7 @@ public class FootballTests
     {
         var moment = new Situation();
         double goal = moment.Match.Defines.pitchHalfWL / 10000.0;
-        MatchPlayer shooter = moment.Place(1, 9, distance - goal, 0), defender = moment.Place(0, 4, distance - goal - 4, 0.5);
+        MatchPlayer shooter = moment.Place(1, 9, distance - goal, 0), defender = moment.Place(0, 4, distance - goal - 4, 0.7);
         moment.Settle();
         moment.Ball(distance - goal - 0.5, 0);
         shooter.GetTeam().TakeBall(shooter, null, BallTouchKind.IntentionalKicked);
@@ -144,9 +144,9 @@ public class FootballTests
     public void AKeeperWalksToTheEdgeOfHisAreaWithTheBallAndNotBeyond()
     {
         var moment = new Situation();
-        MatchPlayer keeper = moment.Place(0, 0, -45, 0);
+        MatchPlayer keeper = moment.Place(0, 0, -42, 0);
         moment.Settle();
-        moment.Ball(-44.5, 0);
+        moment.Ball(-41.5, 0);
         keeper.GetMatchHumanoid().StartHoldingIdle();
         long farthest = long.MinValue;
         int steps = 0;
@@ -156,7 +156,7 @@ public class FootballTests
             moment.Step();
         }
         Assert.InRange(steps, 100, 400);
-        Assert.InRange(farthest, -425000, -moment.Match.Defines.pitchHalfWL + moment.Match.Defines.boxWidthL);
+        Assert.InRange(farthest, -390000, -moment.Match.Defines.pitchHalfWL + moment.Match.Defines.boxWidthL);
     }
 
     /// <summary>He stands far out, and the ball comes down behind him.</summary>

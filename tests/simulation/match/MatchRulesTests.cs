@@ -65,11 +65,11 @@ public sealed class MatchRulesTests
     [InlineData(1500, -1000)]
     public void NobodyStandsInAGoalPost(int along, int across)
     {
-        MatchSimulation match = Without(MatchRuleFlags.None);
-        FixVector3 post = new(match.Defines.pitchHalfWL, match.Defines.goalHalfWidthL, 0);
-        MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        var moment = new Situation();
+        FixVector3 post = new(moment.Match.Defines.pitchHalfWL, moment.Match.Defines.goalHalfWidthL, 0);
+        MatchPlayer keeper = moment.Player(0, 0);
         keeper.PlaceAndFace(post + new FixVector3(along, across, 0), default);
-        match.Step(10);
+        moment.Step(5);
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
