@@ -162,11 +162,11 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void WhoPausesReadsHowLongItStillTakes()
     {
-        OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 60 });
+        OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 50 });
         PlayOn();
         Panel.Pause();
         string left = App.Root.All<Text>().First(text => text.Node.Name == "time").Value;
-        Assert.Matches("^60:.*2", left);
+        Assert.Matches(@"^50:\d\d\D+3\D", left);
     }
 
     /// <summary>Else the match would go on behind it.</summary>

@@ -142,9 +142,9 @@ public class SettingsTests
         static string List() => string.Join(' ', Enumerable.Range(1, 4).Select(AppConst.ServerOf));
         const string here = "127.0.0.1";
         Assert.Equal($"{here} {here} {here} {here}", List());
-        foreach (string friend in (string[])["ann", "ben", "ann", "eve", "joe"]) AppConst.UseServer(friend);
-        Assert.Equal($"{here} joe eve ann", List());
+        foreach (string friend in (string[])["ann", "ben", "eve", "joe", "eve"]) AppConst.UseServer(friend);
+        Assert.Equal($"{here} eve joe ben", List());
         AppConst.UseServer(here);
-        Assert.Equal($"{here} {here} joe eve", List());
+        Assert.Equal($"{here} {here} eve joe", List());
     });
 }
