@@ -152,7 +152,11 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Same(match, Launch.Instance);
         Assert.Equal((true, GameFlowState.Gameing), (match.IsPlaying, GameSettings.Instance.MatchTag));
 
-        void Say(int id, JsonObject json) => line.AddEvent(id, new(ServerMessage.Of(id, json)[2..]));
+        void Say(int id, JsonObject json)
+        {
+            ByteBuffer data = new(ServerMessage.Of(id, json));
+            line.AddEvent(data.ReadShort(), data);
+        }
     }
 
     /// <summary>Whoever founded a new one once wrote over what was left of it.</summary>
@@ -253,7 +257,8 @@ public sealed class HostileServerTests : FreshPlayer
             byte[] message = [(byte)text.Length, (byte)(text.Length >> 8), .. text];
             if (random.Next(3) == 0) message = message[..random.Next(message.Length)];
             if (random.Next(4) == 0) random.NextBytes(message);
-            line.AddEvent(ids[random.Next(ids.Length)], new(message));
+            ByteBuffer data = new(ServerMessage.Of(ids[random.Next(ids.Length)], message));
+            line.AddEvent(data.ReadShort(), data);
             if (i % 10 == 0) App.Tick();
         }
         Ticks(200);
