@@ -1,6 +1,5 @@
 using Engine;
 using Simulation;
-using Vela;
 
 namespace Game.Tests;
 

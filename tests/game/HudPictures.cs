@@ -1,7 +1,6 @@
 using Engine;
 using LuaFramework;
 using Simulation;
-using Vela;
 
 namespace Game.Tests;
 

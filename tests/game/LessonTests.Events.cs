@@ -1,5 +1,4 @@
 using Simulation;
-using Vela;
 
 namespace Game.Tests;
 

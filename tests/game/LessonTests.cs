@@ -1,6 +1,5 @@
 using System.Xml;
 using Simulation;
-using Vela;
 
 namespace Game.Tests;
 

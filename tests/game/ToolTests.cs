@@ -4,7 +4,6 @@ using System.Text;
 using Engine;
 using LuaFramework;
 using Simulation;
-using Vela;
 
 namespace Game.Tests;
 

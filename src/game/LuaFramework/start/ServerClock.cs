@@ -4,7 +4,7 @@ namespace LuaFramework;
 /// nothing.</summary>
 public static class ServerClock
 {
-    const long day = 24 * 60 * 60;
+    const long hour = 60 * 60, day = 24 * hour;
 
     static double syncRealtime;
     static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
@@ -46,5 +46,10 @@ public static class ServerClock
     }
 
     /// <summary>Midnight in the server's zone.</summary>
-    static void FindNextReset() => nextResetAt = Now + day - (long)NowInServerZone.TimeOfDay.TotalSeconds;
+    static void FindNextReset()
+    {
+        // Asked twice it might say two different seconds, and the day would begin twice.
+        long now = Now;
+        nextResetAt = now + day - (now + zoneHours * hour) % day;
+    }
 }

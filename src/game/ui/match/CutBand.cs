@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace Game;
 
 /// <summary>Covers a cut of the picture.</summary>

@@ -1,6 +1,5 @@
 using System.Collections;
 using System.Globalization;
-using LuaFramework;
 using Simulation;
 
 namespace Game;

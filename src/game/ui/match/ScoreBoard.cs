@@ -104,7 +104,7 @@ public sealed class ScoreBoard : MatchPart
     {
         Widget ping = scoreboard.Node.Need<Widget>("Ping");
         Pages pingStatCtr = ping.Pages("c1");
-        pingStatCtr.Index = time < 60 || match.Options.IsOnline != true ? 0 : time < 150 ? 1 : 2;
+        pingStatCtr.Index = time < 60 || !match.Options.IsOnline ? 0 : time < 150 ? 1 : 2;
         ping.Visible = pingStatCtr.Index > 0;
     }
 

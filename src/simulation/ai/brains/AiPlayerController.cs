@@ -17,8 +17,7 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] RoleBrain? forwardBrain;
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
-    /// <summary>The last order to move: its direction, one long, and how fast.</summary>
-    FixVector3 lastMoveDirection;
+    /// <summary>How fast he was told to move last.</summary>
     long lastMoveSpeed;
     /// <summary>What he has chosen to do with the ball at a restart, and where it aims.</summary>
     PlayerActionType lastActionType;
@@ -56,7 +55,6 @@ public sealed partial class AiPlayerController : PlayerController
         base.Reset();
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
-        lastMoveDirection = default;
         lastMoveSpeed = 0;
         runPlace = default;
         restUntil = 0;
@@ -104,7 +102,6 @@ public sealed partial class AiPlayerController : PlayerController
 
         bool fallsBack = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
         SetMoveIntent(decision.direction, decision.speed);
-        lastMoveDirection = decision.direction == default ? heading : decision.direction;
         lastMoveSpeed = decision.speed;
         if (match.IsClockRunning()) OfferBallActions(commands);
         IssueMovement(commands, decision, fallsBack);

@@ -194,7 +194,7 @@ public class DribbleEvaluatorTests
 
     // Passes
 
-    static PlayerPairMotion Pass(Situation situation, MatchPlayer passer, PlayerActionType kind, FixVector3 aim, double power,
+    static PlayerPairMotion Pass(MatchPlayer passer, PlayerActionType kind, FixVector3 aim, double power,
         double help = 1, MatchPlayer? receiver = null)
     {
         var motion = new PlayerPairMotion
@@ -213,9 +213,9 @@ public class DribbleEvaluatorTests
         var ahead = situation.Place(0, 9, 15, 2);
         var behind = situation.Place(0, 3, -8, 0);
         situation.Ball(0.3, 0);
-        Assert.Same(ahead, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.6).receiver);
-        Assert.Same(behind, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.NegUnitX, 0.3).receiver);
-        var motion = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.NegUnitY, 0.5, 0, ahead);
+        Assert.Same(ahead, Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.6).receiver);
+        Assert.Same(behind, Pass(passer, PlayerActionType.ShortPass, FixVector3.NegUnitX, 0.3).receiver);
+        var motion = Pass(passer, PlayerActionType.ShortPass, FixVector3.NegUnitY, 0.5, 0, ahead);
         Assert.Same(ahead, motion.receiver);
         Assert.InRange(motion.kickDirection.y, 800, 1800);
     }
@@ -235,7 +235,7 @@ public class DribbleEvaluatorTests
         situation.Settle();
         situation.Ball(0.3, 0);
         Assert.Same(takesHim ? free : marked,
-            Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
+            Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
     }
 
     [Fact]
@@ -247,7 +247,7 @@ public class DribbleEvaluatorTests
         // He will stand right on the ball.
         var receiver = situation.Place(0, 9, 5, 0);
         receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
-        var direction = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
+        var direction = Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
         Assert.InRange(direction.x, 9900, 10000);
         Assert.Equal(0, direction.y);
     }
