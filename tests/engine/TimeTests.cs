@@ -44,14 +44,16 @@ public class TimeTests
         Assert.Equal(4, calls);
     }
 
-    [Fact]
-    public void EveryKeepsItsBeatForALongTime()
+    [Theory]
+    [InlineData(0.1f, 600)]
+    [InlineData(0.07f, 857)]
+    public void EveryKeepsItsBeatForALongTime(float seconds, int times)
     {
         using Stage stage = new();
         int calls = 0;
-        new Node("n").Add<Waits>().Every(0.1f, () => calls++);
+        new Node("n").Add<Waits>().Every(seconds, () => calls++);
         stage.Tick(30 * 60);
-        Assert.Equal(600, calls);
+        Assert.Equal(times, calls);
     }
 
     [Fact]
@@ -126,6 +128,21 @@ public class TimeTests
         one.Run(Hold(100)).Stop();
         stage.Tick(2);
         Assert.Equal(0, held);
+        one.Run(Leave());
+        stage.Tick(2);
+        Assert.Equal(0, held);
+
+        IEnumerator<Wait> Leave()
+        {
+            held++;
+            try
+            {
+                yield return Wait.Frame;
+                one.StopAll();
+                yield return 100;
+            }
+            finally { held--; }
+        }
 
         IEnumerator<Wait> Hold(Wait wait)
         {

@@ -55,8 +55,16 @@ public abstract class FreshPlayer : IDisposable
     /// <summary>Ticks while the world outside takes its own time.</summary>
     protected void Until(Func<bool> test, string otherwise, double seconds = 60)
     {
-        for (long start = Stopwatch.GetTimestamp(); !test(); Tick())
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
+        for (Func<bool> isOver = Patience(seconds); !test(); Tick())
+            if (isOver()) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
+    }
+
+    /// <summary>True when so many seconds have gone by, here and in the game: on a busy machine that one is slower.</summary>
+    protected static Func<bool> Patience(double seconds)
+    {
+        long start = Stopwatch.GetTimestamp();
+        double end = App.Now + seconds;
+        return () => App.Now > end && Stopwatch.GetElapsedTime(start).TotalSeconds > seconds;
     }
 
     /// <summary>What has just come up, before he answers it.</summary>

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 using Engine;
@@ -24,10 +23,9 @@ public sealed class JourneyTests : FreshPlayer
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
-        for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Tick())
+        for (Func<bool> isOver = Patience(seconds); Screen != wanted && !Passed(); Tick())
         {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds,
-                $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
+            Assert.False(isOver(), $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
             // An impatient Enter must not open the opponents' eleven, or the match does not come.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
