@@ -488,6 +488,13 @@ public sealed class BattleTests : GameWithoutWindow
         MatchAudioMgr.Instance!.SetIsShoot(true);
         MatchAudioMgr.Instance.SetPossessionID(1);
         Assert.Equal((true, 1), (audio.IsShoot, audio.PossessionID));
+        MatchTeam side = Launch.Instance!.Match!.GetTeam(0)!;
+        foreach (MatchPlayer man in (MatchPlayer[])[side.GetPlayerAt(5), side.FindGoalkeeper()!])
+        {
+            // Only a keeper turns it away.
+            audio.SeeTouch(0, man.GetPlayerIndex());
+            Assert.Equal(!man.IsGoalkeeper(), audio.IsShoot);
+        }
         foreach (var (phase, mood) in new[] { (AudioPhase.HomeCrit, "chance"), (AudioPhase.AwayCrit, "fear") })
         {
             audio.ChangeAudioPhase(phase);
