@@ -85,6 +85,7 @@ public sealed class GameServer : IAsyncDisposable
         });
         lobby = new Lobby(options, store, link, journal);
         link.Ended = lobby.Over;
+        foreach (OpenMatch match in store.TakeOpen()) link.Reopen(match);
         web = Web(port);
     }
 

@@ -61,6 +61,8 @@ public sealed record ServerOptions
     public int RequestsAMinute { get; init; } = 20;
     /// <summary>Somebody has to load his match in this time.</summary>
     public double LoadWithin { get; init; } = 60;
+    /// <summary>And come back in this one, if his line ends before the kick-off.</summary>
+    public double BackWithin { get; init; } = 5;
     public double UdpWithin { get; init; } = 4;
     public double InvitationLasts { get; init; } = 30;
     /// <summary>So long a goal is shown again and a time-out lasts at most, whatever the two say.</summary>

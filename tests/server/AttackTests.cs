@@ -222,6 +222,48 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(1, eve.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
+    /// <summary>The server was killed while the judge thought, and nobody ever heard how the match had ended.</summary>
+    [Fact]
+    public async Task WhatWaitsForTheJudgeOutlivesTheServer()
+    {
+        TaskCompletionSource<MatchVerdict?> thinks = new();
+        await Restart(Options with { ShortestMatch = 1, Judge = _ => thinks.Task });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        KickOff(eve, ben);
+        Play(1.5, eve, ben);
+        eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
+        ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
+        ben.Check();
+        // What a killed server leaves behind: files that nobody has closed.
+        string file = Path.Combine(folder, "killed.db");
+        Assert.True(SpinWait.SpinUntil(() => Ask(Options.DataFile, "SELECT count(*) FROM open") == "1", 10000));
+        foreach (string part in (string[])["", "-wal"]) File.Copy(Options.DataFile + part, file + part);
+        await server.DisposeAsync();
+
+        MatchDispute? asked = null;
+        ServerOptions next = Options with
+        {
+            DataFile = file,
+            Port = server.Port,
+            Judge = dispute =>
+            {
+                asked = dispute;
+                return Task.FromResult<MatchVerdict?>(new([0, 1], null));
+            },
+        };
+        server = (await GameServer.Start(next))!;
+        ben.SignIn();
+        eve.SignIn();
+        foreach (Guest one in new[] { eve, ben })
+        {
+            JsonElement result = one.Wait(MessageId.Result);
+            Assert.Equal((true, 1), (result.Yes("counts"), result.Int("winner", -1, 1)));
+        }
+        Assert.Equal(["ann", "ben"], asked!.LineUps);
+        // What was played: the number of pieces stands in front of them.
+        Assert.InRange(BinaryPrimitives.ReadInt32LittleEndian(asked.Record[0].AsSpan(2)), 30, 1000);
+    }
+
     /// <summary>His friend had left. He was told at once and again at his next sign-in; with another match in between it counted
     /// twice.</summary>
     [Fact]

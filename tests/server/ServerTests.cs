@@ -166,9 +166,27 @@ public sealed class ServerTests : IAsyncLifetime
         ben.Dispose();
         JsonElement gone = ann.Wait(MessageId.Rival);
         Assert.Equal(1, gone.Int("state", 0, 1));
-        Assert.InRange(gone.Int("wait", 0, 100), 30, 60);
+        Assert.InRange(gone.Int("wait", 0, 100), 1, 10);
         ben.SignIn();
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
+    }
+
+    /// <summary>He had closed his game, and his friend waited for a minute.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public async Task WhoLeavesBeforeTheKickOffIsNotWaitedFor(bool hasLoaded)
+    {
+        await server.DisposeAsync();
+        server = (await GameServer.Start(Options with { BackWithin = 0.5 }))!;
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        Match(ann, ben);
+        ann.Wait(MessageId.Match);
+        if (hasLoaded)
+        {
+            foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+            ben.Wait(MessageId.KickOff);
+        }
+        ben.Dispose();
+        Assert.Equal("left", ann.Wait(MessageId.Result).Text("why", 40));
     }
 
     /// <summary>His friend waited for an answer that nobody could give any more.</summary>

@@ -109,6 +109,7 @@ function Friendly.Side() return call.side end
 -- Why there is no match, in a sentence.
 local reasons = {
     version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteNo",
+    left = "OnlineLeft",
 }
 
 -- The goals of both sides as the server has them, the own ones first. Who gives up loses.

@@ -78,10 +78,11 @@ function Online:Add(on)
     if not on then return end
     text.Value, text.Focused = "", true
     text.Clicked = function()
+        if text.Value == "" then return self:Add(false) end
         local code = FriendCode.Read(text.Value)
-        if not code and text.Value ~= "" then return Screen.Tell("CodeSlip") end
+        if not code then return Screen.Tell("CodeSlip") end
+        if code == Network.Code() then return Screen.Tell("FriendSelf") end
         self:Add(false)
-        if not code then return end
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(answer.refused and "FriendRefused" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")

@@ -131,6 +131,8 @@ public sealed partial class Launch : IView
     void LeaveOnline()
     {
         if (Online != null) Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);
+        // Nothing is left to wait for; and who is called back into it has a line again.
+        if (lineWasPoor || rivalIsWaitedFor) Tell(NotiConst.NORMAL_CONNECTION);
         Online = null;
     }
 }

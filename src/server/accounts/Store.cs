@@ -1,4 +1,5 @@
 using System.Runtime.Versioning;
+using System.Text.Json;
 using Microsoft.Data.Sqlite;
 
 namespace Server;
@@ -7,6 +8,10 @@ public sealed record Account(int Id, string Code, string Name, int Crest);
 
 /// <summary>A match that was played, as it is kept.</summary>
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
+
+/// <summary>One that waits for its judge. `Goals`: what each of the two has told; null: nothing.</summary>
+sealed record OpenMatch(Account[] Players, uint Seed, string[] LineUps, bool[] Auto, int[]?[] Goals, string Content,
+    byte[] Record);
 
 /// <summary>Everything that outlives the process, in one file.</summary>
 public sealed partial class Store : IDisposable
@@ -31,6 +36,7 @@ public sealed partial class Store : IDisposable
             side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
             lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
             record BLOB NOT NULL);
+        CREATE TABLE IF NOT EXISTS open (seed INTEGER PRIMARY KEY, match BLOB NOT NULL);
         CREATE TABLE IF NOT EXISTS missed (id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES account,
             result BLOB NOT NULL);
         CREATE TABLE IF NOT EXISTS keptout (account INTEGER PRIMARY KEY REFERENCES account);
@@ -271,6 +277,26 @@ public sealed partial class Store : IDisposable
             ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]),
             ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]), ("$kind", match.Kind),
             ("$record", match.Record), ("$kept", keptMatches));
+    }
+
+    internal void KeepOpen(OpenMatch match)
+    {
+        byte[] all = JsonSerializer.SerializeToUtf8Bytes(match);
+        lock (gate) RunIfPossible("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", all));
+    }
+
+    /// <summary>They are no longer kept here then.</summary>
+    internal List<OpenMatch> TakeOpen()
+    {
+        lock (gate)
+            return Read("DELETE FROM open RETURNING match",
+                row => JsonSerializer.Deserialize<OpenMatch>(row.GetFieldValue<byte[]>(0))!);
+    }
+
+    /// <summary>It is over, and nobody has to look at it any more.</summary>
+    internal void ForgetOpen(uint seed)
+    {
+        lock (gate) RunIfPossible("DELETE FROM open WHERE seed = $seed", ("$seed", seed));
     }
 
     /// <summary>Two machines have not come to the same match. With how many others has that happened to him?</summary>

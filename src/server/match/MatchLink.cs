@@ -67,6 +67,14 @@ sealed class MatchLink : IDisposable
 
     public static long Now => Environment.TickCount64;
 
+    /// <summary>It waits for its judge since before this start.</summary>
+    public void Reopen(OpenMatch open)
+    {
+        RunningMatch match = new(this, Interlocked.Increment(ref lastId), open);
+        lock (matches) matches.Add(match);
+        somebodyPlays.Set();
+    }
+
     public RunningMatch Begin(Player[] players, string[] lineUps, bool[] auto)
     {
         int id = Interlocked.Increment(ref lastId);
@@ -196,7 +204,7 @@ sealed class MatchLink : IDisposable
                 {
                     double due = match.Advance(time);
                     next = Math.Min(next, due);
-                    if (match.IsOver) over.Add(match);
+                    if (match.IsDone) over.Add(match);
                 }
                 catch (Exception fault)
                 {

@@ -12,6 +12,17 @@ sealed class MatchRecord
 
     public int Count { get; private set; }
 
+    public MatchRecord() { }
+
+    public MatchRecord(byte[] packed)
+    {
+        using DeflateStream inflate = new(new MemoryStream(packed), CompressionMode.Decompress);
+        MemoryStream all = new();
+        inflate.CopyTo(all);
+        bytes = all.ToArray();
+        Count = bytes.Length / PieceSize;
+    }
+
     public void Add(ReadOnlySpan<byte> piece)
     {
         if ((Count + 1) * PieceSize > bytes.Length) Array.Resize(ref bytes, bytes.Length * 2);

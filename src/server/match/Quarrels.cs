@@ -22,8 +22,10 @@ sealed class Quarrels(ServerOptions options)
     /// <summary>Ends are told on another thread.</summary>
     public void Add(Player[] players, Case one)
     {
-        // The other one has come to no quarrel yet, and is not kept waiting with him.
-        TimeSpan ahead = players.Select(player => player.House).Distinct().Min(house => calm.TakeLater(house, patience));
+        // The other one has come to no quarrel yet, and is not kept waiting with him. Who has waited since before the last start
+        // comes from nowhere.
+        TimeSpan ahead = players.Select(player => player.House).Distinct()
+            .Min(house => house == default ? TimeSpan.Zero : calm.TakeLater(house, patience));
         Case? dropped = null;
         lock (gate)
         {

@@ -91,6 +91,11 @@ sealed partial class RunningMatch
     double Pass(double time)
     {
         if (phase == Phase.Over) return time;
+        if (!runs && Array.Exists(Sides, HasGone))
+        {
+            CallOff("left");
+            return time;
+        }
         if (phase == Phase.Loading)
         {
             if (MatchLink.Now - begun > link.Options.LoadWithin * 1000) CallOff("late");

@@ -29,6 +29,8 @@ sealed partial class RunningMatch
     Phase phase;
     double nextPiece;
     bool runs, stands;
+    /// <summary>Once: were it the judge who ends the server with it, no start would ever last.</summary>
+    readonly bool isReopened;
     long standsSince, resultSince, goneSince, togetherSince;
     /// <summary>Time-outs that somebody may still take.</summary>
     int granted;
@@ -48,9 +50,33 @@ sealed partial class RunningMatch
         Sides = sides;
     }
 
+    /// <summary>One that waited for its judge when the server was ended. Nobody plays it any more.</summary>
+    public RunningMatch(MatchLink link, int id, OpenMatch open) : this(link, id, open.Seed,
+        [.. open.Players.Select((player, i) => new MatchSide(new(player) { Content = open.Content }, open.LineUps[i], open.Auto[i])
+        {
+            HasLeft = true, Goals = open.Goals[i],
+        })])
+    {
+        record = new(open.Record);
+        phase = Phase.Playing;
+        runs = isReopened = true;
+        resultSince = begun;
+    }
+
     public int Id { get; }
     public MatchSide[] Sides { get; }
+    public uint Seed => seed;
     public bool IsOver => phase == Phase.Over;
+    /// <summary>It is over, and all that stays of it has been written down.</summary>
+    public bool IsDone
+    {
+        get
+        {
+            if (phase != Phase.Over || !gate.TryEnter()) return false;
+            gate.Exit();
+            return true;
+        }
+    }
     /// <summary>Both have told how it has ended, and differ: nobody plays it any more.</summary>
     public bool IsPlayed => Array.TrueForAll(Sides, side => side.Goals != null);
 
@@ -174,9 +200,16 @@ sealed partial class RunningMatch
     void TellWhoWaits(MatchSide side)
     {
         if (phase != Phase.Loading || side.Mark < 100) return;
-        int left = Math.Max(0, (int)(link.Options.LoadWithin - (MatchLink.Now - begun) / 1000));
-        Send(side, MessageId.Rival, new() { ["state"] = Other(side).Line != null ? 0 : 1, ["wait"] = left });
+        bool isHere = Other(side).Line != null;
+        double left = link.Options.LoadWithin - (MatchLink.Now - begun) / 1000;
+        Send(side, MessageId.Rival, new()
+        {
+            ["state"] = isHere ? 0 : 1, ["wait"] = (int)Math.Max(0, isHere ? left : Math.Min(left, link.Options.BackWithin)),
+        });
     }
+
+    /// <summary>Whose game has been closed before the kick-off is not waited for as long as one that loads.</summary>
+    bool HasGone(MatchSide side) => side.Line == null && MatchLink.Now - side.GoneSince > link.Options.BackWithin * 1000;
 
     void AskTimeOut(MatchSide side)
     {
@@ -265,6 +298,7 @@ sealed partial class RunningMatch
         }
         long waited = MatchLink.Now - resultSince;
         if (isJudged || second.Goals == null && waited < secondResult && !(second.IsAway && waited > 3000)) return;
+        if (!isReopened) Task.Run(Keep);
         Judge(-1, (verdict, said) =>
         {
             if (verdict?.Goals != null) Close(verdict.Goals);
@@ -273,6 +307,16 @@ sealed partial class RunningMatch
             else if (link.Options.Judge == null && second is { Goals: null, IsAway: true }) Close(first.Goals!);
             else LeaveOpen();
         });
+    }
+
+    /// <summary>Nobody plays it any more: should the server be ended now, however that happens, the next one has it judged. No
+    /// other match waits for the disk.</summary>
+    void Keep()
+    {
+        lock (gate)
+            if (phase != Phase.Over)
+                link.Store.KeepOpen(new([.. Sides.Select(side => side.Player.Account)], seed, [Sides[0].LineUp, Sides[1].LineUp],
+                    [Sides[0].Auto, Sides[1].Auto], [Sides[0].Goals, Sides[1].Goals], content, record.Pack()));
     }
 
     /// <summary>These have said that it is over, and it was not. What somebody has said since then still counts.</summary>
@@ -401,6 +445,7 @@ sealed partial class RunningMatch
             side.Streams = side.WayIsChosen = false;
             // He has to load it again: nobody kicks off without him.
             side.Mark = 0;
+            side.GoneSince = MatchLink.Now;
             TellWhoWaits(Other(side));
         }
     }

@@ -99,6 +99,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     /// <summary>The match is over, and a player who has left is forgotten.</summary>
     internal void Over(RunningMatch match)
     {
+        store.ForgetOpen(match.Seed);
         List<Player> elsewhere = [];
         lock (gate)
         {
