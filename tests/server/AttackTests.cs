@@ -563,6 +563,27 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.True(isLittle);
     }
 
+    /// <summary>While his requests waited for their turn, two megabytes of them lay in each of his lines.</summary>
+    [Fact]
+    public async Task WhoSaysMuchAtOnceCostsLittle()
+    {
+        const int lines = 10, messages = 60;
+        await Restart(Options with { RequestsAtOnce = 1, RequestsAMinute = 1 });
+        Guest[] greedy = [.. Enumerable.Range(0, lines).Select(_ => Guest.New(server))];
+        byte[] load = ServerMessage.Of(MessageId.SaveClub, new JsonObject { ["x"] = new string('x', 30000) });
+        greedy[0].Send(load);
+        long before = GC.GetTotalMemory(true);
+        // What the server does not take stays with him.
+        Task[] talking = [.. greedy.Select(one => Task.Run(() =>
+        {
+            for (int i = 0; i < messages; i++) one.Send(load);
+        }))];
+        await Task.WhenAny(Task.WhenAll(talking), Task.Delay(3000));
+        long each = (GC.GetTotalMemory(true) - before) / lines;
+        foreach (Guest one in greedy) one.Dispose();
+        Assert.InRange(each, long.MinValue, 1 << 19);
+    }
+
     /// <summary>A hundred who changed their names all the time were heard by each other, and everybody else waited.</summary>
     [Fact]
     public async Task WhoWantsMuchWaitsAndNobodyHearsOfItAllTheTime()

@@ -112,7 +112,8 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
 
     sealed class Listener(Door door, Socket socket) : IConnectionListener
     {
-        readonly SocketConnectionContextFactory made = new(new(), NullLogger.Instance);
+        /// <summary>Two of the longest messages: whoever has to wait leaves no more of his here.</summary>
+        readonly SocketConnectionContextFactory made = new(new() { MaxReadBufferSize = 1 << 16 }, NullLogger.Instance);
         /// <summary>Each with the time when he is hung up on, the earliest first.</summary>
         readonly Queue<(Socket Call, long At)> refused = [];
 
