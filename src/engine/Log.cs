@@ -59,6 +59,14 @@ public static class Log
     }
     static volatile LogFile? file;
 
+    static Log() => AppDomain.CurrentDomain.UnhandledException += Crash;
+
+    /// <summary>The terminal hears of it anyway, but whoever has started the game with a click has none.</summary>
+    internal static void Crash(object? sender, UnhandledExceptionEventArgs end)
+    {
+        if (file != null) Print(LogKind.Exception, "The game has crashed:", $"{end.ExceptionObject}");
+    }
+
     static void Print(LogKind kind, string text, string trace)
     {
         if (trace != "") text += "\n" + trace;

@@ -6,6 +6,9 @@ namespace Engine;
 /// the last one, whoever wrote that, and says which window it comes from.</summary>
 sealed class LogFile : IDisposable
 {
+    /// <summary>A part of the game that fails in every tick writes a gigabyte in an hour.</summary>
+    internal const long Most = 16 << 20;
+
     readonly string path, mark = "";
     readonly FileStream stream;
 
@@ -26,8 +29,10 @@ sealed class LogFile : IDisposable
         lock (stream)
         {
             using FileStream? turn = Turn();
-            stream.Seek(0, SeekOrigin.End);
+            long length = stream.Seek(0, SeekOrigin.End);
+            if (length >= Most) return;
             stream.Write(line);
+            if (length + line.Length >= Most) stream.Write("Nothing more is written until the next start."u8);
         }
     }
 

@@ -59,6 +59,45 @@ public class FileTests
         }
     }
 
+    /// <summary>Nobody sees the terminal of a game that was started with a click.</summary>
+    [Fact]
+    public void WhatTheGameHasCrashedOnStandsInItsLog()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
+        try
+        {
+            Log.File = file;
+            Log.Crash(null, new(new InvalidOperationException("a post moves"), true));
+            Log.File = null;
+            Assert.Contains("InvalidOperationException: a post moves", File.ReadAllText(file));
+        }
+        finally
+        {
+            Log.File = null;
+            File.Delete(file);
+            File.Delete(file + ".lock");
+        }
+    }
+
+    [Fact]
+    public void AFaultInEveryTickDoesNotFillTheDisk()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
+        try
+        {
+            using LogFile log = new(file);
+            log.Write("the first fault");
+            for (int i = 0; i < 40; i++) log.Write(new string('x', 1 << 20));
+            Assert.InRange(new FileInfo(file).Length, LogFile.Most, LogFile.Most + (2 << 20));
+            Assert.EndsWith("the first fault", File.ReadLines(file).First());
+        }
+        finally
+        {
+            File.Delete(file);
+            File.Delete(file + ".lock");
+        }
+    }
+
     /// <summary>They wrote over each other's lines.</summary>
     [Fact]
     public void TwoWindowsWriteOneLog()
