@@ -478,13 +478,22 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     {
         LuaManager scripts = OpenMenus();
         string folder = Directory.CreateTempSubdirectory("club").FullName;
-        // Nobody can write a file where a folder stands.
-        Directory.CreateDirectory(Path.Combine(folder, "teamdata", "club.txt.new"));
+        string club = Path.Combine(folder, "teamdata", "club.txt");
         try
         {
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Settings.File = Path.Combine(folder, "settings.txt");
             scripts.CallFunction("Club.Save");
+            string first = File.ReadAllText(club);
+            // Nobody can write a file where a folder stands.
+            Directory.CreateDirectory(club + ".new");
+            scripts.CallFunction("Club.Save");
+            Assert.Equal(first, File.ReadAllText(club));
+            // There is room again. What lies there is no other window's club, which would be kept beside his own.
+            Directory.Delete(club + ".new");
+            scripts.CallFunction("Club.Save");
+            Assert.NotEqual(first, File.ReadAllText(club));
+            Assert.False(File.Exists(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.Empty(complaints);
         }
         finally

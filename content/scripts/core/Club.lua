@@ -163,8 +163,9 @@ function Club.Save()
         -- Another window of the game may have played on with it: neither is lost.
         local there = table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})
         if there ~= "" and there ~= known then TeamdataFileMgr.WriteOnFile(copy .. "-before", { there }) end
-        known = cjson.encode(Club.now)
-        TeamdataFileMgr.WriteOnFile(copy, { known })
+        local text = cjson.encode(Club.now)
+        TeamdataFileMgr.WriteOnFile(copy, { text })
+        known = text
     end)
     if not kept then
         print(why)
