@@ -35,6 +35,8 @@ public sealed class ReleaseTests : IDisposable
         // Who has the program before hears of the next one, and can have it whole.
         string program = Path.Combine(folder, "program");
         Directory.CreateDirectory(program);
+        // Whoever names the wrong folder first can still make this version.
+        Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "2.0", File.ReadAllText(own), program));
         File.WriteAllText(Path.Combine(program, "Game.dll"), "game");
         ReleaseCommand.Release(content, www, "2.0", File.ReadAllText(own), program);
         string offered = Path.Combine(www, "VORNUpdate/AndroidQD/Update1");

@@ -69,11 +69,12 @@ static class ReleaseCommand
             File.Copy(Path.Combine(content, name), copy);
         }
         Sign(fresh, version, key);
-        Directory.Move(fresh, to);
-        Engine.WholeFile.Write(Path.Combine(all, Engine.Releases.Version), version + "\n");
+        // Should the program be missing, the version is not out yet and can be made again.
         if (program != null)
             for (int older = 1; older < int.Parse(parts[0], CultureInfo.InvariantCulture); older++)
-                Offer(Path.Combine(www, $"{Engine.Releases.Folder}{older}"), version, program, to, key);
+                Offer(Path.Combine(www, $"{Engine.Releases.Folder}{older}"), version, program, fresh, key);
+        Directory.Move(fresh, to);
+        Engine.WholeFile.Write(Path.Combine(all, Engine.Releases.Version), version + "\n");
         return to;
     }
 
