@@ -55,6 +55,9 @@ public static class App
 
     /// <summary>The player has left it for another one.</summary>
     public static bool IsAway { get; private set; }
+    /// <summary>There are no ticks while the window is minimised: who comes back finds all as he has left it. Without it only
+    /// pictures are left out.</summary>
+    public static bool RestsMinimised { get; set; }
     /// <summary>The one that ticks.</summary>
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
     /// <summary>All that were drawn so far: a late tick has none.</summary>
@@ -131,7 +134,8 @@ public static class App
             // Ticks that are missing are made up for without pictures; after a long halt they are let go.
             double late = clock.Elapsed.TotalSeconds - due;
             if (late > 0.5) due += late;
-            Tick(late < Delta);
+            bool minimised = Window.IsMinimised;
+            if (!minimised || !RestsMinimised) Tick(late < Delta && !minimised);
             due += Delta;
             Window.WaitUntil(clock, due);
         }

@@ -10,6 +10,7 @@ static unsafe class Window
     static bool focused = true;
 
     internal static bool Closing => App.HasWindow && Raylib.WindowShouldClose();
+    internal static bool IsMinimised => App.HasWindow && Raylib.IsWindowMinimized();
 
     [DllImport("libc")] static extern int mallopt(int what, int value);
     [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
@@ -33,7 +34,8 @@ static unsafe class Window
             catch (Exception fault) when (fault is DllNotFoundException or EntryPointNotFoundException) { }
         }
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow);
+        // Else the program stands still in the window library while the window is minimised, and hears nobody who ends it.
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow);
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
         {

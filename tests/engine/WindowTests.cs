@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 
 namespace Engine.Tests;
 
@@ -157,5 +158,63 @@ public class WindowTests
             Weights = [.. points.Select(_ => new Vector4(1, 0, 0, 0))],
             BindPoses = [Matrix4x4.CreateTranslation(0, -1, 0)], BoneNames = ["chest"],
         };
+    }
+
+    /// <summary>The window library once held up everything until the window was back, even the end of the program.</summary>
+    [ScreenTheory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public async Task WhoMinimisesTheWindowCanStillEndTheGame(bool rests)
+    {
+        if (!OperatingSystem.IsLinux()) return;
+        const int patience = 20000;
+        using Stage stage = new();
+        App.Title = $"window {Guid.NewGuid():N}";
+        Assert.True(App.Start(true), "the window did not open");
+        stage.Tick(3);
+        App.RestsMinimised = rests;
+        long ticks = 0, pictures = 0;
+        using ManualResetEventSlim ended = new();
+        Task<bool> outside = Task.Run(async () =>
+        {
+            Minimise(App.Title, true);
+            await Task.Delay(1000);
+            (ticks, pictures) = (App.Ticked, App.Pictures);
+            await Task.Delay(1000);
+            (ticks, pictures) = (App.Ticked - ticks, App.Pictures - pictures);
+            App.Quit();
+            if (ended.Wait(patience)) return true;
+            Minimise(App.Title, false);
+            return false;
+        });
+        App.Run();
+        ended.Set();
+        App.RestsMinimised = false;
+        Assert.True(await outside, "It ends only when the window is back.");
+        Assert.Equal((rests, 0), (ticks == 0, pictures));
+    }
+
+    [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
+    [DllImport("libX11.so.6")] static extern int XCloseDisplay(nint screen);
+    [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
+    [DllImport("libX11.so.6")] static extern int XFetchName(nint screen, nint window, out nint name);
+    [DllImport("libX11.so.6")] static extern nint XInternAtom(nint screen, string name, bool onlyIfKnown);
+    [DllImport("libX11.so.6")]
+    static extern int XQueryTree(nint screen, nint window, out nint root, out nint parent, out nint children, out int count);
+    [DllImport("libX11.so.6")]
+    static extern int XChangeProperty(nint screen, nint window, nint name, nint kind, int bits, int how, nint[] value, int count);
+
+    /// <summary>Says so to the window, as the program does that manages windows: a virtual screen has none.</summary>
+    static void Minimise(string title, bool away)
+    {
+        nint screen = XOpenDisplay(0), state = XInternAtom(screen, "WM_STATE", false);
+        XQueryTree(screen, XDefaultRootWindow(screen), out _, out _, out nint children, out int count);
+        for (int i = 0; i < count; i++)
+        {
+            nint window = Marshal.ReadIntPtr(children, i * nint.Size);
+            if (XFetchName(screen, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title)
+                XChangeProperty(screen, window, state, state, 32, 0, [away ? 3 : 1, 0], 2);
+        }
+        XCloseDisplay(screen);
     }
 }

@@ -236,6 +236,8 @@ public sealed partial class Launch : Component
         GC.Collect();
         Match.FrameClock.Restart();
         IsPlaying = true;
+        // The computer waits for him, a friend does not.
+        App.RestsMinimised = Online == null;
         // Two who play each other first exchange what they do.
         if (Online != null) return;
         // The first steps, and what the panels make of them, take longest; here no picture waits for them.
@@ -267,7 +269,7 @@ public sealed partial class Launch : Component
         StopWorker();
         Controls.Detach();
         recorder?.Dispose();
-        IsPlaying = false;
+        IsPlaying = App.RestsMinimised = false;
         LeaveOnline();
         Lesson = null;
         Match?.Dispose();
