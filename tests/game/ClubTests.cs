@@ -223,6 +223,30 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, told[1]);
     }
 
+    /// <summary>He read "Our own men" after the last match, took a scout's man, and never had the honour.</summary>
+    [Fact]
+    public void ATitleBelongsToThoseWhoHaveWonIt()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(1.0, scripts.CallFunction("Tries.Homegrown")![0]);
+    }
+
+    /// <summary>"One day 80", a scout said of boys who then became 86.</summary>
+    [Theory, InlineData(17), InlineData(18), InlineData(20), InlineData(23)]
+    public void WhoAlwaysPlaysBecomesAsStrongAsWasPromised(int age)
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.InRange((double)scripts.CallFunction("Tries.Grown", age)![0]!, -1.5, 1.5);
+    }
+
+    /// <summary>Whoever kept a scout's man waiting could have him years later, as young as ever.</summary>
+    [Fact]
+    public void WhoWaitsForAnAnswerGetsOlder()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal("30 31 32 33 34 gone", scripts.CallFunction("Tries.Waiting", 6)![0]);
+    }
+
     /// <summary>Whoever let all others go, or had them banned, saw one as a forward.</summary>
     [Fact]
     public void NoKeeperPlaysInTheField()

@@ -315,12 +315,20 @@ end
 -- So many of the champions have to come from the own town to be remembered for it.
 local homegrown = 6
 
+-- How many of the eleven come from the own town.
+function Club.Homegrown()
+    local own = 0
+    for _, man in ipairs(LineUp.Men()) do own = own + (man.from == Club.now.slot and 1 or 0) end
+    return own
+end
+
 -- The honours that a season has brought once it is over, the rarest first.
 function Club.Feats()
     local now, place, row = Club.now, Season.Place()
     if not Season.Over() or place > 1 then return {} end
-    local league, own, feats = now.season.league, 0, {}
-    for _, man in ipairs(LineUp.Men()) do own = own + (man.from == now.slot and 1 or 0) end
+    local league, feats = now.season.league, {}
+    -- Those who have won it count, whoever has come since.
+    local own = now.season.own or Club.Homegrown()
     if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
     if row.lost == 0 then table.insert(feats, 103) end
     if league == 1 and own >= homegrown then table.insert(feats, 104) end
@@ -350,6 +358,8 @@ function Club.NextSeason()
             table.insert(news.stopped, man)
         end
     end
+    -- Who has waited for an answer all summer is a year older, too.
+    if now.scout and not Man.Ages(now.scout) then now.scout = nil end
     local names = Names()
     local function Boy()
         return Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, names)

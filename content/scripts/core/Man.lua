@@ -154,13 +154,15 @@ function Man.IsBoy(man) return man.age <= boy end
 -- a man plays in a season.
 local grown, matches = 26, 9
 
--- How strong playing will make him: few reach their ceiling who begin late.
+-- How strong playing will make him: few reach their ceiling who begin late, and a boy lifts his own on the way.
 function Man.Reach(man)
-    local gained = 0
+    local gained, top = 0, man.top
     for age = man.age, grown - 1 do
-        gained = gained + (grown - age) / 10 * matches * (age <= boy and lessons or 1) / #Man.Strong(man)
+        local learns = (grown - age) / 10 * matches
+        gained = gained + learns * (age <= boy and lessons or 1) / #Man.Strong(man)
+        if age <= boy then top = top + learns / grows end
     end
-    return math.max(Man.Strength(man), math.min(man.top, Man.Strength(man) + math.floor(gained)))
+    return math.max(Man.Strength(man), math.min(Man.Best, math.floor(top), Man.Strength(man) + math.floor(gained)))
 end
 
 -- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. The young learn in nearly

@@ -36,6 +36,7 @@ function Matches.Count(kind, own, other, men, left, penalties)
     if not left then now.sessions = math.min(Club.Sessions, now.sessions + 1) end
     if kind == "league" then
         table.insert(now.season.results, { own, other })
+        if Season.Over() then now.season.own = Club.Homegrown() end
         if news.won then news.scouted = Club.Scout(draw) end
     elseif news.won then
         now.cup.round = now.cup.round + 1

@@ -86,11 +86,11 @@ local function Names(kind)
     MatchModule.Kind = nil
 end
 
--- How persons play, from some 500 matches that were really played: goals of both sides together, by how many a person wins at
--- level 90 against equals, what each point of level, of strength and each answered choice changes; then by how many levels a
--- match is harder or easier for him than for most.
-local goals, edge, perLevel, perPoint, perAnswer = 3.2, 0.5, 0.03, 0.08, 0.3
-local people = { ordinary = 0, beginner = 20, good = -25 }
+-- How persons play, from some 600 matches that were really played: goals of both sides together, by how many a person wins at
+-- level 80 against equals, what each point of level and of strength changes; then by how many levels a match is harder or easier
+-- for him than for most. What answers the other side's choices changes too little to be seen in so many matches.
+local goals, edge, perLevel, perPoint = 2.7, 0.45, 0.043, 0.1
+local people = { ordinary = 0, beginner = 14, good = -18 }
 
 local function Goals(draw, mean)
     local limit, product, count = math.exp(-math.max(0.2, mean)), draw:Part(), 0
@@ -99,8 +99,8 @@ local function Goals(draw, mean)
 end
 
 -- A match as it might have ended for such a person.
-function Careers.Result(draw, person, level, difference, answers)
-    local gain = edge - (level + people[person] - 90) * perLevel + difference * perPoint + answers * perAnswer
+function Careers.Result(draw, person, level, difference)
+    local gain = edge - (level + people[person] - 80) * perLevel + difference * perPoint
     return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
 end
 
@@ -111,11 +111,9 @@ local function Match(kind, draw, person, young)
     -- He follows the scout now and then.
     Person.Prepare(other, draw:Part() < 0.5)
     if young then Person.Boys() end
-    local first, second = LineUp.Own(kind == "league"), LineUp.Other(other)
-    LineUp.Meet(first, second)
+    LineUp.Meet(LineUp.Own(kind == "league"), LineUp.Other(other))
     local strength = Season.Strength(other)
-    local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength,
-        #first.answers - #second.answers)
+    local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
     -- Penalties are anybody's.
     local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)
     local news = Matches.Count(kind, own, against, Happened(kind, draw, own), false, penalties)

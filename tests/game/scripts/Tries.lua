@@ -85,6 +85,44 @@ function Tries.Full(wins)
     return reported, help
 end
 
+-- Men of this age who play in every match and are never trained: how much stronger they become than was promised, on average.
+function Tries.Grown(age)
+    local draw, men, matches, above = Draw.New(age), 200, 8, 0
+    for _ = 1, men do
+        local man = Man.New(draw, draw:Whole(1, 13), age, draw:Whole(60, 75), {})
+        above = above - Man.Reach(man) / men
+        while man.age < 26 do
+            for _ = 1, matches do Man.Learn(man, draw) end
+            man.age = man.age + 1
+        end
+        above = above + Man.Strength(man) / men
+    end
+    return above
+end
+
+-- A man of 29 whom a scout has found, and who never hears a yes or no: his age after each of so many summers.
+function Tries.Waiting(summers)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Club.now.scout = Man.New(Draw.New(3), 9, 29, 70, {})
+    local ages = {}
+    for _ = 1, summers do
+        Club.NextSeason()
+        table.insert(ages, Club.now.scout and Club.now.scout.age or "gone")
+    end
+    return table.concat(ages, " ")
+end
+
+-- Eleven men of the own town win League 1, and then make way for others: how often that is remembered.
+function Tries.Homegrown()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local season, ourOwn = Club.now.season, 104
+    season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
+    Matches.Count("league", 9, 0, {})
+    for _, man in ipairs(Club.now.men) do man.from = 3 end
+    Club.NextSeason()
+    return Club.Honours(ourOwn)
+end
+
 -- A club that keeps every keeper it is offered and lets everybody else go whom it may, with the rest banned: how many keepers have
 -- to play in the field, and how many would after the next summer.
 function Tries.Keepers()
