@@ -99,10 +99,12 @@ public sealed partial class CameraFollow
         // Before a corner it looks so much of the way to the middle of the goal, and later slowly back.
         const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
         trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
-        // After a goal the others have the ball, but it lies in the net.
-        float attack = match.GetRestartFlag() ? EventDirection(match)
+        // After a goal the others have the ball, but it lies in the net. What is shown again is about the shot or about who was
+        // fouled, whoever has the ball by now.
+        bool again = match.IsPlayback();
+        float attack = again && TargetGoal != 0 ? 0 : again || match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
-        float ahead = match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
+        float ahead = !again && match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
         easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
         // A corner is aimed at the men before the goal.
         bool corner = WaitsForCorner(match);
@@ -384,6 +386,13 @@ public sealed partial class CameraFollow
         return Math.Clamp(2 * Degrees(MathF.Atan(room / 2 / Vector3.Distance(ball, goalPosition))), longest, goalviewFov);
     }
 
+    /// <summary>From the net what flies over the bar leaves the picture: there is nothing in the sky.</summary>
+    Vector3 BelowSky(Vector3 ball)
+    {
+        const float steepest = 0.14f;
+        return ball with { Y = Math.Min(ball.Y, goalPosition.Y + steepest * Flat(ball - goalPosition).Length()) };
+    }
+
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
@@ -393,10 +402,7 @@ public sealed partial class CameraFollow
         Vector3? man = isIn ? FocusPlayer(match) : null;
         // Who has missed is not worth a look past the keeper.
         if (man is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
-        // What flies over the bar leaves the picture: there is nothing in the sky.
-        const float steepest = 0.22f;
-        float highest = goalPosition.Y + steepest * Flat(ball - goalPosition).Length();
-        Vector3 aim = man is { } glad ? glad with { Y = chest } : ball with { Y = Math.Min(ball.Y, highest) };
+        Vector3 aim = man is { } glad ? glad with { Y = chest } : BelowSky(ball);
         if (!isIn || man != null) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
         if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, FromTheNet(ball), pace * delta);

@@ -152,7 +152,7 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.goalview:
                 goalPosition = PlaceInNet(match, scorer.Z > 0 ? -1 : 1, ball);
-                goalRotation = Maths.Look(ball - goalPosition);
+                goalRotation = Maths.Look(BelowSky(ball) - goalPosition);
                 Take(FromTheNet(ball));
                 break;
         }
