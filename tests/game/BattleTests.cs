@@ -274,7 +274,8 @@ public sealed class BattleTests : GameWithoutWindow
     [Fact]
     public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
     {
-        OpenMatch(new() { UserSide = -1, Seed = 9, StartAt = 20000 });
+        // Nobody shoots in these seconds: a later shot would be shown in its place.
+        OpenMatch(new() { UserSide = -1, Seed = 2, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
         Ticks(400);

@@ -73,6 +73,43 @@ public sealed class MatchRulesTests
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
+    /// <summary>Against the back from either side, and against the side net.</summary>
+    [Theory]
+    [InlineData(58, 0, 45, 0)]
+    [InlineData(53.5, 0, 60, 0)]
+    [InlineData(54, 7, 54, -7)]
+    public void NobodyRunsThroughANet(double x, double y, double toX, double toY)
+    {
+        Situation moment = new();
+        MatchPlayer runner = moment.Place(0, 4, x, y);
+        GameDefines pitch = moment.Match.Defines;
+        runner.SetOverrideController(
+            new HumanoidBodyTests.Runner(moment.Match, GameDefines.kSprintVelocity, Situation.Point(toX, toY)));
+        bool began = IsInGoal();
+        for (int i = 0; i < 200; i++)
+        {
+            moment.Step();
+            Assert.Equal(began, IsInGoal());
+        }
+
+        bool IsInGoal() => runner.GetPosition() is var place && Math.Abs(place.y) < pitch.goalHalfWidthL
+            && place.x > pitch.pitchHalfWL && place.x < pitch.pitchHalfWL + pitch.goalDepthL;
+    }
+
+    /// <summary>A skill sends him through the others: once they stayed inside him.</summary>
+    [Fact]
+    public void WhoeverCannotBeStoppedHasRoomForHisBody()
+    {
+        Situation moment = new();
+        MatchPlayer strong = moment.Place(0, 9, 0, 0), other = moment.Place(1, 4, 0.25, 0.1);
+        other.SetOverrideController(new HumanoidBodyTests.Runner(moment.Match, 0, other.GetPosition()));
+        // His side has the ball for certain.
+        moment.Match.SetBallHolder(strong);
+        strong.Touch.SetTouchLevel(1, 3000);
+        moment.Step(15);
+        Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
+    }
+
     /// <summary>The linesmen are gone from the picture then: he alone stands for the law.</summary>
     [Theory]
     [InlineData(3)]

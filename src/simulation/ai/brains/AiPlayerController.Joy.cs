@@ -8,9 +8,22 @@ public sealed partial class AiPlayerController
 {
     void MoveAfterGoal(PlayerCommandList commands)
     {
-        if (match.GetEventSide() != ownTeam.GetIndex()) Regret(commands);
+        if (!IsKeeper && IsInGoal) ComeOutOfGoal(commands);
+        else if (match.GetEventSide() != ownTeam.GetIndex()) Regret(commands);
         else if (ownTeam.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
         else AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
+    }
+
+    /// <summary>Behind the line, with the net around him.</summary>
+    bool IsInGoal => Me.GetPosition() is var place && Math.Abs(place.y) < match.Defines.goalHalfWidthL
+        && Math.Abs(place.x) > match.Defines.pitchHalfWL
+        && Math.Abs(place.x) < match.Defines.pitchHalfWL + match.Defines.goalDepthL;
+
+    /// <summary>Whoever has run in after the ball does not cheer through the net.</summary>
+    void ComeOutOfGoal(PlayerCommandList commands)
+    {
+        FixVector3 mouth = new(-SFixMath.SignLong(Me.GetPosition().x) * 10000, 0, 0);
+        AddMovement(commands, mouth, GameDefines.kWalkVelocity, Me.GetPosition() + mouth * 10);
     }
 
     /// <summary>Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake

@@ -52,14 +52,34 @@ sealed class BodyCollisions
                 dragged += (contact.other.GetVelocity() - player.GetVelocity()) * contact.push * (contact.push / total);
             player.ApplyTargetPoint(dragged / 100);
         }
-        foreach (MatchPlayer player in activePlayers) KeepOutOfPost(player);
+        foreach (MatchPlayer player in activePlayers)
+        {
+            // Whoever leaps for a ball beside the goal is not held back.
+            if (player.GetCurrentActionType() == PlayerActionType.Deflect) continue;
+            KeepOutOfNet(player);
+            KeepOutOfPost(player);
+        }
     }
 
-    /// <summary>Nobody stands in a goal post. Whoever leaps for a ball beside it is not held back.</summary>
+    /// <summary>Nobody runs through the back or the sides of a net, neither into the goal nor out of it.</summary>
+    void KeepOutOfNet(MatchPlayer player)
+    {
+        FixVector3 place = player.GetPosition();
+        if (Math.Abs(place.x) <= match.Defines.pitchHalfWL) return;
+        long behind = Math.Abs(place.x) - match.Defines.pitchHalfWL - match.Defines.goalDepthL;
+        long beside = Math.Abs(place.y) - match.Defines.goalHalfWidthL;
+        // From the nearest of the three; less than 0 inside the goal.
+        long outside = Math.Max(behind, beside);
+        if (Math.Abs(outside) >= kInnerRadius) return;
+        long push = Math.Min(kInnerRadius - Math.Abs(outside), kLongestPush) * (outside < 0 ? -1 : 1);
+        player.ApplyTargetPoint(behind > beside ? new(SFixMath.SignLong(place.x) * push, 0, 0)
+            : new(0, SFixMath.SignLong(place.y) * push, 0));
+    }
+
+    /// <summary>Nobody stands in a goal post.</summary>
     void KeepOutOfPost(MatchPlayer player)
     {
         const long room = kInnerRadius + 600;
-        if (player.GetCurrentActionType() == PlayerActionType.Deflect) return;
         FixVector3 place = player.GetPosition().FlattenZ();
         FixVector3 fromPost = place - new FixVector3(SFixMath.SignLong(place.x) * match.Defines.pitchHalfWL,
             SFixMath.SignLong(place.y) * match.Defines.goalHalfWidthL, 0);
@@ -93,7 +113,11 @@ sealed class BodyCollisions
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
         int level = controlling.Touch.GetTouchLevel();
-        if (other.Touch.ResolveTouchLevel(level, controlling) < level) return false;
+        if (other.Touch.ResolveTouchLevel(level, controlling) < level)
+        {
+            if (distance < 2 * kInnerRadius) LetThrough(other, controlling, distance);
+            return false;
+        }
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
@@ -113,6 +137,16 @@ sealed class BodyCollisions
 
         if (overlap) Bump(a, b, fromB, balance);
         return true;
+    }
+
+    /// <summary>Who cannot stop him is not pushed over, but steps aside: they would run on inside each other.</summary>
+    static void LetThrough(MatchPlayer player, MatchPlayer runner, long distance)
+    {
+        const long sideStep = 300;
+        FixVector3 way = runner.GetFacing();
+        bool left = (player.GetPosition() - runner.GetPosition()).LiesLeftOf(way);
+        SFix aside = left ? SFix.kPiOver2 : -SFix.kPiOver2;
+        player.ApplyTargetPoint(way.RotateXY(aside) * Math.Min(2 * kInnerRadius - distance, sideStep) / 10000);
     }
 
     /// <summary>From -1 (b prevails) to 1 (a prevails).</summary>
