@@ -247,6 +247,7 @@ static unsafe partial class Renderer
         view++;
     }
 
+    /// <summary>Each effect finds in one picture what the one before has left there, and leaves its own in the other.</summary>
     static void Change(Camera camera, GpuTexture picture)
     {
         if (camera.Effects.Length == 0) return;
@@ -254,17 +255,20 @@ static unsafe partial class Renderer
         camera.Before.Resize(picture.Width, picture.Height);
         GpuTexture before = camera.Before.Canvas();
         Gl.Disable(Gl.DepthTest);
+        bool changed = false;
         foreach (Material effect in camera.Effects)
         {
-            Gl.BindFramebuffer(Gl.ReadFramebuffer, picture.Open);
-            Gl.BindFramebuffer(Gl.DrawFramebuffer, before.Frame);
-            Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
-            Gl.BindFramebuffer(Gl.Framebuffer, picture.Open);
-            effect.Texture = camera.Before;
+            Gl.BindFramebuffer(Gl.Framebuffer, changed ? picture.Open : before.Frame);
+            effect.Texture = changed ? camera.Before : camera.Target;
             DrawWhole(effect, Matrix4x4.Identity);
+            changed = !changed;
         }
         Gl.BindVertexArray(0);
         current = null;
+        if (!changed) return;
+        Gl.BindFramebuffer(Gl.ReadFramebuffer, before.Frame);
+        Gl.BindFramebuffer(Gl.DrawFramebuffer, picture.Open);
+        Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
     }
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
