@@ -18,14 +18,17 @@ static unsafe partial class Renderer
 
     static readonly List<Item> solid = [], clear = [], casting = [];
     static int meshes;
+    /// <summary>Whether somebody who throws a shadow fills much of the picture.</summary>
+    static bool isNear;
 
     static void Gather(Camera camera, in Matrix4x4 sight)
     {
         solid.Clear();
         clear.Clear();
         casting.Clear();
+        isNear = false;
         Vector3 eye = camera.Node.WorldPosition;
-        const float tiny = 130;
+        const float tiny = 130, large = 300;
         float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
         foreach (Model model in Model.All)
         {
@@ -51,6 +54,7 @@ static unsafe partial class Renderer
                 Mesh shadow = mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh;
                 if (isTiny && !Quality.FineShadows) shadow = shadow.Far ?? shadow;
                 Add(casting, shadow, model, place, distance, camera, true);
+                isNear |= skinned && pixels > large;
             }
             if (!seen) continue;
             Mesh size = small ? mesh.Far ?? mesh : mesh;

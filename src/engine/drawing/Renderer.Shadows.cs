@@ -29,10 +29,12 @@ static unsafe partial class Renderer
     }
 
     /// <summary>Whatever stands before the ground is in the depth already and stays as it is. Soft shadows are drawn several
-    /// times, most of a pixel beside each other, and each time takes its part of the light.</summary>
+    /// times, most of a pixel beside each other, and each time takes its part of the light. Large ones cost most and need it
+    /// least.</summary>
     static void Shade(in View seen, int width, int height, int count)
     {
-        int lamps = Lamps, lights = Math.Max(1, lamps), times = Quality.Shadows == Shadows.Soft ? mostShadows / lights : 1;
+        int lamps = Lamps, lights = Math.Max(1, lamps);
+        int times = Quality.Shadows == Shadows.Soft ? mostShadows / (isNear ? 2 : 1) / lights : 1;
         Light from = sun!;
         // Grass catches a little more sun than a flat floor does.
         Vector4 all = Vector4.Max(from.Sky + from.Color * (toSun.Y * 1.36f), new(0.001f));
