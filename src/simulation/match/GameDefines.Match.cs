@@ -115,6 +115,11 @@ public sealed partial class GameDefines
     public bool IsInBox(FixVector3 position, int end) => Math.Abs(position.y) < boxHalfHL - kLineHalfWL
         && position.x * end > pitchHalfWL - boxWidthL + kLineHalfWL;
 
+    /// <summary>The ball is out when it is wholly over a line.</summary>
+    public bool IsOut(FixVector3 ball) => IsOverGoalLine(ball) || IsOverTouchLine(ball);
+    public bool IsOverGoalLine(FixVector3 ball) => Math.Abs(ball.x) > pitchHalfWL + GoalGeometry.BehindLine;
+    public bool IsOverTouchLine(FixVector3 ball) => Math.Abs(ball.y) > pitchHalfHL + kLineHalfWL;
+
     void InitFatigueFactor(Config.Table tables)
     {
         statusThresholdFactor = new SFix(GetConstant(tables, "StausThresholdFactor"), 100);

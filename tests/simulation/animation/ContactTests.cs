@@ -199,6 +199,21 @@ public class ContactTests
         Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
+    /// <summary>There it is still in play: nobody waits beside it until another one comes.</summary>
+    [Theory]
+    [InlineData(0, 53.1, 20)]
+    [InlineData(1, 53.1, 20)]
+    [InlineData(1, 20, 33.05)]
+    public void ABallThatRestsOnTheLineIsPlayed(int side, double x, double y)
+    {
+        Situation moment = new();
+        MatchPlayer player = moment.Place(side, 4, x - 1, y - 1);
+        moment.Ball(x, y);
+        for (int i = 0; i < 200 && player.GetBallTakenTime() == 0; i++) moment.Step();
+        Assert.InRange(player.GetBallTakenTime(), 1ul, 2000ul);
+        Assert.True(moment.Match.IsClockRunning());
+    }
+
     /// <summary>A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.</summary>
     [Fact]
     public void ADribblerKeepsHisPaceThroughEveryTouch()

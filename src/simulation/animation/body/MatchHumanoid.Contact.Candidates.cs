@@ -17,7 +17,8 @@ public sealed partial class MatchHumanoid
             // A save that meets the ball early has moments before its first frame.
             if (frame < entry) continue;
             long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
-            if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
+            if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect
+                && match.Defines.IsOut(match.GetBall().PredictL((frame - entry) * 10))) continue;
             long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;
 
             FixVector3 root = clip.GetClipPoints()[frame];
@@ -54,13 +55,6 @@ public sealed partial class MatchHumanoid
         FixVector3 ball = PredictBall((uint)ms);
         velocity = ToBodyFrame((PredictBall((uint)ms + 10) - ball) * 100);
         return ToBodyFrame(ball - motion.position);
-    }
-
-    bool IsBallOutAt(int frames)
-    {
-        const long line = GameDefines.kLineHalfWL;
-        FixVector3 ball = match.GetBall().PredictL(frames * 10);
-        return Math.Abs(ball.x) > match.Defines.pitchHalfWL + line || Math.Abs(ball.y) > match.Defines.pitchHalfHL + line;
     }
 
     bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)

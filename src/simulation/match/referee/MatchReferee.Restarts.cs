@@ -3,9 +3,6 @@ namespace Simulation;
 // When the ball has left play or somebody was offside, and where it goes on.
 public sealed partial class MatchReferee
 {
-    /// <summary>The ball is out when it is wholly over the line.</summary>
-    const long kOverGoalLine = GoalGeometry.BehindLine;
-    const long kOverTouchLine = GameDefines.kLineHalfWL;
     /// <summary>So far from the corner flag a throw-in is taken at least.</summary>
     const long kThrowInFromCorner = 6000;
     /// <summary>Being level, or nearly, is no offside.</summary>
@@ -19,7 +16,7 @@ public sealed partial class MatchReferee
     void CheckGoalLine()
     {
         bool goal = match.GetRestartFlag();
-        if (!goal && Math.Abs(lastBallPosition.x) <= defines.pitchHalfWL + kOverGoalLine) return;
+        if (!goal && !defines.IsOverGoalLine(lastBallPosition)) return;
         if (MustWait()) return;
         foul.advantage = false;
         if (goal) FileFoul();
@@ -71,7 +68,7 @@ public sealed partial class MatchReferee
 
     void CheckTouchLine()
     {
-        if (Math.Abs(lastBallPosition.y) <= defines.pitchHalfHL + kOverTouchLine) return;
+        if (!defines.IsOverTouchLine(lastBallPosition)) return;
         if (MustWait()) return;
         foul.advantage = false;
         if (TryAwardFoulRestart()) return;

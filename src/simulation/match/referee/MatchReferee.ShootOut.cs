@@ -46,7 +46,7 @@ public sealed partial class MatchReferee
         const ulong longest = 2500, parried = 700;
         ulong kick = match.GetHistoryBaseTime();
         if (isGoal || match.GetHolder() != null || now > kick + longest) return true;
-        if (Math.Abs(lastBallPosition.x) > defines.pitchHalfWL + kOverGoalLine) return true;
+        if (defines.IsOverGoalLine(lastBallPosition)) return true;
         if (match.GetPossessionTeamLeadPlayer() is not { } last) return false;
         return last.GetBallTakenTime() > kick && (last == restart.taker || last.GetBallTakenTime() + parried < now);
     }
