@@ -331,11 +331,13 @@ sealed class Footballer
     /// <summary>The captain's band around the left sleeve.</summary>
     Mesh Band(Surface cloth)
     {
+        // Further up the armpit would pull at it when he raises his arm.
+        const float top = -0.13f;
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
-        part = part.Within(p => -0.1f - rig.In(Shoulder, p).Y, p => rig.In(Shoulder, p).Y + 0.15f);
+        part = part.Within(p => top - rig.In(Shoulder, p).Y, p => rig.In(Shoulder, p).Y - top + 0.05f);
         return Make(part, shirt, true, 0.003f,
-            (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (-0.1f - rig.In(Shoulder, p).Y) / 0.05f));
+            (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (top - rig.In(Shoulder, p).Y) / 0.05f));
     }
 
     void Save(Surface surface, string file, bool cloth) => Write(Make(surface, null, cloth, 0, Uv), file);
