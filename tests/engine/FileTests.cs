@@ -3,126 +3,88 @@ using System.Numerics;
 namespace Engine.Tests;
 
 /// <summary>What the engine writes it reads again.</summary>
-public class FileTests
+public sealed class FileTests : IDisposable
 {
+    readonly string file = Path.Combine(Path.GetTempPath(), $"file-{Guid.NewGuid():N}.txt");
+
+    public void Dispose()
+    {
+        Settings.File = Log.File = null;
+        File.Delete(file);
+        File.Delete(file + ".lock");
+    }
+
     [Fact]
     public void SettingsComeBackFromTheirFile()
     {
-        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
-        try
-        {
-            Settings.File = file;
-            Settings.Set("rate", 30);
-            Settings.Set("text", "a=b\r\nc\\n");
-            Settings.Set("ease", Ease.InBack);
-            Settings.Save();
-            Settings.File = file;
-            Assert.Equal((30, "a=b\r\nc\\n", Ease.InBack),
-                (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
-            Assert.Equal(7, Settings.Get("text", 7));
+        Settings.File = file;
+        Settings.Set("rate", 30);
+        Settings.Set("text", "a=b\r\nc\\n");
+        Settings.Set("ease", Ease.InBack);
+        Settings.Save();
+        Settings.File = file;
+        Assert.Equal((30, "a=b\r\nc\\n", Ease.InBack),
+            (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
+        Assert.Equal(7, Settings.Get("text", 7));
 
-            // Another program may hold the file for a moment: what cannot be read must not be written over.
-            string kept = File.ReadAllText(file);
-            using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
-            Settings.Set("rate", 60);
-            Settings.Save();
-            Assert.Equal(kept, File.ReadAllText(file));
-        }
-        finally
-        {
-            Settings.File = null;
-            File.Delete(file);
-        }
+        // Another program may hold the file for a moment: what cannot be read must not be written over.
+        string kept = File.ReadAllText(file);
+        using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
+        Settings.Set("rate", 60);
+        Settings.Save();
+        Assert.Equal(kept, File.ReadAllText(file));
     }
 
     /// <summary>What was chosen in one of them was gone as soon as the other one kept something.</summary>
     [Fact]
     public void TwoWindowsOfOnePlayerKeepWhatIsChosenInEither()
     {
-        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
-        try
-        {
-            File.WriteAllText(file, "camera=1\nmusic=5\n");
-            Settings.File = file;
-            File.WriteAllText(file, "camera=2\nmusic=5\nname=Ann\n");
-            Settings.Set("music", 3);
-            // The other one is writing at this moment.
-            using (FileStream turn = WholeFile.TakeTurn(file)!) Task.Delay(200).ContinueWith(_ => turn.Dispose());
-            Settings.Save();
-            Assert.Equal("camera=2\nmusic=3\nname=Ann\n", File.ReadAllText(file));
-        }
-        finally
-        {
-            Settings.File = null;
-            File.Delete(file);
-            File.Delete(file + ".lock");
-        }
+        File.WriteAllText(file, "camera=1\nmusic=5\n");
+        Settings.File = file;
+        File.WriteAllText(file, "camera=2\nmusic=5\nname=Ann\n");
+        Settings.Set("music", 3);
+        // The other one is writing at this moment.
+        using (FileStream turn = WholeFile.TakeTurn(file)!) Task.Delay(200).ContinueWith(_ => turn.Dispose());
+        Settings.Save();
+        Assert.Equal("camera=2\nmusic=3\nname=Ann\n", File.ReadAllText(file));
     }
 
     /// <summary>Nobody sees the terminal of a game that was started with a click.</summary>
     [Fact]
     public void WhatTheGameHasCrashedOnStandsInItsLog()
     {
-        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
-        try
-        {
-            Log.File = file;
-            Log.Crash(null, new(new InvalidOperationException("a post moves"), true));
-            Log.File = null;
-            Assert.Contains("InvalidOperationException: a post moves", File.ReadAllText(file));
-        }
-        finally
-        {
-            Log.File = null;
-            File.Delete(file);
-            File.Delete(file + ".lock");
-        }
+        Log.File = file;
+        Log.Crash(null, new(new InvalidOperationException("a post moves"), true));
+        Log.File = null;
+        Assert.Contains("InvalidOperationException: a post moves", File.ReadAllText(file));
     }
 
     [Fact]
     public void AFaultInEveryTickDoesNotFillTheDisk()
     {
-        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
-        try
-        {
-            using LogFile log = new(file);
-            log.Write("the first fault");
-            for (int i = 0; i < 40; i++) log.Write(new string('x', 1 << 20));
-            Assert.InRange(new FileInfo(file).Length, LogFile.Most, LogFile.Most + (2 << 20));
-            Assert.EndsWith("the first fault", File.ReadLines(file).First());
-        }
-        finally
-        {
-            File.Delete(file);
-            File.Delete(file + ".lock");
-        }
+        using LogFile log = new(file);
+        log.Write("the first fault");
+        for (int i = 0; i < 40; i++) log.Write(new string('x', 1 << 20));
+        Assert.InRange(new FileInfo(file).Length, LogFile.Most, LogFile.Most + (2 << 20));
+        Assert.EndsWith("the first fault", File.ReadLines(file).First());
     }
 
     /// <summary>They wrote over each other's lines.</summary>
     [Fact]
     public void TwoWindowsWriteOneLog()
     {
-        string file = Path.Combine(Path.GetTempPath(), $"log-{Guid.NewGuid():N}.txt");
-        try
+        using (LogFile first = new(file))
         {
-            using (LogFile first = new(file))
-            {
-                first.Write("one");
-                using LogFile second = new(file);
-                Parallel.For(0, 40, i => (i % 2 == 0 ? first : second).Write($"line {i}\n   at its place"));
-            }
-            string[] lines = File.ReadAllLines(file);
-            Assert.Equal(81, lines.Length);
-            for (int i = 0; i < 40; i++)
-                Assert.Equal("   at its place", lines[Array.FindIndex(lines, line => line.EndsWith($" line {i}")) + 1]);
-            new LogFile(file).Dispose();
-            Assert.Empty(File.ReadAllLines(file));
+            first.Write("one");
+            using LogFile second = new(file);
+            Parallel.For(0, 40, i => (i % 2 == 0 ? first : second).Write($"line {i}\n   at its place"));
         }
-        finally
-        {
-            File.Delete(file);
-            File.Delete(file + ".lock");
-        }
+        string[] lines = File.ReadAllLines(file);
+        Assert.Equal(81, lines.Length);
+        for (int i = 0; i < 40; i++)
+            Assert.Equal("   at its place", lines[Array.FindIndex(lines, line => line.EndsWith($" line {i}")) + 1]);
+        new LogFile(file).Dispose();
+        Assert.Empty(File.ReadAllLines(file));
     }
 
     /// <summary>Whoever changes something and is thrown out a little later has not lost it.</summary>
@@ -130,21 +92,12 @@ public class FileTests
     public void SettingsAreKeptAMomentAfterTheyWereChanged()
     {
         using Stage stage = new();
-        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
-        try
-        {
-            Settings.File = file;
-            Settings.Set("rate", 30);
-            for (int i = 0; i < 2 * App.Rate; i++) App.Tick();
-            // Reads what is in the file.
-            Settings.File = file;
-            Assert.Equal(30, Settings.Get("rate", 60));
-        }
-        finally
-        {
-            Settings.File = null;
-            File.Delete(file);
-        }
+        Settings.File = file;
+        Settings.Set("rate", 30);
+        for (int i = 0; i < 2 * App.Rate; i++) App.Tick();
+        // Reads what is in the file.
+        Settings.File = file;
+        Assert.Equal(30, Settings.Get("rate", 60));
     }
 
     [Fact]
