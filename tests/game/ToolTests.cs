@@ -98,6 +98,21 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
+    public void PlayGoesOnWithTheTypedResultOnTheBoard()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 3 });
+        SceneBattleDebug tool = SceneBattleDebug.Make();
+        App.Tick();
+        Text home = tool.Node.All<Text>().First(one => one.Node.Name == "Socre0");
+        home.Value = "3";
+        home.Changed!();
+        tool.OnClickMatchResult();
+        Ticks(20);
+        Assert.Equal("3", App.Scene.All<Text>().First(one => one.Node.Name == "Score1").Value);
+        Assert.False(Launch.Instance!.Match!.IsGameOver());
+    }
+
+    [Fact]
     public void ATypedKickSendsTheBallOff()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });

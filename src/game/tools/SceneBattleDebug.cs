@@ -145,6 +145,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         {
             match.GetStatistics().SetGoalCount(0, first);
             match.GetStatistics().SetGoalCount(1, second);
+            facade.SendMessageCommand(NotiConst.Goal_Scored);
             if (own == null || !Read(ownGoals, out int his)) return;
             while (own.GoalCount < his) own.AddGoalCount(match.GetMatchClock());
         });
