@@ -605,6 +605,7 @@ public sealed class HudTests : GameWithoutWindow
         Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
         Panel.ShowGuideFinish(false, "");
         Ticks(3);
+        Assert.Equal("No goal", App.Root.All<Text>().First(text => text.Node.Name == "Rank").Value);
         Panel.ShowGuideCD(2, "");
         Panel.DeactiveGuideUI();
         Ticks(90);

@@ -441,7 +441,7 @@ public sealed class LessonPages : MatchPart
         ShowUIBg();
         Widget panel = Guide.Need<Widget>("GuideFinish");
         panel.Node.Need<Text>("Rank").Value = performance != ""
-            ? performance : LTLocalization.GetText(success ? "Goal" : "GoodWork");
+            ? performance : LTLocalization.GetText(success ? "Goal" : "NoGoal");
         panel.Node.Need<Image>("bar").Color = chalk.Colour;
         Node keys = panel.Node.Need<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
