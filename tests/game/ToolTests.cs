@@ -200,6 +200,8 @@ public sealed class ToolTests : GameWithoutWindow
     [Fact]
     public void WhatIsLoadedIsListedOnce()
     {
+        // As if nothing had been read yet.
+        Assets.Reload();
         AppFacade facade = AppFacade.Instance;
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<ResourceManager>("ResourceManager").Initialize();
@@ -207,13 +209,14 @@ public sealed class ToolTests : GameWithoutWindow
         TreePanelView tree = TreePanelView.Make()!;
         Assert.False(tree.isShown);
         for (int i = 0; i < 3; i++) tree.Toggle();
-        ListView list = tree.Node.Need<ListView>("tree");
-        Assert.Equal(["Assetbundle", "Notice", "Package", "Notice"], Titles());
+        ListView list = tree.Node.Need<ListView>("tree"), all = tree.Node.Need<ListView>("tree1");
+        Assert.Equal(["Assetbundle", "Notice", "Package", "Notice"], Titles(list));
         list.RowAt(1)!.Click();
-        Assert.Equal(["Assetbundle", "Notice", "Notice:1", "Package", "Notice"], Titles());
+        Assert.Equal(["Assetbundle", "Notice", "Notice:1", "Package", "Notice"], Titles(list));
         Assert.EndsWith("opened", list.RowAt(1)!.Icon);
+        Assert.Equal(["AllAssetbundle", "notice.zip", "AllPackages", "Notice", "TreeView"], Titles(all));
 
-        IEnumerable<string> Titles() => Enumerable.Range(0, list.Count).Select(i => list.RowAt(i)!.Title);
+        static IEnumerable<string> Titles(ListView of) => Enumerable.Range(0, of.Count).Select(i => of.RowAt(i)!.Title);
     }
 
     [Fact]

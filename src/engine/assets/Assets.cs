@@ -142,4 +142,13 @@ public static class Assets
         return files.Keys.Where(address => address.StartsWith(start, StringComparison.OrdinalIgnoreCase))
             .Order(StringComparer.Ordinal);
     }
+
+    /// <summary>Those of them that are in memory.</summary>
+    public static IEnumerable<string> Loaded(string folder)
+    {
+        HashSet<string> loaded = new(StringComparer.OrdinalIgnoreCase);
+        foreach (var ((_, address), asset) in cache)
+            if (asset.IsAlive) loaded.Add(address);
+        return List(folder).Where(loaded.Contains);
+    }
 }

@@ -83,7 +83,7 @@ public sealed class TreePanelView : View
         Fill(refTree.Folder("Package"), AtlasManager?.Packages);
         Item bundles = allTree.Folder("AllAssetbundle"), packages = allTree.Folder("AllPackages");
         foreach (string name in ResManager?.Bundles.Keys ?? []) bundles.File(name);
-        foreach (string name in Assets.List("ui").Select(address => address.Split('/')[1]).Distinct()) packages.File(name);
+        foreach (string name in Assets.Loaded("ui").Select(address => address.Split('/')[1]).Distinct()) packages.File(name);
         foreach (Item folder in refTree.Children.Concat(allTree.Children)) folder.IsOpen = true;
         Show(refTreeList, refTree);
         Show(allTreeList, allTree);
