@@ -53,4 +53,23 @@ public sealed class KickTests : GameWithoutWindow
         Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
         Assert.Empty(complaints);
     }
+
+    /// <summary>He was told to keep it while the others played.</summary>
+    [Fact]
+    public void WhoLosesTheBallGetsItBack()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
+        Launch launch = Launch.Instance!;
+        Assert.True(AppFacade.Instance.AddManager<GuideManager>("GuideManager").StartTimeLineByName("Kicks"));
+        Ticks(60, () => MatchPanelView.Instance!.GetTip() != null);
+        // He runs into them, and not to the ring.
+        Input.Set("key:Right", 1);
+        Input.Set("key:Down", 1);
+        Pass(LessonRules.Patience - 1, () => LessonRules.HasTakenBall(launch.Match!, 1));
+        Assert.True(LessonRules.HasTakenBall(launch.Match!, 1));
+        bool placed = false;
+        launch.Signals.On(MatchSignalKind.SituationBegins, launch, _ => placed = true);
+        Pass(3, () => placed);
+        Assert.Equal((true, 0), (placed, launch.Match!.GetPossessionTeamIndex()));
+    }
 }

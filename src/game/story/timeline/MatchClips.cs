@@ -49,17 +49,13 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
             launch.ProcessNum = 0;
             return;
         }
-        if (step == TutorialCheckType.Position)
-        {
-            if (IsBallOutOfArea(match)) Fail();
-            return;
-        }
-        if (IsLost(match))
+        bool keeps = step == TutorialCheckType.Position;
+        if (IsLost(match) || keeps && IsBallOutOfArea(match))
         {
             Fail();
             return;
         }
-        if (match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
+        if (keeps || match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
         switch (Judge(step, man.GetCurrentActionType()))
         {
             case true: GoOn(); break;
