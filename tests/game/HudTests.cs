@@ -580,7 +580,8 @@ public sealed class HudTests : GameWithoutWindow
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         System.Xml.XmlDocument choices = new();
-        choices.LoadXml("<Choices><One Title=\"Passing\"><P Name=\"Solvane\"/></One><Two Title=\"Shooting\"/></Choices>");
+        choices.LoadXml("<Choices><One Title='Passing'><P Name='Solvane'/></One>"
+            + "<Two Title='Shooting'><P SkillID='1001'/><P TechID='2001'/></Two></Choices>");
         int chosen = -1;
         Panel.OnChoice = choice => chosen = choice;
         Panel.ShowGuideInfo(0, 1, -1);
@@ -590,7 +591,10 @@ public sealed class HudTests : GameWithoutWindow
         Panel.ShowSkip();
         Panel.ShowCtrlBtn(5);
         Ticks(90);
+        // A technique is not looked for among the skills, nor the other way round.
+        Match.Tables.TableLogger.Logged += complaints.Add;
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Match.Tables.TableLogger.Logged -= complaints.Add;
         Panel.ShowGuideChoice(1, -1);
         Ticks(3);
         // He still passes.

@@ -126,7 +126,7 @@ static class LineUpScripts
         IEnumerable<Config.RPMatchTaskDefine> TaskRows()
         {
             foreach (string key in (string[])["Task_1", "Task_2", "Task_3"])
-                if (Tables.GetRPMatchTaskByID(Number(data, key)) is { } row) yield return row;
+                if (Number(data, key) is not 0 and var id && Tables.GetRPMatchTaskByID(id) is { } row) yield return row;
         }
     }
 }

@@ -300,13 +300,15 @@ public sealed class LessonPages : MatchPart
         foreach (Node old in group.Children.ToArray()) old.Destroy();
         for (int i = 0; i < parts.Length && i < most; i++)
         {
-            (string skill, int id) = (SkillOf(parts[i]), Number(parts[i], "TechID") + Number(parts[i], "SkillID"));
-            string name = parts[i].GetAttribute("Name");
+            bool isTechnique = parts[i].HasAttribute("TechID");
+            int id = Number(parts[i], isTechnique ? "TechID" : "SkillID");
+            string name = parts[i].GetAttribute("Name"), skill = id == 0 ? "" : LTLocalization.GetText((isTechnique
+                ? match.Tables.GetPlayerTechListByID(id)?.Name : match.Tables.GetPlayerSkillListByID(id)?.Name) ?? "");
             Node row = new($"00{i + 1}", group);
             row.Add<Widget>().At = new(i * wide, 0);
             if (id > 0)
                 new Node("S_Scon", row).Add<Image>(one => (one.Source, one.At, one.Size) =
-                    (MatchPanelView.GetSkillIcon(match.Tables, id), new(0, 16), new(picture)));
+                    (MatchPanelView.GetSkillIcon(match.Tables, id, isTechnique), new(0, 16), new(picture)));
             Write("P_Name", name, skill == "" ? 20 : 9);
             Write("S_Name", skill, name == "" ? 20 : 30);
 
@@ -317,10 +319,6 @@ public sealed class LessonPages : MatchPart
     }
 
     static int Number(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
-
-    string SkillOf(XmlElement part) => LTLocalization.GetText(
-        match.Tables.GetPlayerTechListByID(Number(part, "TechID"))?.Name
-        ?? match.Tables.GetPlayerSkillListByID(Number(part, "SkillID"))?.Name ?? "");
 
     /// <summary>It has been done: what belongs to it steps back.</summary>
     void SetTrainingComplete(int choice, bool done)

@@ -36,8 +36,8 @@ public sealed partial class MatchPanelView : ILessonPanel
         "ui://Skills/" + (Assets.Has<Texture>("ui/Skills/" + name) ? name : "skill_0001");
 
     /// <summary>The same for a row of the skills or of the techniques.</summary>
-    internal static string GetSkillIcon(Config.Table tables, int id) =>
-        GetSkillIcon(tables.GetPlayerSkillListByID(id)?.ShowUI ?? tables.GetPlayerTechListByID(id)?.ShowUI ?? "");
+    internal static string GetSkillIcon(Config.Table tables, int id, bool isTechnique) => GetSkillIcon(
+        (isTechnique ? tables.GetPlayerTechListByID(id)?.ShowUI : tables.GetPlayerSkillListByID(id)?.ShowUI) ?? "");
 
     // Lessons and stories
 

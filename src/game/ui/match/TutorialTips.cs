@@ -105,7 +105,8 @@ public sealed class TutorialTips : MatchPart
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
             || PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match)) is not { } skill
             || !SkillKey.SuitsMoment(skill, match.GetLocalTeam())) return null;
-        return new(LTLocalization.GetText(skill.displayName), MatchPanelView.GetSkillIcon(match.Tables, skill.skillId),
+        return new(LTLocalization.GetText(skill.displayName),
+            MatchPanelView.GetSkillIcon(match.Tables, skill.skillId, skill is SkillKeyTrigger),
             skill.IsActive() ? 1 : 1 - skill.GetCooldownProgress(), ReadySkill() != null);
     }
 
