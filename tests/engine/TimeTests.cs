@@ -222,6 +222,24 @@ public class TimeTests
     }
 
     [Fact]
+    public void WhatIsOnTheLeftIsHeardThere()
+    {
+        using Stage stage = new();
+        float left = 0, right = 0;
+        Mixer.Recorder = heard =>
+        {
+            for (int i = 0; i < heard.Length; i += 2) (left, right) = (left + heard[i], right + heard[i + 1]);
+        };
+        try
+        {
+            new Node("n").Add<Speaker>(x => (x.Sound, x.Pan) = (Sound.From([.. Enumerable.Repeat(0.5f, 4410)]), -1)).Play();
+            stage.Tick(2);
+        }
+        finally { Mixer.Recorder = null; }
+        Assert.Equal((true, 0), (left > 0, right));
+    }
+
+    [Fact]
     public void NoSoundWaitsForACardThatHasGone()
     {
         using Stage stage = new();

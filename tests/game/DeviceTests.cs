@@ -64,6 +64,9 @@ public sealed class DeviceTests : GameWithoutWindow
             Assert.True(KeyChoice.Choose("Sprint", "key:L"));
             Assert.Equal((1 << (int)e_ButtonFunction_Sprint, 0),
                 (Pressed("key:L", ControlMode.Attack), Pressed("key:E", ControlMode.Attack)));
+            Assert.True(KeyChoice.Choose("Pass", "key:P"));
+            Assert.Equal((1 << (int)e_ButtonFunction_ShortPass, 1 << (int)e_ButtonFunction_Pressure),
+                (Pressed("key:P", ControlMode.Attack), Pressed("key:P", ControlMode.Defence)));
             foreach (var (name, part) in new[] { ("Up", "key:W"), ("Left", "key:A"), ("Down", "key:S"), ("Right", "key:D") })
                 Assert.True(KeyChoice.Choose(name, part));
             Assert.Equal(10000, Sample(keyboard, ControlMode.Attack, ("key:D", 1)).joystickX);

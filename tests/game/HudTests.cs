@@ -816,6 +816,36 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(reach.Visible);
     }
 
+    /// <summary>Who has failed in a scene plays it again.</summary>
+    [Fact]
+    public void TheBoardForgetsTheGoalsOfTheLastTry()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Text score = Panel.Node.Need<Text>("Main/MatchItem/ScoreBoard_Small/Score1");
+        Launch.Instance!.Queue(match => match.GetStatistics().AddGoalCount(0));
+        Ticks(3);
+        Panel.OnMessage(new Message(NotiConst.Goal_Scored));
+        Ticks(3);
+        Assert.Equal("1", score.Value);
+        Launch.Instance.Queue(match => match.RestartMatch());
+        Ticks(3);
+        Assert.Equal("0", score.Value);
+    }
+
+    [Fact]
+    public void OnTheMapEverybodyIsWhereHeIsInThePicture()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(2);
+        List<MatchPlayer> men = Match.GetTeam(1)!.GetPlayers();
+        Vector2 On(MatchPlayer man) => Panel.Node.Need<Image>($"Main/match/Radar/T2/p{men.IndexOf(man)}").At;
+        Assert.True(On(men.MaxBy(man => man.GetPosition().x)!).X > On(men.MinBy(man => man.GetPosition().x)!).X);
+        // Down on the screen is nearer to who sits before it.
+        Assert.True(On(men.MaxBy(man => man.GetPosition().y)!).Y < On(men.MinBy(man => man.GetPosition().y)!).Y);
+    }
+
     /// <summary>Most of the pitch is out of the picture.</summary>
     [Fact]
     public void TheMapShowsWhereASkillBegins()

@@ -198,6 +198,25 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("0(0) 0(0)", Shots());
     }
 
+    [Fact]
+    public void EachFigureStandsInItsPlace()
+    {
+        GameContent content = GameContent.Instance;
+        MatchStatistics counted =
+            new MatchSimulation(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven")).GetStatistics();
+        counted.AddPossessionTime_ms(0, 3);
+        counted.AddPossessionTime_ms(1, 1);
+        for (int i = 0; i < 5; i++) counted.AddShot(0);
+        counted.AddShotForGoal(0, 2);
+        for (int i = 0; i < 3; i++) counted.AddFoul(1);
+        counted.AddOffSide(1);
+        for (int i = 0; i < 6; i++) counted.AddCorners(0);
+        for (int i = 0; i < 7; i++) counted.AddFreekicks(0);
+        counted.AddPass(1);
+        counted.AddPassSuccess(1);
+        Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.Figures(counted)));
+    }
+
     /// <summary>Whatever three shirts each of them has, one can tell them apart.</summary>
     [Fact]
     public void TwoSidesNeverLookAlike()

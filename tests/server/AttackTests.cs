@@ -140,6 +140,12 @@ public sealed class AttackTests : IAsyncLifetime
         ben.Send(id, new() { ["auto"] = false });
         Assert.InRange(ben.Wait(id).Int("time", 0, int.MaxValue), 1000, 5000);
         eve.Wait(id);
+        // Whoever comes back, and the judge, only have the record: his side, and what he has asked for.
+        eve.SignIn();
+        eve.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        byte[] said = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchRecord.PieceSize)
+            .First(piece => BinaryPrimitives.ReadInt32LittleEndian(piece) == -1);
+        Assert.Equal((1, id == MessageId.Help ? 1 : 0), (said[4], said[5]));
     }
 
     /// <summary>Each time the server played the match again to see. So it had no time for others, and their rivals were

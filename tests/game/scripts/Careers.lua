@@ -113,6 +113,7 @@ local function Match(kind, draw, person, young)
     if young then Person.Boys() end
     LineUp.Meet(LineUp.Own(kind == "league"), LineUp.Other(other))
     local strength = Season.Strength(other)
+    assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club plays better.")
     local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
     -- Penalties are anybody's.
     local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)

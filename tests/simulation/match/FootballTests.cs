@@ -159,6 +159,25 @@ public class FootballTests
         Assert.InRange(farthest, -390000, -moment.Match.Defines.pitchHalfWL + moment.Match.Defines.boxWidthL);
     }
 
+    /// <summary>His person has time to look whom to throw it to, but nobody waits for him for ever.</summary>
+    [Fact]
+    public void AKeeperWhoIsToldNothingPassesAfterThreeSeconds()
+    {
+        var moment = new Situation(0);
+        MatchPlayer keeper = moment.Place(0, 0, -42, 0);
+        moment.Settle();
+        moment.Ball(-41.5, 0);
+        keeper.GetMatchHumanoid().StartHoldingIdle();
+        int steps = 0;
+        for (; moment.Match.GetHolder() == keeper && steps < 1000; steps++)
+        {
+            moment.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
+            moment.Match.GetInputController(0).Sample(default);
+            moment.Step();
+        }
+        Assert.InRange(steps, 300, 450);
+    }
+
     /// <summary>He stands far out, and the ball comes down behind him.</summary>
     [Fact]
     public void AKeeperGoesBackForALob()

@@ -423,11 +423,28 @@ public class SidesTests
     [InlineData(PlayerActionType.HighPass)]
     [InlineData(PlayerActionType.Shot)]
     [InlineData(PlayerActionType.Sliding)]
-    public void WhateverHeDoesWithTheBallCostsHisLegsSomething(PlayerActionType action)
+    public void WhateverHeDoesWithTheBallCostsHisLegsSomethingAndLessIfHeIsFit(PlayerActionType action)
     {
-        Stamina stamina = Match().GetTeam(0)!.GetPlayerAt(9).Stamina;
-        SFix before = stamina.GetFatigueFactorInv();
-        stamina.PayForAction(action);
-        Assert.True(stamina.GetFatigueFactorInv() < before);
+        MatchPlayer player = Match().GetTeam(0)!.GetPlayerAt(9);
+        Assert.True(Cost(90) > default(SFix) && Cost(90) < Cost(50));
+
+        SFix Cost(int fitness)
+        {
+            player.GetPlayerData().SetStat((int)PlayerProperty.PhyStamina, new SFix(fitness, 100), true);
+            SFix before = player.Stamina.GetFatigueFactorInv();
+            player.Stamina.PayForAction(action);
+            return before - player.Stamina.GetFatigueFactorInv();
+        }
+    }
+
+    [Fact]
+    public void BothSidesRestAtHalfTime()
+    {
+        MatchSimulation match = Match();
+        Stamina[] tired = [.. new[] { 0, 1 }.Select(side => match.GetTeam(side)!.GetPlayerAt(9).Stamina)];
+        foreach (Stamina one in tired) one.AddFatigueFactorInv(-SFix.kHalf);
+        SFix[] before = [.. tired.Select(one => one.Share)];
+        match.SetPeriod(MatchPeriod.SecondHalf);
+        Assert.All(tired.Zip(before), one => Assert.True(one.First.Share > one.Second));
     }
 }

@@ -358,6 +358,9 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_Dribble, 3500)]
     public void ButtonsChooseTheGait(ButtonFunction? button, int millimetresPerSecond)
     {
+        // Only as long as he holds it.
+        Hold(e_ButtonFunction_Switch, 400);
+        Assert.Equal(default, controller.GetMoveSpeed());
         Hold(button, 10);
         Assert.Equal(new SFix(millimetresPerSecond, 1000), controller.GetMoveSpeed());
     }

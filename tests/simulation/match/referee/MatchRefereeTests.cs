@@ -318,6 +318,8 @@ public class MatchRefereeTests
         game.StepUntil(() => game.Now > game.Restart.beginTime);
         Assert.Equal(1, game.Count(MatchSignalKind.ReplayBegins));
         Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
+        // The keeper who has let it in gets some of his strength back.
+        Assert.Equal(1 - scorer, Assert.Single(game.signals, signal => signal.Text == "StrategyEvent").Side);
     }
 
     /// <summary>He stood offside, but when he touched the ball it had gone in by itself.</summary>
