@@ -87,11 +87,11 @@ public class WindowTests
             Assert.InRange(letters, 1000, 12000);
 
             // What stands at the edge of a part that is drawn alone looks as in the whole.
-            camera.Shown = (0.6f, 1);
+            camera.Drawn = new(0.6f, 0.3f, 0.4f, 0.5f);
             App.SavePicture(file);
             stage.Tick(2);
             byte[] part = Texture.Read(File.ReadAllBytes(file))!.Pixels;
-            for (int y = 0; y < picture.Height; y++)
+            for (int y = picture.Height * 3 / 10 + 1; y < picture.Height * 8 / 10; y++)
             {
                 var row = (picture.Width * (y * 8 + 5) / 8 * 4)..(picture.Width * (y + 1) * 4);
                 Assert.True(pixels.AsSpan(row).SequenceEqual(part.AsSpan(row)), $"row {y} differs");

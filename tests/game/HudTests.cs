@@ -76,19 +76,24 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < 120; i++)
         {
             App.Tick();
-            var (from, to) = camera.Shown;
-            seen.Add((from, to) switch { (0, 1) => "all", (0, < 1) => "left", ( > 0 and < 1, 1) => "right", _ => "none" });
+            seen.Add(camera.Drawn switch
+            {
+                { IsEmpty: true } => "none",
+                { Width: 1 } => "all",
+                { Left: 0 } => "left",
+                _ => "right",
+            });
         }
         Assert.Equal(["all", "right", "none", "left"], seen);
-        Assert.Equal((0, 1), camera.Shown);
+        Assert.Equal(1, camera.Drawn.Width);
 
         Panel.ActivateCanvasMask();
         Ticks(25);
-        Assert.NotEqual((0, 1), camera.Shown);
+        Assert.NotEqual(1, camera.Drawn.Width);
         // Its menu hides the band.
         Panel.Pause();
         Ticks(1);
-        Assert.Equal((0, 1), camera.Shown);
+        Assert.Equal(1, camera.Drawn.Width);
     }
 
     /// <summary>In the first rounds of the cup the pitch is a short one.</summary>

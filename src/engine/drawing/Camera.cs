@@ -22,11 +22,9 @@ public sealed class Camera : Component
     /// <summary>Draws everything with this shader.</summary>
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
-    /// <summary>The part of its Target that it draws, from one height to another, 0 to 1. The rest stays as it was: so a large
-    /// picture can be made in several ticks.</summary>
-    public (float From, float To) Band { get; set; } = (0, 1);
-    /// <summary>The part of its picture that nothing covers, from left to right, 0 to 1. Nothing else is drawn.</summary>
-    public (float From, float To) Shown { get; set; } = (0, 1);
+    /// <summary>The part of its picture that is drawn, from 0 to 1, counted from the top left corner. What something else covers
+    /// costs nothing then. In its Target the rest stays as it was: so a large picture can be made in several ticks.</summary>
+    public RectangleF Drawn { get; set; } = new(0, 0, 1, 1);
     /// <summary>What becomes of the picture in its Target, one after the other:
     /// each of these shaders finds there what the one before has left.</summary>
     public Material[] Effects { get; set; } = [];

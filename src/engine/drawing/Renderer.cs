@@ -1,3 +1,4 @@
+using System.Drawing;
 using Use = Engine.ShaderFile.Use;
 
 namespace Engine;
@@ -56,7 +57,7 @@ static unsafe partial class Renderer
         Gl.Disable(Gl.ScissorTest);
         Gl.ClearColor(0, 0, 0, 1);
         // One whose picture fills the window clears it by itself.
-        if (Window.Left > 0 || Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1))
+        if (Window.Left > 0 || Camera.Main is not { } main || main.View != new RectangleF(0, 0, 1, 1))
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         cameras.Clear();
         cameras.AddRange(Camera.All);
@@ -69,15 +70,15 @@ static unsafe partial class Renderer
 
     static void Draw(Camera camera)
     {
-        if (camera.Shown.From >= camera.Shown.To) return;
+        if (camera.Drawn.IsEmpty) return;
         Vector2 pixels = camera.Pixels;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
         Matrix4x4 sight = camera.Sight * camera.Projection;
         GpuTexture? target = Canvas(camera, ref width, ref height);
+        Illuminate(camera);
+        Gather(camera, sight * Middle(camera.Drawn));
         // Loaded pictures begin at the top, the card's own at the bottom.
         if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
-        Illuminate(camera);
-        Gather(camera, sight * Middle(camera.Shown));
         batches.Clear();
         used = 0;
         bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && casting.Count > 0;
@@ -115,7 +116,7 @@ static unsafe partial class Renderer
         current = null;
 
         // What is made in several ticks is looked at when it is whole.
-        if (camera.Band.To == 1) target?.Resolve();
+        if (camera.Drawn.Bottom == 1) target?.Resolve();
         if (camera.Target != null && target != null) Change(camera, target);
         if (target != scene || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
@@ -125,12 +126,10 @@ static unsafe partial class Renderer
         Painter.Show(target, camera.View);
     }
 
-    /// <summary>Makes this part of a picture as wide as the whole: what lies beside it is out of sight.</summary>
-    static Matrix4x4 Middle((float From, float To) part)
-    {
-        float wide = part.To - part.From;
-        return Matrix4x4.CreateScale(1 / wide, 1, 1) * Matrix4x4.CreateTranslation((1 - part.From - part.To) / wide, 0, 0);
-    }
+    /// <summary>Makes this part of a picture as large as the whole: what lies beside it is out of sight.</summary>
+    static Matrix4x4 Middle(RectangleF part) =>
+        Matrix4x4.CreateTranslation(1 - part.Left - part.Right, part.Top + part.Bottom - 1, 0)
+        * Matrix4x4.CreateScale(1 / part.Width, 1 / part.Height, 1);
 
     /// <summary>What a camera draws into, and its size; null: the window itself.</summary>
     static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
@@ -180,12 +179,11 @@ static unsafe partial class Renderer
     static void Scissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
     {
         var (left, bottom) = Corner(camera, target, height);
-        int from = (int)(camera.Band.From * height), to = (int)(camera.Band.To * height);
+        RectangleF part = camera.Drawn;
+        int from = (int)(part.Left * width), to = (int)MathF.Ceiling(part.Right * width), top = (int)(part.Top * height),
+            end = (int)MathF.Ceiling(MathF.Min(part.Bottom, 1 - above) * height);
         // Pictures for others stand on their heads.
-        if (camera.Target == null) from = Math.Max(from, (int)(above * height));
-        else to = Math.Min(to, (int)MathF.Ceiling((1 - above) * height));
-        int first = (int)(camera.Shown.From * width), last = (int)MathF.Ceiling(camera.Shown.To * width);
-        Gl.Scissor(left + first, bottom + from, last - first, Math.Max(0, to - from));
+        Gl.Scissor(left + from, bottom + (camera.Target == null ? height - end : top), to - from, Math.Max(0, end - top));
     }
 
     static void Clear(Camera camera)

@@ -168,7 +168,7 @@ public sealed class MenuStage : Component
             && done == photographer.Target)
         {
             (band, pictures) = (band + 1, App.Pictures);
-            if (photographer.Band.To == 1)
+            if (photographer.Drawn.Bottom == 1)
             {
                 photos[to!] = (done, begun);
                 photographer.Enabled = false;
@@ -219,7 +219,7 @@ public sealed class MenuStage : Component
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur.Effects : []);
             if (soft) blur.Fit(photo, 1);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
-            photographer.Band = waits ? ((float)band / bands, (band + 1f) / bands) : (0, 1);
+            photographer.Drawn = waits ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }
         photographer.Enabled = takes;

@@ -23,12 +23,13 @@ public sealed class CutBand : MatchPart
         Uncover();
         if (!matchMask.Visible || !main.Visible || main.Alpha < 1 || (behind = Camera.Main) == null) return;
         float left = band.ToScreen(new(slant, 0)).X / App.Width, right = band.ToScreen(new(width - slant, 0)).X / App.Width;
-        behind.Shown = left > 0 ? (0, right < 1 ? 1 : MathF.Min(left, 1)) : (MathF.Max(right, 0), 1);
+        float from = left > 0 ? 0 : MathF.Max(right, 0), to = left > 0 && right >= 1 ? MathF.Min(left, 1) : 1;
+        behind.Drawn = new(from, 0, to - from, 1);
     }
 
     void Uncover()
     {
-        if (behind.Alive() is { } camera) camera.Shown = (0, 1);
+        if (behind.Alive() is { } camera) camera.Drawn = new(0, 0, 1, 1);
         behind = null;
     }
 
