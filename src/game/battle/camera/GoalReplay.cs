@@ -179,7 +179,6 @@ public sealed class GoalReplay
         // From the stand a penalty is nothing but men who wait; and what led to no shot is far from every goal.
         if (IsPenalty) FirstView = ECameraMove.closeview;
         else if (!wasShot && !runner.Match.GetRestartFlag()) FirstView = ECameraMove.classic;
-        scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
@@ -422,7 +421,6 @@ public sealed class GoalReplay
             if (IsShowing && track.Player != null) track.Transform.Active = track.wasActive;
         }
         (IsShowing, hasEnded) = (false, true);
-        scene.Ball.Scale = GameDefines.kBallNormalScale;
         if (CameraFollow.Instance is not { } camera) return;
         camera.TargetGoal = 0;
         camera.SetDynamicState(true);
