@@ -462,6 +462,20 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
+    public void FromBehindHisManHeLooksAtTheGoalThatHeAttacksInBothHalves()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
+        CameraFollow.Instance!.ChangeViewType(ECameraMove.follow, true);
+        MatchTeam own = Launch.Instance!.Match!.GetTeam(0)!;
+        int first = own.GetAttackDirection();
+        Ticks(60);
+        Assert.Equal(first, Math.Sign(CameraFollow.Instance.Node.Forward.X));
+        Launch.Instance.Queue(match => match.SetPeriod(MatchPeriod.SecondHalf));
+        Ticks(300);
+        Assert.Equal((-first, -first), (own.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Forward.X)));
+    }
+
+    [Fact]
     public void OnAnotherGroundTheOthersVictoryIsCheered()
     {
         GameSettings.Instance.SetMusic(true);
@@ -469,6 +483,11 @@ public sealed class BattleTests : GameWithoutWindow
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         AudioMgr audio = App.Root.All<AudioMgr>().Single();
         Assert.Equal((false, true), (Cheers(0), Cheers(1)));
+        // Those protest whose man was hurt.
+        Launch.Instance!.Signals.Show(new(MatchSignalKind.Foul, 1));
+        App.Tick();
+        Assert.Equal((true, false),
+            (audio.audioSourceArray[(int)AudioSlot.AwayFoul].Playing, audio.audioSourceArray[(int)AudioSlot.HomeFoul].Playing));
 
         bool Cheers(int winner)
         {

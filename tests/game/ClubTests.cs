@@ -82,16 +82,30 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
     }
 
+    static void Found(ScriptEngine scripts) => scripts.CallFunction("Club.Found", new Dictionary<string, object>
+    {
+        ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 }, ["captain"] = 9,
+        ["seed"] = 1,
+    });
+
+    [Fact]
+    public void EachTakesTheCornersOfHisSide()
+    {
+        using ScriptEngine scripts = Rules();
+        Found(scripts);
+        ScriptTable side = (ScriptTable)scripts.CallFunction("LineUp.Own")![0]!, men = side.Get<ScriptTable>("men")!;
+        (side["left"], side["right"]) = (men.Get<ScriptTable>(3)!["id"], men.Get<ScriptTable>(2)!["id"]);
+        TeamData team = ClubLineUp.Team(side, 0);
+        Assert.Equal((team.playerData[2].DatabaseID, team.playerData[1].DatabaseID),
+            (team.LeftCornerPlayerDatabaseID, team.RightCornerPlayerDatabaseID));
+    }
+
     /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>
     [Fact]
     public void AServerPlaysTheMatchOfTwoClubsAgain()
     {
         using ScriptEngine scripts = Rules();
-        scripts.CallFunction("Club.Found", new Dictionary<string, object>
-        {
-            ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
-            ["captain"] = 9, ["seed"] = 1,
-        });
+        Found(scripts);
         string own = (string)scripts.CallFunction("Friendly.Own")![0]!;
         const int pieces = 4000, step = 3000, oneMinute = 90;
         byte[] record = new byte[6 + 12 * pieces];

@@ -78,6 +78,8 @@ public sealed class JourneyTests : FreshPlayer
         await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
+        bool isAtHome = ((ScriptTable)Util.CallMethod("Season", "Fixture")![0]!).Get<bool>("home");
+        Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
         static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // Whoever invites him now must not be answered by his next pass.
         Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });

@@ -199,6 +199,16 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
+    public void TheClubHearsWhoWasBooked()
+    {
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        match.GetTeam(0)!.GetPlayerAt(5).GiveYellowCard(0);
+        var men = (Dictionary<int, Dictionary<string, object>>)ClubLineUp.ReportOn(match, 0)["men"];
+        Assert.Equal((1, 0), (men.Values.Sum(man => (int)man["yellow"]), men.Values.Sum(man => (int)man["red"])));
+    }
+
+    [Fact]
     public void EachFigureStandsInItsPlace()
     {
         GameContent content = GameContent.Instance;

@@ -438,6 +438,21 @@ public class SidesTests
     }
 
     [Fact]
+    public void TheTallerManHasTheHighBalls()
+    {
+        var scene = new Situation();
+        MatchPlayer man = scene.Place(0, 9, 0, 0);
+        scene.Place(1, 4, 1, 0);
+        Assert.True(Rating(195) > Rating(170));
+
+        SFix Rating(int height)
+        {
+            man.GetPlayerData().Height = height;
+            return man.AerialDuel.GetAerialRating(false);
+        }
+    }
+
+    [Fact]
     public void BothSidesRestAtHalfTime()
     {
         MatchSimulation match = Match();

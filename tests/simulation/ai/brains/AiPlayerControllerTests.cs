@@ -222,6 +222,36 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
+    public void WhoIsGoodAtItShootsMorePrecisely()
+    {
+        Assert.True(Spread(95) < Spread(40));
+
+        long Spread(int skill)
+        {
+            var situation = new Situation();
+            var striker = situation.Place(0, 9, 42, 2);
+            striker.GetPlayerData().SetStat((int)PlayerProperty.TechShot, new SFix(skill, 100), true);
+            situation.Settle();
+            var controller = OnBall(situation, striker, false);
+            long[] ways = [.. Enumerable.Range(0, 40).SelectMany(_ => Decide(controller))
+                .Where(command => command.actionType == PlayerActionType.Shot)
+                .Select(command => command.kickMotion.kickDirection.y)];
+            return ways.Max() - ways.Min();
+        }
+    }
+
+    [Theory]
+    [InlineData(-50, 0, false)]
+    [InlineData(-50, 21, true)]
+    [InlineData(-35, 0, true)]
+    public void AKeeperHasHandsOnlyInHisArea(double x, double y, bool isOutside)
+    {
+        var situation = new Situation();
+        situation.Ball(x, y);
+        Assert.Equal(isOutside, situation.Team(0).FindGoalkeeper()!.GetAiController()!.IsBallOutsideOwnBoxAhead());
+    }
+
+    [Fact]
     public void WithoutTheBallAPlayerStaysOnsideAndOnThePitch()
     {
         var situation = new Situation();
