@@ -132,6 +132,9 @@ public class TouchTests
         Touch(new(900, 400), false);
         Touch(new(120, 110), false);
         Assert.Equal(10, slider.Value);
+        // Left and right are the same for who has only keys.
+        slider.Turn(-1);
+        Assert.Equal(9.5f, slider.Value);
     }
 
     [Fact]

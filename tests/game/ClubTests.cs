@@ -792,6 +792,23 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, scripts.CallFunction("MatchModule.IsQualify")![0]);
     }
 
+    [Fact]
+    public void FiguresStandOnTheSideWhoseTheyAre()
+    {
+        LuaManager scripts = OpenMenus("Result");
+        ScriptTable figures = ((ScriptTable)scripts.CallFunction("Screen.Now")![0]!).Get<ScriptTable>("report")!
+            .Get<ScriptTable>("figures")!;
+        Node row = PanelManager.Parent.Need<Node>("ResultPanel/figures/row1");
+        Assert.Equal((figures.Get<string>(1), figures.Get<string>(2)),
+            (row.Need<Text>("left").Value, row.Need<Text>("right").Value));
+
+        scripts.CallFunction("Sample.Show", "Usual", "League");
+        Ticks(70);
+        ScriptTable first = ((ScriptTable)scripts.CallFunction("Season.Table")![0]!).Get<ScriptTable>(1)!;
+        ListView table = PanelManager.Parent.Need<ListView>("LeaguePanel/table/list");
+        Assert.Equal($"+{first.Get<int>("difference")}", table.RowAt(0)!.Node.Need<Text>("goals").Value);
+    }
+
     /// <summary>"2nd in League 2" stood there, and nobody knew that it was enough.</summary>
     [Theory]
     [InlineData("Won", "Honour202")]

@@ -821,6 +821,24 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(reach.Visible);
     }
 
+    [Fact]
+    public void WhoseGoalItWasAndWhetherAPenaltyWasInIsWritten()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Said(new(MatchSignalKind.Goal, 1)));
+        Assert.Contains(LTLocalization.GetText("PenaltyIn"), Said(new(MatchSignalKind.ShootOutKick, 1, A: 1)));
+        Assert.Contains(LTLocalization.GetText("PenaltyMissed"), Said(new(MatchSignalKind.ShootOutKick, 1)));
+
+        static string Said(MatchSignal signal)
+        {
+            Panel.Captions.Clear();
+            Launch.Instance!.Signals.Show(signal);
+            Ticks(30);
+            return string.Join(' ', Panel.Node.Need<Node>("Main/captions/place/caption").All<Text>().Select(text => text.Value));
+        }
+    }
+
     /// <summary>Who has failed in a scene plays it again.</summary>
     [Fact]
     public void TheBoardForgetsTheGoalsOfTheLastTry()

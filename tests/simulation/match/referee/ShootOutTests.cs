@@ -22,6 +22,26 @@ public class ShootOutTests
         Assert.True(shootOut.GetLead(winner) > 0);
     }
 
+    [Fact]
+    public void TheUsualOneBeginsThenTheBestAndTheKeeperComesLast()
+    {
+        MatchSimulation match = TestMatch.New();
+        MatchTeam team = match.GetTeam(0)!;
+        ShootOut shootOut = match.GetStatistics().ShootOut;
+        List<MatchPlayer> takers = [];
+        for (int kick = 0; kick < 22; kick++)
+        {
+            shootOut.NextTurn();
+            if (shootOut.Side == 0) takers.Add(SetPieceTakers.ChooseSetPieceTaker(team, SetPieceType.Penalty));
+            shootOut.Count(true);
+        }
+        Assert.Equal(11, takers.Distinct().Count());
+        Assert.Equal(team.GetTeamData().PenaltyPlayerDatabaseID, takers[0].GetPlayerData().DatabaseID);
+        Assert.True(takers[^1].IsGoalkeeper());
+        SFix[] skills = [.. takers[1..^1].Select(one => one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick))];
+        Assert.Equal(skills.OrderDescending(), skills);
+    }
+
     /// <summary>In the last minute of extra time nobody has scored.</summary>
     static MatchRunner Begin(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
     {
