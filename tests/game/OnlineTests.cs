@@ -20,6 +20,8 @@ public sealed class OnlineTests : IAsyncLifetime
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinute, ConnectionsAnAddress = 100,
+        // On a full machine the first datagram may take its time.
+        UdpWithin = 20,
         Log = text => { lock (log) log.Add(text); },
     }))!;
 
