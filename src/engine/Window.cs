@@ -9,7 +9,8 @@ static unsafe class Window
 {
     static bool focused = true;
 
-    internal static bool Closing => App.HasWindow && Raylib.WindowShouldClose();
+    /// <summary>Somebody has closed the window. The library tells of it only until it is asked for keys again.</summary>
+    internal static bool Closing { get; private set; }
     internal static bool IsMinimised => App.HasWindow && Raylib.IsWindowMinimized();
 
     [DllImport("libc")] static extern int mallopt(int what, int value);
@@ -105,6 +106,7 @@ static unsafe class Window
         // The window may have told of it last time: it must not count twice.
         bool clicked = !Raylib.IsMouseButtonDown(MouseButton.Left) & ShortClicks.Any();
         Raylib.PollInputEvents();
+        Closing |= Raylib.WindowShouldClose();
         everFocused |= Raylib.IsWindowFocused();
         // One beside the window, or into another one that lies over it, is not meant for the game.
         Devices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
@@ -140,6 +142,7 @@ static unsafe class Window
     {
         Renderer.End();
         Raylib.CloseWindow();
+        Closing = false;
     }
 
     internal static bool Cursor

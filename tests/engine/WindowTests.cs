@@ -194,6 +194,41 @@ public class WindowTests
         Assert.Equal((rests, 0), (ticks == 0, pictures));
     }
 
+    /// <summary>At whatever moment of a tick.</summary>
+    [ScreenTheory]
+    [InlineData(300)]
+    [InlineData(305)]
+    [InlineData(310)]
+    public async Task WhoClosesTheWindowEndsTheGame(int after)
+    {
+        if (!OperatingSystem.IsLinux()) return;
+        const int patience = 5000;
+        using Stage stage = new();
+        App.Title = $"window {Guid.NewGuid():N}";
+        Assert.True(App.Start(true), "the window did not open");
+        using ManualResetEventSlim ended = new();
+        Task<bool> outside = Task.Run(async () =>
+        {
+            await Task.Delay(after);
+            Find(App.Title, Close);
+            if (ended.Wait(patience)) return true;
+            App.Quit();
+            return false;
+        });
+        App.Run();
+        ended.Set();
+        Assert.True(await outside, "Nobody heard it.");
+
+        static void Close(nint screen, nint window)
+        {
+            const int message = 33;
+            nint[] told = new nint[24];
+            (told[0], told[4], told[5], told[6], told[7]) = (message, window, XInternAtom(screen, "WM_PROTOCOLS", false), 32,
+                XInternAtom(screen, "WM_DELETE_WINDOW", false));
+            XSendEvent(screen, window, false, 0, told);
+        }
+    }
+
     [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
     [DllImport("libX11.so.6")] static extern int XCloseDisplay(nint screen);
     [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
@@ -204,16 +239,23 @@ public class WindowTests
     [DllImport("libX11.so.6")]
     static extern int XChangeProperty(nint screen, nint window, nint name, nint kind, int bits, int how, nint[] value, int count);
 
+    [DllImport("libX11.so.6")] static extern int XSendEvent(nint screen, nint window, bool further, nint mask, nint[] what);
+
     /// <summary>Says so to the window, as the program does that manages windows: a virtual screen has none.</summary>
-    static void Minimise(string title, bool away)
+    static void Minimise(string title, bool away) => Find(title, (screen, window) =>
     {
-        nint screen = XOpenDisplay(0), state = XInternAtom(screen, "WM_STATE", false);
+        nint state = XInternAtom(screen, "WM_STATE", false);
+        XChangeProperty(screen, window, state, state, 32, 0, [away ? 3 : 1, 0], 2);
+    });
+
+    static void Find(string title, Action<nint, nint> found)
+    {
+        nint screen = XOpenDisplay(0);
         XQueryTree(screen, XDefaultRootWindow(screen), out _, out _, out nint children, out int count);
         for (int i = 0; i < count; i++)
         {
             nint window = Marshal.ReadIntPtr(children, i * nint.Size);
-            if (XFetchName(screen, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title)
-                XChangeProperty(screen, window, state, state, 32, 0, [away ? 3 : 1, 0], 2);
+            if (XFetchName(screen, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title) found(screen, window);
         }
         XCloseDisplay(screen);
     }
