@@ -59,7 +59,11 @@ public sealed partial class Launch : Component
         Signals.On(MatchSignalKind.ScriptCall, this,
             signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
         Signals.On(MatchSignalKind.MatchEnds, this, signal => Tell(NotiConst.Match_End, (int)signal.A));
-        Signals.On(MatchSignalKind.PauseWindow, this, signal => Tell(NotiConst.Match_Pause, (int)signal.A));
+        Signals.On(MatchSignalKind.PauseWindow, this, signal =>
+        {
+            // Whoever comes back to an online match hears of those that were over long ago, too.
+            if (Match!.IsSetting()) Tell(NotiConst.Match_Pause, (int)signal.A);
+        });
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
