@@ -6,7 +6,7 @@ local SquadLineUp = {}
 -- and who leads the attack so far ahead that nobody behind him covers his name.
 local function Spot(slot)
     local ahead = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
-    return Vector3(ahead + (slot.x > 0.65 and 6 or slot.x > 0.5 and -5 or 0), 0, slot.y * 37)
+    return Vector3(ahead + (slot.x > 0.69 and 6 or slot.x > 0.5 and -8 or 0), 0, slot.y * 37)
 end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
