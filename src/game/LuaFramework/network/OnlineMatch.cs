@@ -26,7 +26,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>What comes in while the record is not complete.</summary>
     readonly Queue<Piece> later = new();
     readonly FrameInput uploadInput = new();
-    readonly bool comesBack;
     /// <summary>Of the record, still to come; -1: it has not begun.</summary>
     int missing;
     bool goesOnNext, recordGoesOn, markIsUsed, replayAnswered, resultSent;
@@ -36,7 +35,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public OnlineMatch(ServerLine? line, MatchSimulation match, bool comesBack)
     {
         this.line = line;
-        this.comesBack = comesBack;
+        ComesBack = comesBack;
         missing = comesBack ? -1 : 0;
         Match = match;
         Runner = new MatchRunner(match, this, this);
@@ -49,6 +48,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public IMatchInput? Own { get; init; }
     public InputContext Context { get => IsAlone && Own != null ? Own.Context : field; set; }
 
+    /// <summary>It has been played for a while already.</summary>
+    public bool ComesBack { get; }
     /// <summary>Both have loaded it.</summary>
     public bool HasBegun { get; private set; }
     /// <summary>This machine goes on alone: the two no longer played the same match, or the other one has left it.</summary>
@@ -263,7 +264,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteShort((short)uploadInput.modeSwitch);
         // Who came later has the other's bytes in another order.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
-        if (comesBack) tracks.Clear();
+        if (ComesBack) tracks.Clear();
         bool tells = tracks.TryPeek(out int track);
         if (tells) message.WriteByte((byte)track);
         // The server counts them: none may be missing.

@@ -37,7 +37,7 @@ public sealed class ScoreBoard : MatchPart
     internal override void Begin()
     {
         InitScoreBoard();
-        if (match.GetMatchTimeMs() > 0) ShowSmallBoard();
+        if (match.GetMatchTimeMs() > 0 || launch.Online?.ComesBack == true) ShowSmallBoard();
     }
 
     internal override void Put(bool live)
