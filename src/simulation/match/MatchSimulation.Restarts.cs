@@ -20,7 +20,7 @@ public sealed partial class MatchSimulation
         return kind switch
         {
             SetPieceType.FreeKick or SetPieceType.Penalty =>
-                ballOwner?.GetPosition().x < position.x ? FixVector3.UnitX : FixVector3.NegUnitX,
+                GetLocalTeam().GetAttackDirection() > 0 ? FixVector3.UnitX : FixVector3.NegUnitX,
             SetPieceType.Corner =>
                 new FixVector3(-50000 * SFixMath.SignLong(position.x), -150000 * SFixMath.SignLong(position.y), 0)
                     .NormalizedOr(default),
