@@ -10,18 +10,18 @@ public sealed partial class MatchSimulation
     public bool RequestPause()
     {
         if (!HasTimeOuts) return false;
-        bool granted = false;
+        int side = -1;
         // Asking takes the request, so both are asked.
         foreach (var team in teams)
         {
             if (team.GetTeamData().GetPauseApplyCount() < 1) continue;
-            granted = true;
+            side = team.GetIndex();
             team.CatchBreath();
         }
-        if (!granted) return false;
+        if (side < 0) return false;
         isSetting = true;
         ResetTeamsBodyIK();
-        View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));
+        View.Show(new MatchSignal(MatchSignalKind.PauseWindow, side, A: 3));
         Notifier.NotifyMatchEvent(MatchEventCode.PauseBegins, value: 1);
         return true;
     }

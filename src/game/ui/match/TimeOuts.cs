@@ -19,6 +19,9 @@ public sealed class TimeOuts : MatchPart
     internal bool IsPaused => pauseType != 0;
     internal bool IsRunning => pauseType == TimeOut;
 
+    /// <summary>Who has just come back to an online match has not heard who asked.</summary>
+    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => pauseAskedBy = signal.Side);
+
     internal void PauseWindow(int type)
     {
         if (pauseType != 0) return;
