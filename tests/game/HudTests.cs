@@ -64,6 +64,18 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipBtnState);
     }
 
+    /// <summary>Whoever comes back to an online match hears of it, too: his camera stayed with the captain until the
+    /// end.</summary>
+    [Fact]
+    public void ATimeOutThatIsOverIsNotShown()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Launch.Instance!.Signals.Show(new(MatchSignalKind.PauseWindow, 1, A: TimeOuts.TimeOut));
+        Ticks(3);
+        Assert.False(Panel.TimeOuts.IsRunning);
+    }
+
     /// <summary>A band sweeps over a cut. Where it is, the stadium need not be drawn; where it isn't, it must be.</summary>
     [Fact]
     public void OnlyWhatTheCutLeavesFreeIsDrawn()
