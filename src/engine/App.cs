@@ -51,6 +51,8 @@ public static class App
         }
     }
     static bool fillsScreen;
+    /// <summary>All of the window can be seen.</summary>
+    public static bool FitsScreen => !HasWindow || Window.Fits;
     public static event Action<bool>? ScreenFilled;
 
     /// <summary>The player has left it for another one.</summary>

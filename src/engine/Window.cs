@@ -131,6 +131,17 @@ static unsafe class Window
 
     internal static void Show() => Raylib.SwapScreenBuffer();
 
+    /// <summary>False where a part of it lies beyond the edge of the screen.</summary>
+    internal static bool Fits
+    {
+        get
+        {
+            int screen = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(screen);
+            // Not every screen says how large it is.
+            return width == 0 || width >= Raylib.GetScreenWidth() && Raylib.GetMonitorHeight(screen) >= Raylib.GetScreenHeight();
+        }
+    }
+
     /// <summary>The screen keeps its own resolution: another program shows at once, and nothing is drawn coarser.</summary>
     internal static void SwitchFrame()
     {

@@ -59,6 +59,7 @@ static class StartCommand
         Assets.AddFolder(!AppConst.IsDeveloped && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
+        if (!App.FitsScreen) App.FillsScreen = true;
         Begin();
         return true;
     }
