@@ -763,6 +763,55 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
+    /// <summary>He wrote somebody else's address on a word of his, and the match went there: 500 times as much.</summary>
+    [Fact]
+    public async Task NobodyHasHisMatchSentToSomebodyElse()
+    {
+        await Restart(Options with { UdpWithin = 10 });
+        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        ServerTests.Match(eve, ben);
+        var (victim, head) = eve.Way();
+        var (other, otherHead) = ben.Way();
+        using UdpClient next = new();
+        using (victim) using (other)
+        {
+            other.Send([.. otherHead, 203, 0]);
+            victim.Send([.. head, 203, 0]);
+            Load(eve, ben);
+            Play(2, eve, ben);
+            Assert.InRange(Read(victim, _ => { }), 1, 100);
+
+            // Who reads what comes to his new address goes on playing there.
+            next.Connect((IPEndPoint)victim.Client.RemoteEndPoint!);
+            KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
+                (bytes, length) => next.Send([.. head, .. bytes.AsSpan(0, length)]));
+            kcp.WndSize(128, 128);
+            int pieces = 0;
+            for (int i = 0; i < 40; i++)
+            {
+                kcp.Send(Order(100 + i));
+                kcp.Flush(false);
+                Play(0.05, eve, ben);
+                Read(next, datagram => kcp.Input(datagram, true, true));
+                for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) pieces++;
+            }
+            Assert.InRange(pieces, 100, 1000);
+        }
+
+        static int Read(UdpClient socket, Action<byte[]> hears)
+        {
+            int all = 0;
+            IPEndPoint? from = null;
+            while (socket.Available > 0)
+            {
+                byte[] datagram = socket.Receive(ref from);
+                hears(datagram);
+                all += datagram.Length;
+            }
+            return all;
+        }
+    }
+
     /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts; and whoever called another
     /// address than the first one got his answers from that one, and did not take them.</summary>
     [Fact]

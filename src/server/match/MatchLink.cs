@@ -126,7 +126,13 @@ sealed class MatchLink : IDisposable
     /// <summary>What KCP hands out is dropped when the socket will not take it: it is sent again.</summary>
     public void Send(MatchSide side, byte[] bytes, int length)
     {
-        if (side.Address is { } to) Send(side, bytes.AsSpan(0, length), to);
+        if (side.Address is not { } to) return;
+        if (side.Kcp is { IsRead: false })
+        {
+            if (side.Unread <= 0) return;
+            side.Unread -= length;
+        }
+        Send(side, bytes.AsSpan(0, length), to);
     }
 
     public void Send(MatchSide side, ReadOnlySpan<byte> bytes, SocketAddress to)

@@ -27,6 +27,9 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     /// <summary>Null: he is on this computer, where nobody listens.</summary>
     public DatagramSeal? Seal;
     public SocketAddress? Address;
+    /// <summary>So many bytes may still go where nobody has shown that he reads them: three times what has come from
+    /// there.</summary>
+    public int Unread;
     /// <summary>Where he has reached this computer.</summary>
     public OwnAddress? Called;
     public bool WayIsChosen;

@@ -21,7 +21,8 @@ sealed partial class RunningMatch
             }
             if (side.Kcp == null) return;
             // He may come from a new address after a change of his network.
-            if (isNewest && side.Address?.Equals(from) != true) side.Address = Copy(from);
+            if (isNewest) SendTo(side, from);
+            if (!side.Kcp.IsRead) side.Unread += 3 * content.Length;
             if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
             side.Kcp.Input(content, true, false);
             Span<byte> message = stackalloc byte[64];
@@ -45,7 +46,6 @@ sealed partial class RunningMatch
         if (!side.WayIsChosen)
         {
             side.WayIsChosen = true;
-            side.Address = Copy(from);
             side.Kcp = new KcpSession(side.Conversation, (bytes, length) => link.Send(side, bytes, length))
             {
                 // The client needs to know nothing of it.
@@ -55,15 +55,17 @@ sealed partial class RunningMatch
             side.Kcp.NoDelay(1, 10, 2, 1);
             side.Kcp.WndSize(128, 128);
         }
-        else if (side.Kcp != null) side.Address = Copy(from);
+        if (side.Kcp != null) SendTo(side, from);
         link.Send(side, [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)], from);
     }
 
-    static SocketAddress Copy(SocketAddress address)
+    /// <summary>It need not be his own: anybody can write another one on what he sends.</summary>
+    static void SendTo(MatchSide side, SocketAddress address)
     {
-        SocketAddress copy = new(address.Family, address.Size);
-        address.Buffer.Span[..address.Size].CopyTo(copy.Buffer.Span);
-        return copy;
+        if (side.Address?.Equals(address) == true) return;
+        side.Address = new(address.Family, address.Size);
+        address.Buffer.Span[..address.Size].CopyTo(side.Address.Buffer.Span);
+        side.Kcp!.Move();
     }
 
     void Order(MatchSide side, ReadOnlySpan<byte> message)

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
+using System.Security.Cryptography;
 
 namespace Server;
 
@@ -15,6 +16,8 @@ public sealed class KcpSession
     const int fastestRto = 30, normalRto = 100, firstRto = 200, slowestRto = 60000;
     const int fewestWindow = 2, deadAfter = 20;
     const int firstProbe = 7000, lastProbe = 120000;
+    /// <summary>In ms. Whoever guesses says more than he can win by it.</summary>
+    const int latestAnswer = 2000;
     /// <summary>Until the next flush. Whoever sends the same again and again gets no more; what was honest comes again.</summary>
     const int mostAcknowledgements = 1024;
 
@@ -59,6 +62,8 @@ public sealed class KcpSession
     bool updated;
     uint flushAt;
     bool noDelay;
+    /// <summary>Stands in all times that go out, and so in those that come back.</summary>
+    uint secret;
 
     // Congestion
     int fastResend;
@@ -78,6 +83,8 @@ public sealed class KcpSession
 
     /// <summary>A segment went out 20 times without an answer.</summary>
     public bool IsDead { get; private set; }
+    /// <summary>Somebody reads what goes out: he has named a time that stood in it.</summary>
+    public bool IsRead { get; private set; }
     /// <summary>Segments that are not acknowledged yet.</summary>
     public int Waiting => sendQueue.Count + sendBuffer.Count;
 
@@ -103,6 +110,9 @@ public sealed class KcpSession
         if (rcv > 0) receiveWindow = rcv;
         return 0;
     }
+
+    /// <summary>All goes to another address from now on, and nobody knows yet who is there.</summary>
+    public void Move() => (secret, IsRead) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
 
@@ -187,9 +197,9 @@ public sealed class KcpSession
             switch (command)
             {
                 case commandAck:
-                    Acknowledge(number, timestamp);
+                    latestAck = timestamp - secret;
+                    Acknowledge(number, latestAck);
                     acknowledged = true;
-                    latestAck = timestamp;
                     break;
                 case commandPush:
                     Push(number, timestamp, fragment, data[..(int)length]);
@@ -200,7 +210,11 @@ public sealed class KcpSession
             }
             data = data[(int)length..];
         }
-        if (acknowledged && regular && Difference(Clock(), latestAck) is >= 0 and var took) MeasureRoundTrip(took);
+        if (acknowledged && regular && Difference(Clock(), latestAck) is >= 0 and < slowestRto and var took)
+        {
+            MeasureRoundTrip(took);
+            IsRead |= took < latestAnswer;
+        }
         if (!noCongestionWindow && Difference(sendUna, unaBefore) > 0) GrowCongestionWindow();
         if (ackNoDelay && acknowledgements.Count > 0) Flush(true);
         return 0;
@@ -390,12 +404,12 @@ public sealed class KcpSession
             else
             {
                 if (Difference(segment.number, firstNew) >= repeatFrom)
-                    Write(commandPush, segment.fragment, now, segment.number, segment.data.Readable);
+                    Write(commandPush, segment.fragment, now + secret, segment.number, segment.data.Readable);
                 continue;
             }
             segment.timestamp = now;
             if (++segment.transmissions >= deadAfter) IsDead = true;
-            Write(commandPush, segment.fragment, now, segment.number, segment.data.Readable);
+            Write(commandPush, segment.fragment, now + secret, segment.number, segment.data.Readable);
         }
         if (skipped)
         {
