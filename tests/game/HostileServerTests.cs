@@ -232,6 +232,21 @@ public sealed class HostileServerTests : FreshPlayer
         }
     }
 
+    /// <summary>It talked without end, and no picture came any more.</summary>
+    [Fact]
+    public void NobodyHoldsUpTheGameByTalking()
+    {
+        using ServerLine line = new();
+        int heard = 0;
+        line.Received = (key, data) =>
+        {
+            if (++heard < 10_000_000) line.AddEvent(key, data);
+        };
+        line.AddEvent(MessageId.Friends, new());
+        line.Process();
+        Assert.Equal(1, line.Waiting);
+    }
+
     /// <summary>Each message that makes no sense is lost, and nothing else.</summary>
     [Fact]
     public async Task SenselessMessagesDoNotEndTheGame()

@@ -13,6 +13,10 @@ public sealed class ServerLine : IDisposable
     /// <summary>Another program may have the server's place: who says nothing to a sign-in for so many seconds is no
     /// server.</summary>
     const float patience = 4;
+    /// <summary>So much can wait here: no honest server says more.</summary>
+    const int mostWaiting = 5000;
+    /// <summary>What takes longer in one tick goes on in the next: a server may say something without end.</summary>
+    static readonly TimeSpan longest = TimeSpan.FromMilliseconds(5);
 
     static readonly long start = Stopwatch.GetTimestamp();
 
@@ -23,7 +27,7 @@ public sealed class ServerLine : IDisposable
     double pingAt = double.MaxValue, authAt = double.MaxValue, answerUntil = double.MaxValue;
     string host = "";
 
-    public ServerLine() => socket = new(Tell);
+    public ServerLine() => socket = new(Tell, IsFull);
 
     /// <summary>Each message and each event of the line, in their order: key, and what stands behind the message's
     /// number.</summary>
@@ -48,6 +52,7 @@ public sealed class ServerLine : IDisposable
     internal void Break() => socket.Break();
 
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => mEvents.Enqueue((from, key, data));
+    bool IsFull() => mEvents.Count > mostWaiting;
 
     /// <summary>From any thread.</summary>
     public void AddEvent(int key, ByteBuffer data) => mEvents.Enqueue((null, key, data));
@@ -74,7 +79,7 @@ public sealed class ServerLine : IDisposable
         pingAt = authAt = answerUntil = double.MaxValue;
         HasLetIn = false;
         socket.Close();
-        socket = new(Tell);
+        socket = new(Tell, IsFull);
         udpSocket?.Dispose();
         udpSocket = null;
     }
@@ -87,7 +92,7 @@ public sealed class ServerLine : IDisposable
         HasLetIn = false;
         // What the old one has still to say is of no interest to anybody.
         socket.Close();
-        socket = new(Tell);
+        socket = new(Tell, IsFull);
     }
 
     /// <summary>The name by which this game reaches the server.</summary>
@@ -147,8 +152,13 @@ public sealed class ServerLine : IDisposable
     KcpUdpClient NewUdp()
     {
         KcpUdpClient made = null!;
-        made = new KcpUdpClient((key, data) => mEvents.Enqueue((made, key, data))) { Line = BadLine };
+        made = new KcpUdpClient(Take) { Line = BadLine };
         return made;
+
+        void Take(int key, ByteBuffer data)
+        {
+            if (!IsFull()) mEvents.Enqueue((made, key, data));
+        }
     }
 
     public void SendPing()
@@ -171,12 +181,13 @@ public sealed class ServerLine : IDisposable
 
     // In
 
-    /// <summary>Tells all that has come in, what comes in meanwhile included. A fault in one message loses that one.</summary>
+    /// <summary>Tells what has come in, what comes in meanwhile included. A fault in one message loses that one.</summary>
     public void Process()
     {
         // First, or a match would get its pieces a tick later.
         udpSocket?.Tick(Now);
-        while (mEvents.TryDequeue(out var next))
+        long since = Stopwatch.GetTimestamp();
+        while (Stopwatch.GetElapsedTime(since) < longest && mEvents.TryDequeue(out var next))
         {
             if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket)
                 continue;

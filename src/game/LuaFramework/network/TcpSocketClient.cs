@@ -8,8 +8,8 @@ namespace LuaFramework;
 enum DisType { Exception, Disconnect }
 
 /// <summary>One line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own,
-/// until he closes it. Whoever calls again takes a new one.</summary>
-public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell)
+/// until he closes it. Whoever calls again takes a new one. While the owner `isFull` nothing more is read.</summary>
+public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell, Func<bool> isFull)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
 
@@ -140,6 +140,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             NetTrafficCounter.AddBytes(count);
             frames.Append(buffer.AsSpan(0, count));
             while (frames.Next() is { } body) tell(this, Frame, new(body));
+            while (isFull() && !closed) await Task.Delay(10).ConfigureAwait(false);
         }
     }
 
