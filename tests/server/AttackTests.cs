@@ -651,6 +651,17 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal("200 200", Ask(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
     }
 
+    /// <summary>One of his accounts said nothing, the other one gave up after a second: six results a second that nobody ever
+    /// heard.</summary>
+    [Fact]
+    public void ResultsThatNobodyHearsAreNotKeptForEver()
+    {
+        using Store store = new(Path.Combine(folder, "store.db"));
+        int user = store.SignIn(new byte[32], () => true)!.Id;
+        for (byte i = 0; i < 100; i++) store.KeepResult(user, [i]);
+        Assert.Equal(Enumerable.Range(80, 20), store.Results(user).Select(one => (int)one.Message[0]));
+    }
+
     static string Ask(string file, string question)
     {
         using SqliteConnection data = new($"Data Source={file};Pooling=False");

@@ -16,7 +16,7 @@ sealed record OpenMatch(Account[] Players, uint Seed, string[] LineUps, bool[] A
 /// <summary>Everything that outlives the process, in one file.</summary>
 public sealed partial class Store : IDisposable
 {
-    const int keptMatches = 200;
+    const int keptMatches = 200, keptResults = 20;
     // Whoever saves does not wait for the disk: the upkeep does, unless it is 64 MB behind.
     const string tables = """
         PRAGMA journal_mode = WAL;
@@ -309,12 +309,19 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>The message that says how his match has ended, for when he signs in again. The answer is its number.</summary>
+    /// <summary>The message that says how his match has ended, for when he signs in again; the last ones stay. The answer is its
+    /// number.</summary>
     internal long KeepResult(int account, byte[] message)
     {
         lock (gate)
+        {
+            Run("""
+                DELETE FROM missed WHERE id IN
+                    (SELECT id FROM missed WHERE account = $id ORDER BY id DESC LIMIT -1 OFFSET $kept)
+                """, ("$id", account), ("$kept", keptResults - 1));
             return Read("INSERT INTO missed (account, result) VALUES ($id, $result) RETURNING id", row => row.GetInt64(0),
                 ("$id", account), ("$result", message))[0];
+        }
     }
 
     internal List<(long Id, byte[] Message)> Results(int account)
