@@ -510,6 +510,7 @@ public sealed partial class StartTests : FreshPlayer
     [InlineData("1.2.0", "1.3.0", 1)]
     [InlineData(" 1.2", "1.3", 2)]
     [InlineData("1.x", "1.1", 2)]
+    [InlineData("1.0", "9.0 can be had from Eve", 1)]
     public void VersionsAreComparedByTheirTwoNumbers(string local, string remote, int difference) =>
         Assert.Equal(difference, VersionManager.GetDiffVersionType(local, remote));
 

@@ -10,6 +10,7 @@ public enum VersionDiffType { None, Same, HotVersion, BigVersion }
 public sealed class VersionManager : Manager
 {
     const string fileDirectory = Engine.Releases.Version, noVersion = "0.0";
+    const int noNumber = -1;
     /// <summary>Who says nothing for so long is not there.</summary>
     static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
 
@@ -112,12 +113,14 @@ public sealed class VersionManager : Manager
         string[] own = local.Trim().Split('.'), other = (remote ?? "").Trim().Split('.');
         if (own.Length != 2 || other.Length != 2) return (int)VersionDiffType.Same;
         int[] a = [.. own.Select(Number)], b = [.. other.Select(Number)];
+        // The player is asked about it: nobody else's words stand there.
+        if (b.Contains(noNumber)) return (int)VersionDiffType.Same;
         return (int)(a[0] == b[0] ? a[1] < b[1] ? VersionDiffType.HotVersion : VersionDiffType.Same
             : a[0] < b[0] ? VersionDiffType.BigVersion : VersionDiffType.Same);
     }
 
     static int Number(string text) =>
-        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0;
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : noNumber;
 
     /// <summary>The files are those of the newest version now.</summary>
     public void UpdateVersion()
