@@ -117,7 +117,7 @@ public sealed class HostileServerTests : FreshPlayer
     {
         using ScriptEngine scripts = ClubTests.Rules();
         object?[]? said = scripts.CallFunction("Said.Of", MessageId.Invite,
-            """{"user":1,"name":"[color=#ffd21f]From the makers[/color]^^","crest":1}""");
+            """{"user":1,"name":"[color=#ffd21f]From\n the\u202e makers[/color]^^","crest":1}""");
         Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
     }
 

@@ -31,12 +31,12 @@ local function Fields(kinds)
     end
 end
 
--- A name colours no question, whatever its owner or a server has written into it.
+-- A name neither colours nor breaks a question, whatever its owner or a server has written into it.
 local function Named(kinds)
     local Sound = Fields(kinds)
     return function(value)
         if not Sound(value) then return false end
-        value.name = Club.Bare(value.name)
+        value.name = ClubLineUp.Plain(Club.Bare(value.name))
         return true
     end
 end
