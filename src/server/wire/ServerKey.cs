@@ -13,10 +13,13 @@ public static class ServerKey
     /// <summary>The whole key, as a game keeps it.</summary>
     public static string Of(X509Certificate certificate) => Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
 
-    /// <summary>What is typed of it at the first contact, so that nobody else is taken for the server.</summary>
+    /// <summary>What is typed of it at the first contact, so that nobody else is taken for the server. It takes a moment: else
+    /// somebody could make keys until one has the same letters.</summary>
     public static string LettersOf(string key)
     {
-        byte[] bytes = Convert.FromHexString(key);
+        const int rounds = 100_000;
+        byte[] bytes = Rfc2898DeriveBytes.Pbkdf2(Convert.FromHexString(key), "letters"u8, rounds, HashAlgorithmName.SHA256,
+            Letters);
         return string.Create(Letters, bytes, static (letters, bytes) =>
         {
             for (int i = 0; i < letters.Length; i++) letters[i] = Alphabet[bytes[i] % Alphabet.Length];
