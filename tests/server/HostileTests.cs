@@ -197,10 +197,14 @@ public sealed class HostileTests : IAsyncLifetime
         for (int i = 0; i < 30; i++) Asks().Dispose();
         using Guest known = Guest.New(patient);
         popular.Befriend(known);
+        popular.Check();
 
         Guest Asks()
         {
             Guest fan = Guest.New(patient);
+            // No name takes more room in a message.
+            string name = string.Concat(Enumerable.Repeat("🥅", 20));
+            fan.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = name } });
             fan.Send(MessageId.AddFriend, new() { ["code"] = popular.Code });
             fan.Wait(MessageId.AddFriend);
             return fan;

@@ -395,12 +395,15 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     void SendFriends(Player player)
     {
         player.ToldOfFriends = Now;
+        List<Account> friends = store.Friends(player.Id);
         player.Connection?.Send(MessageId.Friends, new()
         {
             ["code"] = player.Account.Code,
-            ["friends"] = new JsonArray([.. store.Friends(player.Id).Select(friend => Named(friend,
+            ["friends"] = new JsonArray([.. friends.Select(friend => Named(friend,
                 players.TryGetValue(friend.Id, out Player? there) && there.IsHere))]),
-            ["asks"] = new JsonArray([.. store.Asking(player.Id).Take(mostAsking).Select(one => Named(one, false))]),
+            // Those for whom there is room: with more the message would be too long.
+            ["asks"] = new JsonArray([.. store.Asking(player.Id).Take(mostFriends - friends.Count)
+                .Select(one => Named(one, false))]),
         });
 
         static JsonNode Named(Account one, bool isHere) =>
