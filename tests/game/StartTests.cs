@@ -409,6 +409,29 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
     }
 
+    /// <summary>What brings a newer program is signed, too. A server that gave it out for newer files had all others deleted, and
+    /// the game never began again.</summary>
+    [Fact]
+    public async Task AProgramIsNoUpdateOfFiles()
+    {
+        await Serve();
+        Begin();
+        ReachLogin();
+        App.Stop();
+        string to = Path.Combine(Www, update, "1.1"), name = string.Format(Releases.Program, "1.1");
+        Directory.CreateDirectory(to);
+        File.WriteAllText(Path.Combine(to, name), "program");
+        byte[] list = Encoding.UTF8.GetBytes($"{Line(name, "program"u8.ToArray())}\n{Line("Version.txt", "1.1\n"u8.ToArray())}");
+        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
+        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "1.1");
+        Begin();
+        Answer();
+        Assert.Contains(errors, text => text.Contains("is refused"));
+        Assert.True(File.Exists(Path.Combine(Data, changed)));
+    }
+
     /// <summary>He can close his own server, but nobody else's game: it once waited for him for ever, before anybody could choose
     /// another one.</summary>
     [Fact]

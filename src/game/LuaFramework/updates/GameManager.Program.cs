@@ -57,7 +57,7 @@ partial class GameManager
         {
             view?.Show(true);
             view?.ShowLoadAKPPro(0);
-            Task<PackageList> list = SignedList(from, version);
+            Task<PackageList> list = SignedList(from, version, true);
             yield return list;
             string? fault = FaultOf(list);
             PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(one => one.Name == name) : default;

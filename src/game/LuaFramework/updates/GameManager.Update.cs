@@ -26,7 +26,7 @@ partial class GameManager
     IEnumerator<Wait> FindMissing()
     {
         string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
-        Task<PackageList> answer = SignedList(from, VersionManager!.RemoteVersion);
+        Task<PackageList> answer = SignedList(from, VersionManager!.RemoteVersion, false);
         yield return answer;
         if (FaultOf(answer) is { } fault)
         {
@@ -62,7 +62,7 @@ partial class GameManager
         : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
 
     /// <summary>What belongs to a version, as those who make the game have signed it.</summary>
-    static async Task<PackageList> SignedList(string from, string version)
+    static async Task<PackageList> SignedList(string from, string version, bool isProgram)
     {
         string stamp = "?v=" + TimeStamp();
         Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
@@ -71,7 +71,7 @@ partial class GameManager
         if (!PackageList.IsSigned(await text, await signature, ReleaseKey))
             throw new InvalidDataException("it is not signed by those who make the game");
         PackageList list = PackageList.Parse(await text);
-        return list.IsOf(version) ? list : throw new InvalidDataException("it belongs to another version");
+        return list.IsOf(version, isProgram) ? list : throw new InvalidDataException("it belongs to something else");
     }
 
     public void UpdateResource() => Run(Fetch());

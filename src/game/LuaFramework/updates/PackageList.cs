@@ -64,7 +64,8 @@ sealed class PackageList
         return key.VerifyData(text, signature, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence);
     }
 
-    /// <summary>An old list, signed in its day, is no new version.</summary>
-    public bool IsOf(string version) => files.Exists(file =>
-        file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))));
+    /// <summary>An old list, signed in its day, is no new version, and one that brings a program replaces no files.</summary>
+    public bool IsOf(string version, bool isProgram) => files.Exists(file =>
+        file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))))
+        && files.Exists(file => file.Name == string.Format(AppConst.APKNameFormat, version)) == isProgram;
 }
