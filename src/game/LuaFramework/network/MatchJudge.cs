@@ -117,12 +117,14 @@ sealed class MatchJudge : IDisposable
             LuaManager.AddScripts(files);
             scripts = new(files.ReadFile);
         }
-        if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
-            throw new InvalidDataException("Nobody can have such a side.");
-        TeamData[] teams = [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
-        // Else each match would be kept with its sides for as long as the server runs.
-        scripts.Collect();
-        return teams;
+        try
+        {
+            if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
+                throw new InvalidDataException("Nobody can have such a side.");
+            return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
+        }
+        // Else each match would be kept with its sides for as long as the server runs, until there is room for no other.
+        finally { scripts.Collect(); }
     }
 
     OnlineMatch Make(MatchDispute dispute)
