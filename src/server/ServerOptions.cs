@@ -55,8 +55,8 @@ public sealed record ServerOptions
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
-    /// <summary>Clubs and friends take work: from one address more of them have to wait. Sixteen players can sign in there at
-    /// once.</summary>
+    /// <summary>Clubs, friends and invitations take work: from one address more of them have to wait. Sixteen players can sign in
+    /// there at once.</summary>
     public int RequestsAtOnce { get; init; } = 48;
     public int RequestsAMinute { get; init; } = 20;
     /// <summary>Somebody has to load his match in this time.</summary>

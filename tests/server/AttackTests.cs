@@ -608,7 +608,11 @@ public sealed class AttackTests : IAsyncLifetime
         await Restart(Options with { RequestsAtOnce = 16, RequestsAMinute = 120 });
         using Guest greedy = Guest.New(server), other = Guest.New(server);
         long start = Environment.TickCount64;
-        for (int i = 0; i < 24; i++) greedy.Send(MessageId.LoadClub, []);
+        for (int i = 0; i < 12; i++)
+        {
+            greedy.Send(MessageId.LoadClub, []);
+            greedy.Send(MessageId.Invite, new() { ["user"] = other.User, ["lineup"] = "" });
+        }
         other.Check();
         Assert.InRange(Environment.TickCount64 - start, 0, 900);
         greedy.Check();

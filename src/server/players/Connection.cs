@@ -171,7 +171,8 @@ sealed class Connection
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
                 // Nobody loses his line for saving often, and nobody else waits for him.
-                if (id >= MessageId.LoadClub && requests.TakeLater(House, longestWait) is { Ticks: > 0 } wait)
+                if (id is MessageId.Invite or >= MessageId.LoadClub
+                    && requests.TakeLater(House, longestWait) is { Ticks: > 0 } wait)
                     await Task.Delay(wait, patience.Token);
                 receive(this, body);
                 if (Player == null) continue;
