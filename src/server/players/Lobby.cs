@@ -385,7 +385,11 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             await Task.Delay(wait);
             try
             {
-                lock (gate) SendFriends(player);
+                lock (gate)
+                {
+                    player.ToldOfFriends = Now;
+                    SendFriends(player);
+                }
             }
             // The server has ended meanwhile.
             catch (Exception fault) when (fault is DbException or InvalidOperationException) { }
@@ -394,7 +398,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
 
     void SendFriends(Player player)
     {
-        player.ToldOfFriends = Now;
+        // What he is to hear later stays so: else each question of his own would bring another answer then.
+        player.ToldOfFriends = Math.Max(player.ToldOfFriends, Now);
         List<Account> friends = store.Friends(player.Id);
         player.Connection?.Send(MessageId.Friends, new()
         {
