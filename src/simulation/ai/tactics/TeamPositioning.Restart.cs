@@ -97,8 +97,12 @@ public sealed partial class TeamPositioning
                 if (runCandidates.Count > 0) runCandidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
                 if (runCandidates.Count > 1) runCandidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
                 break;
-            case SetPieceType.GoalKick or SetPieceType.Corner:
+            case SetPieceType.GoalKick:
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
+                break;
+            case SetPieceType.Corner:
+                // Past the flag, not through it.
+                taker.PlaceAndFace(ball + new FixVector3(0, SFixMath.SignLong(ball.y) * 23000, 0), ball);
                 break;
             case SetPieceType.FreeKick:
                 var fromGoal = (ball - team.AttackedGoal).Normalized();

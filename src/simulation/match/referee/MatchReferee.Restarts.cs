@@ -43,7 +43,8 @@ public sealed partial class MatchReferee
             if (lastBallPosition.x * defended > 0)
             {
                 SetTimes(SetPieceType.Corner, now, kToStart, kToBegin);
-                restart.position = new FixVector3(defended * defines.pitchHalfWL, NearTouchLine(), 0);
+                // The flag stands where the lines meet.
+                restart.position = InsideLines(new(defended * defines.pitchHalfWL, NearTouchLine(), 0));
                 match.GetStatistics().AddCorners(restart.takerSide);
             }
             else

@@ -35,6 +35,7 @@ public sealed partial class MatchReferee
                 break;
             case 3:
                 Place(SetPieceType.Corner, defines.pitchHalfWL * goal, defines.pitchHalfHL);
+                restart.position = InsideLines(restart.position);
                 break;
             case 4:
                 Place(SetPieceType.Penalty, defines.penaltyMarkPos.x * goal, 0);

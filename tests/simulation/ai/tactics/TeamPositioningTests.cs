@@ -20,8 +20,8 @@ public class TeamPositioningTests
     [InlineData(SetPieceType.KickOff, 0, 0)]
     [InlineData(SetPieceType.GoalKick, -487600, 0)]
     [InlineData(SetPieceType.FreeKick, 300000, 50000)]
-    [InlineData(SetPieceType.Corner, 530000, 330000)]
-    [InlineData(SetPieceType.Corner, 530000, -330000)]
+    [InlineData(SetPieceType.Corner, 525000, 325000)]
+    [InlineData(SetPieceType.Corner, 525000, -325000)]
     [InlineData(SetPieceType.ThrowIn, 100000, -330000)]
     [InlineData(SetPieceType.ThrowIn, 420000, -330000)]
     [InlineData(SetPieceType.ThrowIn, 524000, 330000)]
@@ -34,6 +34,8 @@ public class TeamPositioningTests
 
         var taker = match.GetTeam(0)!.GetPositioning().GetSetPieceTaker()!;
         Assert.True(FixVector3.Distance(taker.GetPosition(), ball) < 50000, $"The taker is at {taker.GetPosition()}");
+        // Past the flag, not through it.
+        if (kind == SetPieceType.Corner) Assert.True(Math.Abs(taker.GetPosition().x) < match.Defines.pitchHalfWL - 4000);
         Assert.Null(match.GetTeam(1)!.GetPositioning().GetSetPieceTaker());
         Assert.Equal(kind, match.GetTeam(1)!.GetPositioning().GetSetPieceKind());
         var defines = match.Defines;

@@ -71,8 +71,8 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(SetPieceType.ThrowIn, 0, 100000, 331000, 1, 100000, 330000)]
     [InlineData(SetPieceType.ThrowIn, 1, 529000, -331000, 0, 524000, -330000)]
-    [InlineData(SetPieceType.Corner, 0, -532000, 200000, 1, -530000, 330000)]
-    [InlineData(SetPieceType.Corner, 1, 532000, -200000, 0, 530000, -330000)]
+    [InlineData(SetPieceType.Corner, 0, -532000, 200000, 1, -525000, 325000)]
+    [InlineData(SetPieceType.Corner, 1, 532000, -200000, 0, 525000, -325000)]
     [InlineData(SetPieceType.GoalKick, 0, 532000, 200000, 1, 487600, 0)]
     [InlineData(SetPieceType.GoalKick, 1, -532000, 200000, 0, -487600, 0)]
     public void ABallThatLeavesThePitchComesBack(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX,
