@@ -59,6 +59,20 @@ sealed class BodyCollisions
             KeepOutOfNet(player);
             KeepOutOfPost(player);
         }
+        LetRefereeStepAside();
+    }
+
+    /// <summary>Nobody feels him, so nobody may run through him.</summary>
+    void LetRefereeStepAside()
+    {
+        const long room = 10000;
+        if (!match.GetOfficialsCrew().IsEnabled) return;
+        MatchOfficial referee = match.GetOfficialsCrew().Referee;
+        foreach (MatchPlayer player in activePlayers)
+        {
+            long distance = FixVector3.Distance(referee.GetPosition(), player.GetPosition());
+            if (distance < room) LetThrough(referee, player, room - distance);
+        }
     }
 
     /// <summary>Nobody runs through the back or the sides of a net, neither into the goal nor out of it.</summary>
@@ -115,7 +129,7 @@ sealed class BodyCollisions
         int level = controlling.Touch.GetTouchLevel();
         if (other.Touch.ResolveTouchLevel(level, controlling) < level)
         {
-            if (distance < 2 * kInnerRadius) LetThrough(other, controlling, distance);
+            if (distance < 2 * kInnerRadius) LetThrough(other, controlling, 2 * kInnerRadius - distance);
             return false;
         }
 
@@ -140,13 +154,13 @@ sealed class BodyCollisions
     }
 
     /// <summary>Who cannot stop him is not pushed over, but steps aside: they would run on inside each other.</summary>
-    static void LetThrough(MatchPlayer player, MatchPlayer runner, long distance)
+    static void LetThrough(MatchPlayerBase player, MatchPlayer runner, long depth)
     {
         const long sideStep = 300;
         FixVector3 way = runner.GetFacing();
         bool left = (player.GetPosition() - runner.GetPosition()).LiesLeftOf(way);
         SFix aside = left ? SFix.kPiOver2 : -SFix.kPiOver2;
-        player.ApplyTargetPoint(way.RotateXY(aside) * Math.Min(2 * kInnerRadius - distance, sideStep) / 10000);
+        player.ApplyTargetPoint(way.RotateXY(aside) * Math.Min(depth, sideStep) / 10000);
     }
 
     /// <summary>From -1 (b prevails) to 1 (a prevails).</summary>
