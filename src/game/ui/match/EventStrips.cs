@@ -13,6 +13,8 @@ public sealed class EventStrips : MatchPart
     internal Pages scoreboardEventController = null!;
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
     ulong preShowSubInfoTime;
+    /// <summary>In match time, which runs on while play rests.</summary>
+    ulong shownSince;
     readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
     Portrait strategyEventIcon = null!;
 
@@ -48,13 +50,16 @@ public sealed class EventStrips : MatchPart
     internal void CheckPlayerEventMessage()
     {
         ulong now = match.GetMatchClock(), shown = now - preShowSubInfoTime;
-        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
+        // Who is booked is told while the card is seen, also when somebody is hurt.
+        bool makesRoom = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
+        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0 || makesRoom)
         {
             // A goal has its caption first.
             bool free = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
             if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
+                shownSince = match.GetMatchTimeMs();
                 ShowEvent(record);
             }
             else if (!free || !CheckStrategyEventMessage(now)) scoreboardEventController.Index = 0;
