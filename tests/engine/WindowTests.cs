@@ -3,21 +3,15 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Tests;
 
-/// <summary>Needs a screen; ./test brings a virtual one.</summary>
-sealed class ScreenTheoryAttribute : TheoryAttribute
-{
-    public ScreenTheoryAttribute()
-    {
-        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
-            Skip = "There is no screen.";
-    }
-}
-
+/// <summary>They need a screen; ./test brings a virtual one.</summary>
 public class WindowTests
 {
+    public WindowTests() => Assert.SkipWhen(
+        OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no screen.");
+
     /// <summary>Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new
     /// window.</summary>
-    [ScreenTheory]
+    [Theory]
     [InlineData(1, 0)]
     [InlineData(1.5, 4)]
     public void TheWindowShowsWhatStandsInTheScene(float scale, int smoothing)
@@ -113,7 +107,7 @@ public class WindowTests
     }
 
     /// <summary>Out of focus behind a man, and with him behind a panel.</summary>
-    [ScreenTheory]
+    [Theory]
     [InlineData(false)]
     [InlineData(true)]
     public void WhatAnotherCameraSeesBeyondStandsUpright(bool behindAPanel)
@@ -161,7 +155,7 @@ public class WindowTests
     }
 
     /// <summary>The window library once held up everything until the window was back, even the end of the program.</summary>
-    [ScreenTheory]
+    [Theory]
     [InlineData(false)]
     [InlineData(true)]
     public async Task WhoMinimisesTheWindowCanStillEndTheGame(bool rests)
@@ -195,7 +189,7 @@ public class WindowTests
     }
 
     /// <summary>At whatever moment of a tick.</summary>
-    [ScreenTheory]
+    [Theory]
     [InlineData(300)]
     [InlineData(305)]
     [InlineData(310)]

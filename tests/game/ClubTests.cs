@@ -4,7 +4,6 @@ using Benchmarks;
 using Engine;
 using LuaFramework;
 using Simulation;
-using Xunit.Abstractions;
 
 namespace Game.Tests;
 

@@ -1,7 +1,7 @@
 using Engine;
 
 // There is one clock and one tree.
-[assembly: CollectionBehavior(DisableTestParallelization = true)]
+[assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)]
 
 namespace Game.Tests;
 

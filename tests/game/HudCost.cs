@@ -7,7 +7,7 @@ namespace Game.Tests;
 /// <summary>What everything over the pitch costs: the same match with it and without it, in turn, so that a busy
 /// machine troubles both alike.</summary>
 [Trait("Speed", "slow")]
-public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
+public sealed class HudCost(ITestOutputHelper output)
 {
     const int block = 12, settles = 3, blocks = 100;
 

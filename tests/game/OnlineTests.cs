@@ -17,7 +17,7 @@ public sealed class OnlineTests : IAsyncLifetime
     readonly List<string> log = [];
     GameServer server = null!;
 
-    public async Task InitializeAsync() => server = (await GameServer.Start(new()
+    public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinute, ConnectionsAnAddress = 100,
         // On a full machine the first datagram may take its time.
@@ -25,7 +25,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Log = text => { lock (log) log.Add(text); },
     }))!;
 
-    public async Task DisposeAsync()
+    public async ValueTask DisposeAsync()
     {
         await server.DisposeAsync();
         Directory.Delete(folder, true);

@@ -2,7 +2,6 @@ using System.Globalization;
 using Benchmarks;
 using LuaFramework;
 using Simulation;
-using Xunit.Abstractions;
 
 namespace Game.Tests;
 

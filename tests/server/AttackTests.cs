@@ -26,9 +26,9 @@ public sealed class AttackTests : IAsyncLifetime
         News = text => { lock (news) news.Add(text); },
     };
 
-    public async Task InitializeAsync() => server = (await GameServer.Start(Options))!;
+    public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
 
-    public async Task DisposeAsync()
+    public async ValueTask DisposeAsync()
     {
         await server.DisposeAsync();
         Directory.Delete(folder, true);

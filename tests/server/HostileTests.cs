@@ -13,13 +13,13 @@ public sealed class HostileTests : IAsyncLifetime
     readonly List<string> log = [];
     GameServer server = null!;
 
-    public async Task InitializeAsync() => server = (await GameServer.Start(new()
+    public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
         FirstMessageWithin = 1, ConnectionsAnAddress = mostLines, NewLinesAMinute = 10000, NewAccountsAnHour = 10000,
     }))!;
 
-    public async Task DisposeAsync()
+    public async ValueTask DisposeAsync()
     {
         await server.DisposeAsync();
         Directory.Delete(folder, true);

@@ -16,9 +16,9 @@ public sealed class ServerTests : IAsyncLifetime
         Texts = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
     };
 
-    public async Task InitializeAsync() => server = (await GameServer.Start(Options))!;
+    public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
 
-    public async Task DisposeAsync()
+    public async ValueTask DisposeAsync()
     {
         await server.DisposeAsync();
         Directory.Delete(folder, true);

@@ -144,7 +144,7 @@ public class ContactTests
         public override string ToString() => Clip;
     }
 
-    public static TheoryData<Road> Roads =>
+    public static TheoryData<Road> Roads => new((Road[])
     [
         new("trap_idle_000", PlayerActionType.Trap, 9, 0, 0, (-.1, -2.83, 0), (0, 5.4, 0), 29, 370, (-.1, -1.05, .16), .4, 0),
         new("ballcontrol_walk_000", PlayerActionType.BallControl, 9, 0, 5, (-.1, -1.01, 0), (0, -5.4, 0), 29, 370,
@@ -154,7 +154,7 @@ public class ContactTests
             21.7, -10),
         new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.92, -5.2, 1), (1.7, 14.5, 1.7), 30, 310,
             (1.43, -.8, 1.15), 0, 0),
-    ];
+    ]);
 
     [Theory]
     [MemberData(nameof(Roads))]
