@@ -251,9 +251,13 @@ public class FocusTests
         Assert.Equal("[x^", name.Value);
         Write("\u0001Ben");
         Assert.Equal("Ben", name.Value);
+        name.Marked = true;
+        Press("key:Left");
+        Write("A ");
+        Assert.Equal("A Ben", name.Value);
         Press("key:Up");
         Write("no");
-        Assert.Equal("Ben", name.Value);
+        Assert.Equal("A Ben", name.Value);
 
         void Write(string letters)
         {

@@ -83,7 +83,8 @@ end
 function Found:Name()
     local text = self.ui:Find(Text, "name/text")
     text.Value = self.wish.name
-    text.Focused = true
+    -- It is only proposed: the first letter takes its place.
+    text.Focused, text.Marked = true, true
     local function Go()
         local name, short = Club.Named(text.Value, self.wish.slot)
         if not name then

@@ -205,7 +205,7 @@ function Settings:Name(on)
         return true
     end
     local text = self.ui:Find(Text, "name/text")
-    text.Value, text.Focused = Club.now.name, true
+    text.Value, text.Focused, text.Marked = Club.now.name, true, true
     local function Go()
         if not Club.Rename(text.Value) then return Screen.Tell("FoundNameLong") end
         self:Name(false)

@@ -6,10 +6,10 @@ namespace Engine;
 public partial class Text
 {
     int caret;
-    /// <summary>All of it: what is typed next takes its place.</summary>
-    bool isMarked;
 
     public bool Editable { get; set; }
+    /// <summary>All of it: what is typed next takes its place.</summary>
+    public bool Marked { get; set; }
     /// <summary>Shows dots.</summary>
     public bool Secret { get; set; }
     /// <summary>So many letters at most.</summary>
@@ -24,16 +24,16 @@ public partial class Text
     {
         caret = Math.Clamp(caret, 0, text.Length);
         string old = text;
-        if (way.X < 0) caret = Back(caret);
-        else if (way.X > 0) caret = Forth(caret);
+        if (way.X < 0) caret = Marked ? 0 : Back(caret);
+        else if (way.X > 0) caret = Marked ? text.Length : Forth(caret);
         if (Input.Pressed("key:Home")) caret = 0;
         if (Input.Pressed("key:End")) caret = text.Length;
-        if (way.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) isMarked = false;
+        if (way.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) Marked = false;
         foreach (Rune letter in Devices.Typed.EnumerateRunes())
-            if (letter.Value == '\x1') isMarked = text != "";
-            else if (isMarked)
+            if (letter.Value == '\x1') Marked = text != "";
+            else if (Marked)
             {
-                isMarked = false;
+                Marked = false;
                 Value = Rune.IsControl(letter) ? "" : letter.ToString();
                 caret = text.Length;
             }
@@ -57,7 +57,7 @@ public partial class Text
     /// <summary>Between the two letters where somebody clicks.</summary>
     internal void PutCaret(Vector2 screen)
     {
-        (Focused, caret, isMarked) = (true, 0, false);
+        (Focused, caret, Marked) = (true, 0, false);
         // It is laid out by then, even if it has just changed.
         if (Extent.X == 0) return;
         float at = ToLocal(screen).X / laidUnit;
@@ -71,7 +71,7 @@ public partial class Text
 
     void DrawMark(in Matrix4x4 at, in Brush brush, float unit)
     {
-        if (!isMarked || letters.Count == 0) return;
+        if (!Marked || letters.Count == 0) return;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
         Rectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
             (letters[^1].At.X + letters[^1].Glyph.Advance * shrink) * unit, middle + fontSize * 0.6f, default, Vector2.One,
