@@ -39,7 +39,7 @@ public sealed class MessageBox : View
             _ => (null, null),
         };
         if (message.Name != NotiConst.Message_Box || title == null || content == null) return;
-        titleText.Value = $"[color=#cccccc,#808080]{title}[/color]";
+        titleText.Value = title;
         contentText.Value = content;
         UIManager!.Show(PanelId.MessageBox);
         closeButton.Focused = true;
