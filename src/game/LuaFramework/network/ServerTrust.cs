@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.NetworkInformation;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
@@ -26,11 +28,16 @@ public static class ServerTrust
         string[] parts = name.Split(expected, 2);
         string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerKey.AreLetters(letters)) return false;
+        // Whoever serves his friends may type what he has to tell them: on this computer he plays as without it.
+        if (IsOwn(host)) (host, letters) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
         // Also the answer to the question whether a server that has changed is meant.
         if (letters != "" && !IsExpected(KeyOf(host), letters)) Settings.Set(serverKey + host, expected + letters);
         return true;
     }
+
+    static bool IsOwn(string host) => IPAddress.TryParse(host, out IPAddress? named) && NetworkInterface.GetAllNetworkInterfaces()
+        .SelectMany(one => one.GetIPProperties().UnicastAddresses).Any(own => own.Address.Equals(named));
 
     static bool IsExpected(string key, string letters) => key is [not expected, ..] && ServerKey.LettersOf(key) == letters;
 
