@@ -913,7 +913,8 @@ public sealed class AttackTests : IAsyncLifetime
         for (int i = 0; i < 30; i++)
         {
             using Guest stranger = Guest.New(server);
-            Assert.Equal(i < 20, Ask(stranger, ann).Yes("ok"));
+            JsonElement answer = Ask(stranger, ann);
+            Assert.Equal((i < 20, i >= 20), (answer.Yes("ok"), answer.Yes("full")));
         }
         Assert.True(Ask(friend, ann).Yes("ok"));
         ann.Send(MessageId.Friends, []);

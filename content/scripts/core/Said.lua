@@ -75,7 +75,7 @@ local messages = {
     [MessageId.Time] = Fields { s = Text(40), c = Text(40), zone = Perhaps(Whole(-14, 14)) },
     [MessageId.LoadClub] = Open, [MessageId.SaveClub] = Open,
     [MessageId.Friends] = Fields { code = Text(6), friends = List(friend, 0, 100), asks = List(friend, 0, 100) },
-    [MessageId.AddFriend] = Fields { ok = Yes, asks = Yes, refused = Yes },
+    [MessageId.AddFriend] = Fields { ok = Yes, asks = Yes, refused = Yes, full = Yes },
     [MessageId.Invite] = person,
     [MessageId.Answer] = Fields { user = user, yes = Yes },
     [MessageId.Match] = Fields {

@@ -84,7 +84,7 @@ function Online:Add(on)
         if code == Network.Code() then return Screen.Tell("FriendSelf") end
         self:Add(false)
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
-            Screen.Tell(answer.refused and "FriendRefused" or not answer.ok and "FriendUnknown"
+            Screen.Tell(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")
             if Screen.Now() ~= self then return end
             if answer.ok then return self:Show(self.ui) end

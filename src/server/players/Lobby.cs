@@ -327,10 +327,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             : store.FindByCode(json.Text("code", 12));
         bool isWanted = friend != null && store.Wants(friend.Id, player.Id);
         bool refused = friend != null && !isWanted && store.HasRefused(friend.Id, player.Id);
-        bool found = friend != null && !refused && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id)
-            && (isWanted || MayAsk(friend.Id));
+        bool possible = friend != null && !refused && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id);
+        bool found = possible && (isWanted || MayAsk(friend!.Id));
         if (found) store.AddFriend(player.Id, friend!.Id);
-        from.Send(MessageId.AddFriend, new() { ["ok"] = found, ["asks"] = found && !isWanted, ["refused"] = refused });
+        from.Send(MessageId.AddFriend, new()
+        {
+            ["ok"] = found, ["asks"] = found && !isWanted, ["refused"] = refused, ["full"] = possible && !found,
+        });
         if (found) TellBoth(player, friend!.Id);
 
         // All friends of somebody go into one message.
