@@ -57,6 +57,8 @@ function Network.IsAsked() return asking > 0 end
 function Network.IsHere() return Main().IP == here end
 
 -- Signing in
+-- Another window has his place on the server.
+function Network.IsElsewhere() return elsewhere end
 
 -- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
 function Network.Report(what)

@@ -44,8 +44,10 @@ function Online:Draw(answer)
     local called = {}
     for _, friend in ipairs(friends) do called[friend.name] = (called[friend.name] or 0) + 1 end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
-    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of("NoCode")
-    ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and "CodeNone" or Network.IsHere() and "CodeHere" or "CodeHow")
+    local none, why = "NoCode", "CodeNone"
+    if Network.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
+    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of(none)
+    ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- A new friend's code is typed where the others stand.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
