@@ -17,6 +17,10 @@ local try, waits
 local asked = {}
 -- So many want to be his friends.
 local asking = 0
+-- So many questions for a match have stood before him since he last said yes, the newest one at that time.
+local invited, invitedAt = 0, 0
+-- A server could ask without end: after so many, nobody is heard for so many seconds.
+local mostInvited, rest = 3, 600
 
 -- A line that does not come, or breaks before he is let in, is tried again after so many seconds each time. Whoever has waited
 -- for `patience` hears it at once.
@@ -27,7 +31,7 @@ local function Net() return LuaHelper.GetNetManager() end
 
 function Network.Start() end
 function Network.Unload()
-    line, account, asked, asking = nil, nil, {}, 0
+    line, account, asked, asking, invited = nil, nil, {}, 0, 0
     alone, signing, back, inside, told, elsewhere, try, waits = nil, nil, nil, nil, nil, nil, nil, nil
     -- Else he would be signed in again at once.
     Network.listed, AppConst.UserId, Club.now = nil, "", nil
@@ -53,12 +57,12 @@ function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
 -- Somebody waits for an answer on the screen of friends.
 function Network.IsAsked() return asking > 0 end
+-- Another window has his place on the server.
+function Network.IsElsewhere() return elsewhere end
 -- He plays on the server of this computer.
 function Network.IsHere() return Main().IP == here end
 
 -- Signing in
--- Another window has his place on the server.
-function Network.IsElsewhere() return elsewhere end
 
 -- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
 function Network.Report(what)
@@ -436,16 +440,24 @@ function Network.Invite(friend)
 end
 
 function Network.OnInvited(from)
-    LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
+    if os.time() - invitedAt > rest then invited = 0 end
+    if invited == mostInvited then return No() end
+    LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
     -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.
     if LuaHelper.GetMatchSetting():IsGameing() then
         Screen.Tell("InvitedBy", from.name)
         return No()
     end
+    invited, invitedAt = invited + 1, os.time()
+    local isLast = invited == mostInvited
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
+        invited = 0
         Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
-    end, No)
+    end, function()
+        No()
+        if isLast then Screen.Tell("InvitesRest") end
+    end)
 end
 
 -- Matches

@@ -111,6 +111,23 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
+    /// <summary>He had to say no 300 times.</summary>
+    [Fact]
+    public async Task NobodyAsksHimForAMatchWithoutEnd()
+    {
+        await Serve();
+        FoundClub();
+        for (int i = 1; i <= 10; i++)
+            Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = i, ["name"] = $"Eve {i}" });
+        int asked = 0;
+        for (; CmWaitView.Instance!.IsAsking; asked++)
+        {
+            Read();
+            Tester.PressAndWait("Escape");
+        }
+        Assert.Equal(3, asked);
+    }
+
     /// <summary>What a server says is not gold: so the makers of the game speak.</summary>
     [Fact]
     public void NoNameColoursAQuestion()
