@@ -58,7 +58,9 @@ public sealed class KeysRow : MatchPart
         bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
         SkillState? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
             ? hud.Tutorial.SkillNow() : null;
-        bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || keyMode == ControlMode.OwnRestart)
+        // Nobody kicks off in a lesson.
+        bool restarts = keyMode == ControlMode.OwnRestart && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
+        bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
             && (begins || live && !computer
                 && (hud.LiveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
