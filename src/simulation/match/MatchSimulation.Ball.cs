@@ -10,8 +10,11 @@ public sealed partial class MatchSimulation : IBallMatch
     bool IBallMatch.CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) =>
         DribbleEvaluator.PathCrossesGoalMouth(this, from, to, side);
 
-    void IBallMatch.OnBallHits(BallObstacle what, SFix force) =>
+    void IBallMatch.OnBallHits(BallObstacle what, SFix force)
+    {
+        if (what == BallObstacle.GoalFrame) PairEvent.HitFrame();
         View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
+    }
 
     /// <summary>The last shot was on target.</summary>
     void IBallMatch.OnGoalBound()

@@ -52,6 +52,14 @@ public sealed class PlayerPairEvent
         else if (keeper == null) (keeper, keeperTime) = (player, now);
     }
 
+    /// <summary>Nor is one on target that only the frame has kept out.</summary>
+    public void HitFrame()
+    {
+        if (keeper != null) return;
+        shooter?.TakeBackShotOnTarget(shotTime);
+        Reset();
+    }
+
     void Credit()
     {
         keeper?.CreditSave();

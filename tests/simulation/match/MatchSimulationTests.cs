@@ -192,6 +192,18 @@ public class MatchSimulationTests
     }
 
     [Fact]
+    public void AShotAgainstThePostIsNotOnTarget()
+    {
+        var match = TestMatch.InPlay();
+        match.GetStatistics().AddShotForGoal(0);
+        match.PairEvent.Begin(Player(match, 0, 9));
+        ((IBallMatch)match).OnBallHits(BallObstacle.Grass, SFix.kOne);
+        Assert.Equal(1, match.GetStatistics().GetShotForGoal(0));
+        ((IBallMatch)match).OnBallHits(BallObstacle.GoalFrame, SFix.kOne);
+        Assert.Equal(0, match.GetStatistics().GetShotForGoal(0));
+    }
+
+    [Fact]
     public void ARecordedSituationWithoutItsTakerStillHasAnOwner()
     {
         var match = TestMatch.InPlay();

@@ -149,9 +149,7 @@ public sealed partial class Ball
     void MovePathUp(int watchedGoal)
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
-        if (watchedGoal != 0 && PathCrossesGoalLine()
-            && match.CrossesGoalMouth(predictedPoints[0], workPosition, watchedGoal))
-            goalBound = true;
+        if (watchedGoal != 0 && PathEndsInGoal(watchedGoal)) goalBound = true;
         workPosition = predictedPoints[kPathPoints - 2];
         workVelocity = tailVelocity;
         workSpin = tailSpin;
@@ -170,11 +168,12 @@ public sealed partial class Ball
         if ((kPathPoints - 1 - point) % 2 == 1) workVelocity = before;
     }
 
-    bool PathCrossesGoalLine()
+    bool PathEndsInGoal(int side)
     {
         long line = defines.pitchHalfWL + GameDefines.kGoalLineOffset;
         for (int k = 2; k < kPathPoints - 1; k++)
-            if (Math.Abs(predictedPoints[k].x) > line && Math.Abs(predictedPoints[k - 1].x) < line) return true;
+            if (Math.Abs(predictedPoints[k].x) > line && Math.Abs(predictedPoints[k - 1].x) < line)
+                return match.CrossesGoalMouth(predictedPoints[k - 1], predictedPoints[k], side);
         return false;
     }
 
