@@ -15,18 +15,18 @@ readonly record struct ShotHabits
     /// <summary>How much too hard the ball is hit at most in the box, and what is added outside.</summary>
     internal SFix WildInBox { get; init; }
     internal SFix WildOutside { get; init; }
-    /// <summary>How much further aside than he means to he shoots at most, of the way from the middle of the goal to a
-    /// post.</summary>
-    internal SFix Scatter { get; init; }
+    /// <summary>How often he shoots past the post, from outside the box more.</summary>
+    internal SFix ShootsWide { get; init; }
+    internal SFix HeadsWide { get; init; }
 
     static readonly ShotHabits elevens = new()
     {
         Range = 150000, FromFar = new(20, 1000), WildInBox = SFix.kHalf, WildOutside = SFix.kDotFour,
-        Scatter = SFix.kDotTwo, Eager = SFix.kDotOne, Lift = (SFix.kZero, SFix.kTwo),
+        ShootsWide = SFix.kDotTwo, HeadsWide = SFix.kDotTwo, Eager = SFix.kDotOne, Lift = (-SFix.kDotSix, new(175, 100)),
     };
     static readonly ShotHabits small = new()
     {
-        Range = 160000, FromFar = new(8, 1000), Scatter = SFix.kDot01,
+        Range = 160000, FromFar = new(8, 1000),
     };
 
     internal static ShotHabits Of(MatchSimulation match) => match.Options.IsSmallPitch ? small : elevens;

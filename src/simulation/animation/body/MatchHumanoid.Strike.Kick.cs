@@ -118,7 +118,7 @@ public sealed partial class MatchHumanoid
         // Of a small goal the keeper covers more.
         if (isPenalty && match.Options.IsSmallPitch) velocity *= new SFix(12, 10);
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
-        if (isFreeKick || isPenalty) ball.AllowForBend();
+        if (BallBodyContact.AllowsForBend(match, footballer)) ball.AllowForBend();
 
         NotifySkill();
         match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),

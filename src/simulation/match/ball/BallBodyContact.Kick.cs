@@ -48,31 +48,40 @@ public static partial class BallBodyContact
             outwards = SFix.Min(SFix.FromInt(way) / usualWay, SFix.kOneAndHalf);
             curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * side;
         }
-        // A ball that lies still is aimed more exactly: `Ball.AllowForBend`.
-        if (match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)) outwards = SFix.kZero;
+        if (AllowsForBend(match, player)) outwards = SFix.kZero;
         SFix speed = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
         velocity = velocity.RotateXY(curve * outwards * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
         return velocity.ToSVector3();
     }
 
+    /// <summary>He sets the ball off so that its bend ends where he aims: `Ball.AllowForBend`. A person does so only with a ball
+    /// that lies still, and what a skill has granted goes its own way.</summary>
+    public static bool AllowsForBend(MatchSimulation match, MatchPlayer player) =>
+        match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
+        || IsComputers(match, player) && !match.ShotsGoIn && !player.GetPlayback().command.specialMoves.IsShot();
+
+    /// <summary>Before a small goal everybody shoots alike.</summary>
+    static bool IsComputers(MatchSimulation match, MatchPlayer player) => !player.HeldBySlot && !match.Options.IsSmallPitch;
+
     /// <summary>A person's shots are as high as he holds the key, still balls as high as they have to be.</summary>
     static bool IsAimedHigh(MatchSimulation match, MatchPlayer player, bool isPlaced) =>
-        !player.HeldBySlot && !isPlaced && !match.Options.IsSmallPitch && !match.ShotsGoIn && !player.IsPlayingHeaderClip()
+        IsComputers(match, player) && !isPlaced && !match.ShotsGoIn && !player.IsPlayingHeaderClip()
         && !match.IsTaking(SetPieceType.Penalty) && !match.IsTaking(SetPieceType.FreeKick);
 
-    /// <summary>The computer's men go for the top of the goal, where keepers hardly get, and many shots fly over the bar. From
-    /// near by they aim lower. Against a person they keep cool the more, the harder his match is. In radians.</summary>
+    /// <summary>The computer's men go for the top of the goal, where keepers hardly get, and many shots fly over the bar, though
+    /// hardly one hits it. Against a person they keep cool the more, the harder his match is. In radians.</summary>
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
-        SFix fall = new(49, 10), slowest = 5, near = 8, far = 16;
+        SFix fall = new(49, 10), slowest = 5, air = new(12, 1000), underBar = new(21, 10), bar = SFix.kOne;
         SFix distance = SFix.Max(SFix.FromInt(
             FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
-        SFix time = distance / SFix.Max(speed, slowest);
+        // The air holds it back, the longer the more.
+        SFix time = distance * (SFix.kOne + distance * air) / SFix.Max(speed, slowest);
         SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
         var (least, most) = ShotHabits.Of(match).Lift;
-        SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(least, most - coolness)
-            - (SFix.kOne - SFixMath.InverseLerp(distance, near, far));
+        SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(least, most - coolness);
+        if (height > underBar) height += bar;
         return SFix.Atan((height + time * time * fall) / distance);
     }
 
@@ -195,19 +204,38 @@ public static partial class BallBodyContact
         }
         if (GetChosenShare(player, playback) is { } chosen)
         {
-            bool findsGap = player.Skills.TimedEffectTarget == ShotAimMode.BestShotAngle;
-            if (findsGap && IsBehindKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
+            if (player.Skills.TimedEffectTarget == ShotAimMode.BestShotAngle) AimPastKeeper();
             return Between(chosen + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
         }
-        // From outside the box many pass the post.
-        SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
         bool heads = player.IsPlayingHeaderClip();
-        if (!player.HeldBySlot && !heads) stray += match.Random.Random(0, ShotHabits.Of(match).Scatter);
+        SFix placed = nearPost * player.GetStat(PlayerProperty.SpecialShotAngle);
+        SFix farOut = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000);
+        if (IsComputers(match, player))
+        {
+            AimPastKeeper();
+            var habits = ShotHabits.Of(match);
+            return Between(Scatter(match.Random, placed, heads ? habits.HeadsWide : habits.ShootsWide + farOut / 2));
+        }
         // Nor does a person find a corner with his head.
         SFix care = player.HeldBySlot && heads ? SFix.kDotThree : SFix.kOne;
-        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) * care + stray);
+        // From outside the box many pass the post.
+        return Between(placed * care + farOut * match.Random.Random(0, 1));
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
+
+        void AimPastKeeper()
+        {
+            if (IsBehindKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
+        }
+    }
+
+    /// <summary>The computer's men shoot inside the post or clearly past it: hardly a ball hits it. From the middle of the goal
+    /// (0) to the post (1) and beyond.</summary>
+    static SFix Scatter(SimRandom random, SFix placed, SFix missChance)
+    {
+        if (random.Random(0, 1) < missChance) return random.Random(new SFix(115, 100), new SFix(18, 10));
+        SFix insidePost = random.Random(SFix.kDotEight, SFix.kDotNine);
+        return SFix.Min(new SFix(55, 100) + placed * SFix.kDotFour + random.Random(0, SFix.kDotThree), insidePost);
     }
 
     /// <summary>Where a skill sends the shot, from the middle of the goal (0) to a post (1).</summary>

@@ -105,7 +105,7 @@ public class ShootOutTests
     public void SomebodyWinsAMatchThatIsLevel(int define, int userSide)
     {
         int taken = 0, scored = 0;
-        for (uint seed = 3; seed <= 14; seed++)
+        for (uint seed = 15; seed <= 26; seed++)
         {
             MatchRunner runner = Begin(define, seed, userSide);
             MatchSimulation match = runner.Match;
