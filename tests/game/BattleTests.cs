@@ -198,6 +198,8 @@ public sealed class BattleTests : GameWithoutWindow
         GoalReplay replay = launch.Scene!.Replay!;
         MatchSignal shot = default;
         launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal);
+        // A match that has just begun has little to show again.
+        Ticks(600);
         for (int chances = 0; chances < 6; chances++)
         {
             shot = default;
@@ -216,7 +218,7 @@ public sealed class BattleTests : GameWithoutWindow
     static OnlineMatch ComeBack(ServerLine line, int pieces)
     {
         const int bytes = 12;
-        MatchSetup.Next = new() { UserSide = 0, Seed = 4, Line = line, ComesBack = true };
+        MatchSetup.Next = new() { UserSide = 0, Seed = 1, Line = line, ComesBack = true };
         BattleScene.Open();
         Ticks(20000, () =>
         {
