@@ -159,6 +159,7 @@ public static class App
         Call(Quits);
         // A slow machine may have asked for less; the next run begins as every first one.
         Rate = 60;
+        Input.LetGo();
         // Who came last needs those who were there before.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         // A widget may have hung here.

@@ -91,6 +91,13 @@ public static class Input
         }
     }
 
+    /// <summary>Who set them is gone.</summary>
+    internal static void LetGo()
+    {
+        coming.Clear();
+        published.Clear();
+    }
+
     internal static void Tick()
     {
         Devices.Tick();
