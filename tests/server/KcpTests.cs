@@ -127,6 +127,13 @@ public class KcpTests
         Assert.Equal([[1], [2]], Pair.TakeAll(pair.B));
     }
 
+    /// <summary>A server that ran for 25 days sent nothing again that was lost.</summary>
+    [Theory]
+    [InlineData(25)]
+    [InlineData(50)]
+    public void TheClockGoesOnHoweverLongAServerRuns(int days) => Assert.Equal(7u,
+        KcpSession.InMs(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7)) - KcpSession.InMs(TimeSpan.FromDays(days)));
+
     /// <summary>Time-outs grow while the line is gone; it must not stay silent for as long again.</summary>
     [Fact]
     public void AfterAGapEverythingGoesOutAtOnce()

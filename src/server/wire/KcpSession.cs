@@ -34,7 +34,11 @@ public sealed class KcpSession
 
     static readonly long start = Stopwatch.GetTimestamp();
     /// <summary>One clock for all; only a test turns it itself.</summary>
-    internal Func<uint> Clock = static () => (uint)(int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+    internal Func<uint> Clock = static () => InMs(Stopwatch.GetElapsedTime(start));
+
+    /// <summary>Begins again at 0 after 49 days: a number that is too large for its kind would stay the largest, and the clock
+    /// stand.</summary>
+    internal static uint InMs(TimeSpan passed) => (uint)(passed.Ticks / TimeSpan.TicksPerMillisecond);
 
     readonly uint conv;
     readonly DatagramSink output;
