@@ -435,13 +435,16 @@ local function WithLineUp(content)
 end
 
 function Network.Invite(friend)
+    -- He wants to play now: whoever asks him next, for a second match perhaps, is heard again.
+    invited = 0
     Network.Send(MessageId.Invite, WithLineUp { user = friend.user })
     Screen.Tell("Invited", friend.name)
 end
 
 function Network.OnInvited(from)
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
-    if os.time() - invitedAt > rest then invited = 0 end
+    -- The clock may have been ahead then.
+    if math.abs(os.time() - invitedAt) > rest then invited = 0 end
     if invited == mostInvited then return No() end
     LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
     -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.

@@ -117,8 +117,7 @@ public sealed class HostileServerTests : FreshPlayer
     {
         await Serve();
         FoundClub();
-        for (int i = 1; i <= 10; i++)
-            Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = i, ["name"] = $"Eve {i}" });
+        for (int i = 1; i <= 10; i++) Tell("OnInvited", i);
         int asked = 0;
         for (; CmWaitView.Instance!.IsAsking; asked++)
         {
@@ -126,6 +125,14 @@ public sealed class HostileServerTests : FreshPlayer
             Tester.PressAndWait("Escape");
         }
         Assert.Equal(3, asked);
+
+        // Whoever asks a friend himself wants to play, and a second match after that.
+        Tell("Invite", 11);
+        Tell("OnInvited", 11);
+        Assert.True(CmWaitView.Instance!.IsAsking);
+
+        static void Tell(string what, int user) =>
+            Util.CallMethod("Network", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
     }
 
     /// <summary>What a server says is not gold: so the makers of the game speak.</summary>
