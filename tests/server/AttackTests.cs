@@ -827,6 +827,44 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
+    /// <summary>He only pings until he has caught up, and got no piece before. Whose computer took 20 seconds for it was called
+    /// to load the match again, and again.</summary>
+    [Fact]
+    public async Task WhoComesBackIsSentTheMatchWhileHeCatchesUp()
+    {
+        await Restart(Options with { UdpWithin = 10 });
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ServerTests.Match(ann, ben);
+        using UdpClient hers = Choose(ann, out _), before = Choose(ben, out _);
+        Load(ann, ben);
+        Play(1, ann, ben);
+        ben.SignIn();
+        using UdpClient his = Choose(ben, out byte[] head);
+        ben.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
+            (bytes, length) => his.Send([.. head, .. bytes.AsSpan(0, length)]));
+        kcp.WndSize(128, 128);
+        his.Send([.. head.AsSpan(0, 4), 0, 0, 0, 0, 1, 2, 3, 4]);
+        int pieces = 0;
+        for (int i = 0; i < 20; i++)
+        {
+            Play(0.05, ann);
+            IPEndPoint? from = null;
+            while (his.Available > 0) kcp.Input(his.Receive(ref from), true, true);
+            for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) pieces++;
+        }
+        Assert.InRange(pieces, 10, 1000);
+
+        static UdpClient Choose(Guest one, out byte[] head)
+        {
+            (UdpClient way, head) = one.Way();
+            way.Send([.. head, 203, 0]);
+            IPEndPoint? from = null;
+            way.Receive(ref from);
+            return way;
+        }
+    }
+
     /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts; and whoever called another
     /// address than the first one got his answers from that one, and did not take them.</summary>
     [Fact]

@@ -184,6 +184,7 @@ sealed class MatchLink : IDisposable
             BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
             content[..4].CopyTo(answer[2..]);
             Send(found.Side, answer, from);
+            found.Match.Ping(found.Side, content.Length);
         }
         else if (token == found.Side.Token) found.Match.Receive(found.Side, content, from, isNewest);
     }

@@ -41,6 +41,12 @@ sealed partial class RunningMatch
         }
     }
 
+    /// <summary>Who comes back says nothing else before he has caught up, and has to be sent what goes on meanwhile.</summary>
+    public void Ping(MatchSide side, int length)
+    {
+        lock (gate) side.Unread += 3 * length;
+    }
+
     void AnswerWay(MatchSide side, SocketAddress from)
     {
         if (!side.WayIsChosen)

@@ -98,6 +98,7 @@ sealed partial class RunningMatch
         link.Open(this, side);
         side.Kcp = null;
         side.Address = null;
+        side.Unread = 0;
         side.Called = side.Line?.Called;
         side.WayIsChosen = side.Streams = side.Ordered = false;
         side.WayAskedAt = MatchLink.Now;
