@@ -214,10 +214,12 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Into an online match of which so many pieces of 30 ms have been played. The line leads nowhere.</summary>
-    static OnlineMatch ComeBack(ServerLine line, int pieces)
+    /// <summary>Into an online match of which so many pieces of 30 ms have been played. The line leads nowhere. `seen`: both have
+    /// seen each goal again.</summary>
+    static OnlineMatch ComeBack(ServerLine line, int pieces, bool seen = false)
     {
         const int bytes = 12;
+        byte[] goesOn = [.. Enumerable.Repeat((byte)255, bytes)];
         MatchSetup.Next = new() { UserSide = 0, Seed = 1, Line = line, ComesBack = true };
         BattleScene.Open();
         Ticks(20000, () =>
@@ -227,7 +229,9 @@ public sealed class BattleTests : GameWithoutWindow
         });
         OnlineMatch online = Launch.Instance!.Online!;
         online.Receive(MessageId.KickOff, new());
-        online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(pieces), .. new byte[pieces * bytes]]));
+        IEnumerable<byte> record = Enumerable.Repeat<byte[]>(seen ? [.. goesOn, .. new byte[bytes]] : new byte[bytes], pieces)
+            .SelectMany(piece => piece);
+        online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(seen ? 2 * pieces : pieces), .. record]));
         return online;
     }
 
@@ -249,6 +253,26 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.False(online.Match.IsPlayback());
         // But for the line, which leads nowhere here.
         Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
+    }
+
+    /// <summary>While play ran on he read of half-time and saw a man cheer for a goal of long ago; and his rival heard that he was
+    /// back, away and back.</summary>
+    [Fact]
+    public void WhoComesBackSeesPlayAndTheScoreAndNothingThatIsLongOver()
+    {
+        using ServerLine line = new();
+        OnlineMatch online = ComeBack(line, 7000, true);
+        Assert.True(online.Runner.IsCatchingUp);
+        Ticks(5000, () => !online.Runner.IsCatchingUp);
+        Ticks(5);
+        Assert.Equal(MatchPeriod.SecondHalf, online.Match.GetPeriod());
+        MatchPanelView panel = MatchPanelView.Instance!;
+        Assert.Equal((false, true), (panel.Captions.IsShown, panel.Board.IsSmall));
+        Assert.False(CameraFollow.Instance!.Node.Need<MatchDirector>().IsAway);
+        string goals = string.Join("-", Enumerable.Range(0, 2).Select(online.Match.GetStatistics().GetGoalCount));
+        Assert.NotEqual("0-0", goals);
+        Assert.Equal(goals, string.Join("-", Enumerable.Range(1, 2).Select(side =>
+            panel.Node.Need<Text>($"Main/MatchItem/ScoreBoard_Small/Score{side}").Value)));
     }
 
     /// <summary>The last picture stood still for up to 15 s.</summary>

@@ -36,7 +36,7 @@ public sealed partial class MatchRunner
     bool IsOnline => Match.HasExtraLocalController();
 
     /// <summary>The line was gone for a while: what was missed runs in a moment, and nobody should look or listen.</summary>
-    public bool IsCatchingUp => IsOnline && ready > kGap;
+    public bool IsCatchingUp => IsOnline && Math.Max(ready, input.Ready) > kGap;
 
     /// <summary>What this machine says of its own person, 30 times a second: his buttons, and those that the match presses for
     /// him when he lets everybody wait.</summary>
@@ -75,7 +75,7 @@ public sealed partial class MatchRunner
 
     void CatchUp()
     {
-        if (!IsCatchingUp || KeepsPace) return;
+        if (ready <= kGap || KeepsPace) return;
         int until = Math.Max(1, ready - kCatchUp);
         // A slow motion needs several attempts for a step.
         for (int i = 0; i < 10 * kStepsPerInput * kCatchUp && ready > until; i++)

@@ -328,7 +328,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 });
                 break;
         }
-        if (Match.GetMatchTimeMs() <= signal.Time + oldNews || Matters(signal.Kind)) View?.Show(signal);
+        bool isOld = Runner.IsCatchingUp || Match.GetMatchTimeMs() > signal.Time + oldNews;
+        if (!isOld || Matters(signal.Kind)) View?.Show(signal);
+        // How it stands he has to know.
+        else if (signal.Kind == MatchSignalKind.Goal)
+            View?.Show(new(MatchSignalKind.Notification, Text: NotiConst.Goal_Scored) { Time = signal.Time });
     }
 
     /// <summary>Also when it comes late: the picture would be wrong without it.</summary>
@@ -336,8 +340,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         MatchSignalKind.ReplayBegins => Match.IsPlayback(),
         MatchSignalKind.PauseWindow => Match.IsSetting(),
-        >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes or MatchSignalKind.Goal or MatchSignalKind.YellowCard
-            or MatchSignalKind.RedCard or MatchSignalKind.Substitution => true,
+        // As long as nobody has kicked off again.
+        MatchSignalKind.Goal => !Runner.IsCatchingUp && Match.GetRestartFlag(),
+        MatchSignalKind.PeriodEnds => false,
+        >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes => true,
         _ => false,
     };
 
