@@ -375,8 +375,11 @@ local handlers = {
     [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
     [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c, answer.zone) end,
     [MessageId.Friends] = function(answer)
+        local before, screen = asking, Screen.Now()
         asking = #(answer.asks or {})
-        if Screen.Now() == Online then Online:Draw(answer) end
+        if screen == Online then Online:Draw(answer) end
+        -- The dot at their tab.
+        if asking ~= before and screen and screen.tab then Screen.Refresh() end
     end,
     [MessageId.Invite] = function(answer) Network.OnInvited(answer) end,
     [MessageId.Answer] = function(answer)

@@ -27,7 +27,7 @@ end
 -- The server may come back while he looks.
 function Online:Ask()
     self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
-    Network.Ask(MessageId.Friends, {}, function(answer) self:Draw(answer) end)
+    if Network.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
 
 -- Again whenever a friend comes or goes.
