@@ -76,6 +76,21 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.TimeOuts.IsRunning);
     }
 
+    /// <summary>Who has learnt where their goal is ran at his own after half-time, when they kicked off.</summary>
+    [Fact]
+    public void WhoeverKicksOffEachHalfSaysWhichWayHePlays()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(600);
+        Image arrow = App.Scene.All<Image>().First(one => one.Node.Name == "a1");
+        Assert.False(arrow.Visible);
+        Launch.Instance!.Signals.Show(new(MatchSignalKind.Notice, A: 2, Text: "Game2", Text2: "0"));
+        // They kick off a second and a half later.
+        Ticks(60);
+        Assert.True(arrow is { Visible: true, Alpha: > 0.5f });
+    }
+
     /// <summary>A band sweeps over a cut. Where it is, the stadium need not be drawn; where it isn't, it must be.</summary>
     [Fact]
     public void OnlyWhatTheCutLeavesFreeIsDrawn()

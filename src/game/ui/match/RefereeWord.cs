@@ -11,8 +11,13 @@ public sealed class RefereeWord : MatchPart
 
     protected override void OnCreate() => matchEventCom = main.Node.Need<Widget>("match/n13");
 
-    internal override void Listen() => On(MatchSignalKind.Notice,
-        signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, signal.Text2 == "1"));
+    internal override void Listen() => On(MatchSignalKind.Notice, signal =>
+    {
+        bool kicksOff = signal.Text2 == "1";
+        MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, kicksOff);
+        // Each half says which way he plays. When the others kick off there is less time: play leaves those arrows behind.
+        if (!kicksOff && signal.Text is "Game1" or "Game2" && match.GetUserSide() >= 0) hud.Grass.ShowWay();
+    });
 
     /// <summary>Plays "in", and "out" after some seconds.</summary>
     void ShowFor(Widget widget, float seconds)

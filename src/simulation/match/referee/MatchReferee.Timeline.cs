@@ -64,12 +64,12 @@ public sealed partial class MatchReferee
             crowdAudioStarted = true;
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }
-        if (restart.beginTime == now + 1500 && periodKickOffPending && restart.taker != null) AnnouncePeriod();
+        if (restart.beginTime == now + 1500 && periodKickOffPending && restart.taker is { } taker) AnnouncePeriod(taker);
         if (now == restart.beginTime) BeginRestart();
         return true;
     }
 
-    void AnnouncePeriod()
+    void AnnouncePeriod(MatchPlayer taker)
     {
         string? key = match.GetPeriod() switch
         {
@@ -78,8 +78,9 @@ public sealed partial class MatchReferee
             MatchPeriod.Penalties => "ShootOut",
             _ => null,
         };
+        bool isOurs = taker.GetTeamIndex() == match.GetLocalTeam().GetIndex();
         // Penalties leave nobody in doubt where to shoot.
-        if (key != null) Announce(key, 2, 0, match.GetPeriod() != MatchPeriod.Penalties);
+        if (key != null) Announce(key, 2, 0, isOurs && match.GetPeriod() != MatchPeriod.Penalties);
     }
 
     /// <summary>The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.</summary>

@@ -243,6 +243,6 @@ public sealed partial class MatchReferee : Undoable
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
     /// <summary>A line of text on the screen, by the key of the text.</summary>
-    void Announce(string key, int style, int icon, bool changesEnds) =>
-        match.SendMatchEventNotify(key, style, icon, changesEnds ? "1" : "0");
+    void Announce(string key, int style, int icon, bool own) =>
+        match.SendMatchEventNotify(key, style, icon, own ? "1" : "0");
 }
