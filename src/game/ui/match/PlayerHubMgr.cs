@@ -399,9 +399,10 @@ public sealed class PlayerHubMgr : Component
         Vector3 look = Vector3.Transform(Vector3.UnitZ, Camera.Main!.Node.WorldRotation);
         float yaw = MathF.Round(MathF.Atan2(look.X, look.Z) / quarter) * quarter;
         Vector3 ahead = new(MathF.Sin(yaw), 0, MathF.Cos(yaw)), right = new(ahead.Z, 0, -ahead.X);
-        // From the side the arrow lies where the words would, and from behind when he aims to the right.
-        bool free = MathF.Abs(ahead.X) > 0.5f && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
-        distance.Node.Position = ahead * (free ? 1.3f : -1.5f) + right * 0.95f;
+        // From the side the arrow lies where the words would, and from behind when he aims to the right. There they stay above
+        // the keys.
+        bool behind = MathF.Abs(ahead.X) > 0.5f, free = behind && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
+        distance.Node.Position = ahead * (free ? 1.3f : behind ? -0.7f : -1.5f) + right * 0.95f;
         distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);
     }
 
