@@ -95,6 +95,9 @@ static unsafe class Window
         bool now = Raylib.IsWindowFocused() || !everFocused;
         if (now == focused) return null;
         focused = now;
+        // Filling the screen it lies over everything, and would hide the program that he has gone to.
+        if (now && App.FillsScreen) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
         return !now;
     }
 
