@@ -255,9 +255,18 @@ public class FocusTests
         Press("key:Left");
         Write("A ");
         Assert.Equal("A Ben", name.Value);
+        // Who clicks into what is proposed wants to write; who clicks once more wants to mend it.
+        name.Marked = true;
+        name.PutCaret(new(340, 420));
+        Write("Cid");
+        Assert.Equal("Cid", name.Value);
+        name.Marked = true;
+        for (int i = 0; i < 2; i++) name.PutCaret(new(340, 420));
+        Write("!");
+        Assert.Equal("Cid!", name.Value);
         Press("key:Up");
         Write("no");
-        Assert.Equal("A Ben", name.Value);
+        Assert.Equal("Cid!", name.Value);
 
         void Write(string letters)
         {

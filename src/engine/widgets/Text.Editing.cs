@@ -6,10 +6,11 @@ namespace Engine;
 public partial class Text
 {
     int caret;
+    bool isMarked, isOffered;
 
     public bool Editable { get; set; }
-    /// <summary>All of it: what is typed next takes its place.</summary>
-    public bool Marked { get; set; }
+    /// <summary>All of it: what is typed next takes its place, also when he first clicks where he wants to write.</summary>
+    public bool Marked { get => isMarked; set => isMarked = isOffered = value; }
     /// <summary>Shows dots.</summary>
     public bool Secret { get; set; }
     /// <summary>So many letters at most.</summary>
@@ -30,7 +31,7 @@ public partial class Text
         if (Input.Pressed("key:End")) caret = text.Length;
         if (way.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) Marked = false;
         foreach (Rune letter in Devices.Typed.EnumerateRunes())
-            if (letter.Value == '\x1') Marked = text != "";
+            if (letter.Value == '\x1') isMarked = text != "";
             else if (Marked)
             {
                 Marked = false;
@@ -57,7 +58,13 @@ public partial class Text
     /// <summary>Between the two letters where somebody clicks.</summary>
     internal void PutCaret(Vector2 screen)
     {
-        (Focused, caret, Marked) = (true, 0, false);
+        Focused = true;
+        if (isOffered)
+        {
+            isOffered = false;
+            return;
+        }
+        (caret, isMarked) = (0, false);
         // It is laid out by then, even if it has just changed.
         if (Extent.X == 0) return;
         float at = ToLocal(screen).X / laidUnit;
