@@ -130,7 +130,9 @@ function Guide.Step(step)
     -- The words may have to make way for what they are about.
     local usual, skew = Vector2(650, 80), step.Direction == 1 and below or step.Skew
     local wider = skew.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
-    panel:Find(Widget, "words").At = usual + skew + Vector2(wider, 0)
+    -- At the top he may just be reading what has come of his choice.
+    local lower = skew.Y == 0 and LuaHelper.GetPanelManager().UIManager.IsTelling and 68 or 0
+    panel:Find(Widget, "words").At = usual + skew + Vector2(wider, lower)
 end
 
 -- Something is to be taken somewhere: no clip can say whom, the screen knows.

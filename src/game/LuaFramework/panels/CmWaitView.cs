@@ -110,6 +110,8 @@ public sealed partial class CmWaitView : View
     public bool IsBlock() =>
         blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
 
+    /// <summary>A short sentence stands at the upper edge.</summary>
+    public bool IsTelling => Shown == Page.LightTip;
     /// <summary>The player has to answer something.</summary>
     public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
 

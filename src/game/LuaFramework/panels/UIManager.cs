@@ -77,5 +77,6 @@ public sealed class UIManager : Manager
         Wait()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
+    public bool IsTelling => waitView?.IsTelling ?? false;
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);
 }
