@@ -59,6 +59,7 @@ public class ContactTests
     sealed class Orders(MatchSimulation match, int speed) : PlayerControllerBase(match)
     {
         public PlayerActionType Wish = PlayerActionType.Movement;
+        public FixVector3 Aim = FixVector3.UnitX;
 
         public override int GetReactionDelay() => 0;
 
@@ -69,7 +70,7 @@ public class ContactTests
                 PlayerCommand wish = Add(commands, Wish);
                 wish.hasKickMotion = Wish == PlayerActionType.Shot;
                 wish.kickMotion.kickPower = new SFix(6, 10);
-                wish.kickMotion.kickDirection = FixVector3.UnitX;
+                wish.kickMotion.kickDirection = Aim;
             }
             Add(commands, PlayerActionType.Movement);
         }
@@ -124,8 +125,9 @@ public class ContactTests
         }
 
         /// <summary>The ball is at `ball` when the next step ends, and he wants it.</summary>
-        public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity)
+        public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity, FixVector3? aim = null)
         {
+            orders.Aim = aim ?? FixVector3.UnitX;
             FixVector3 place = Player.GetPosition() + Player.GetVelocity() / 100;
             Ball.ResetSituation((place + ToPitch(ball - velocity / 100)).ToSVector3());
             Ball.Touch(ToPitch(velocity), PlayerActionType.Interfere, situation.Player(1, 5));
@@ -185,6 +187,25 @@ public class ContactTests
         int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
         Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
             .Select(signal => signal.Side));
+    }
+
+    /// <summary>With his back to the goal he turns round: the ball flew out behind his heel.</summary>
+    [Theory]
+    [InlineData(0, 70)]
+    [InlineData(0, 110)]
+    [InlineData(0, -150)]
+    [InlineData(5, 70)]
+    [InlineData(5, -150)]
+    public void WhoShootsTurnsToWhereTheBallGoes(int speed, int degrees)
+    {
+        var duel = new Duel(9, 28, speed);
+        FixVector3 aim = FixVector3.UnitX.RotateXY(SFix.kPi * degrees / 180);
+        duel.Serve(PlayerActionType.Shot, Metres(-.1, speed == 0 ? -.34 : -1.05), Metres(0, speed == 0 ? 0 : -5.1), aim);
+        ClipPlayback clip = duel.Player.GetPlayback();
+        for (int i = 0; i < 60 && clip.actionType != PlayerActionType.Shot; i++) duel.Step();
+        Assert.Equal(PlayerActionType.Shot, clip.actionType);
+        while (duel.Match.GetMatchTimeMs() < clip.clockMark) duel.Step();
+        Assert.InRange(Math.Abs((float)duel.Player.GetStateVectorC().AngleTo(aim)) * 180 / MathF.PI, 0, 60);
     }
 
     [Theory]

@@ -9,6 +9,8 @@ public partial class HumanoidBase
     [Scratch] internal SFix sortVariableTarget;
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
+    /// <summary>Where a kick is to send the ball, seen from the body.</summary>
+    [Scratch] internal FixVector3 localBallWay;
     [Scratch] internal FixVector3 desiredMove;
     /// <summary>Raw angle of `desiredMove` from forward.</summary>
     [Scratch] internal long desiredMoveAngle;
@@ -19,8 +21,8 @@ public partial class HumanoidBase
 
     [Scratch]
     protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
-        clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
-        retainStateCriterion, idleFacingCriterion;
+        clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, ballDirectionCriterion,
+        baseAnimCriterion, retainStateCriterion, idleFacingCriterion;
 
     /// <summary>Where the body was pushed, seen from it.</summary>
     public void SetStoredVectorA(FixVector3 bumpDirection) => localBumpDirection = bumpDirection;

@@ -60,6 +60,7 @@ public partial class HumanoidBase : Undoable
         startFacingCriterion = new StartFacingCriterion(this);
         speedBandCriterion = new SpeedBandCriterion(this);
         bumpDirectionCriterion = new BumpDirectionCriterion(this);
+        ballDirectionCriterion = new BallDirectionCriterion(this);
         baseAnimCriterion = new BaseAnimCriterion(this);
         retainStateCriterion = new RetainStateCriterion(this);
         leadFootCriterion = new LeadFootCriterion(this);

@@ -182,6 +182,11 @@ public sealed partial class MatchHumanoid
     {
         if (candidateClips.Count == 0) return;
 
+        if (command.actionType == PlayerActionType.Shot)
+        {
+            localBallWay = clipQuery.ballDirection;
+            SortClipsByKey(candidateClips, ballDirectionCriterion);
+        }
         SetTagAndValue("priority", SFix.kZero);
         SortClipsByKey(candidateClips, clipVariableCriterion);
 

@@ -95,6 +95,12 @@ public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriteri
         -FixVector3.Dot(Clip(clipIndex).Info.bumpDirection, owner.localBumpDirection);
 }
 
+/// <summary>Kicks whose leg swings the way that the ball is to go.</summary>
+public sealed class BallDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
+{
+    public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallWay);
+}
+
 public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
