@@ -662,10 +662,13 @@ public sealed class HudTests : GameWithoutWindow
         PlayOn();
         Launch.Instance!.Queue(match =>
         {
-            match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+            match.GetTeam(1)!.GetTeamData().SetPauseApplyCount(1);
             match.RequestPause();
         });
         Ticks(5);
+        // Nobody had told him who asked.
+        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Panel.Node.Need<Text>("Main/captions/place/caption/head").Value,
+            StringComparison.OrdinalIgnoreCase);
         ulong stands = Match.GetMatchTimeMs();
         Ticks(90);
         Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
