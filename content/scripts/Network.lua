@@ -19,6 +19,8 @@ local asked = {}
 local asking = 0
 -- So many questions for a match have stood before him since he last said yes, the newest one at that time.
 local invited, invitedAt = 0, 0
+-- Whose question he has not answered yet.
+local standing = {}
 -- A server could ask without end: after so many, nobody is heard for so many seconds.
 local mostInvited, rest = 3, 600
 
@@ -446,6 +448,11 @@ end
 
 function Network.OnInvited(from)
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
+    -- Others may have taken its place.
+    if not LuaHelper.GetPanelManager().IsCovered then standing = {} end
+    -- A friend who asks again while nobody sits here finds the same question before him.
+    local who = from.user .. " " .. from.name
+    if standing[who] then return end
     -- The clock may have been ahead then.
     if math.abs(os.time() - invitedAt) > rest then invited = 0 end
     if invited == mostInvited then return No() end
@@ -455,12 +462,13 @@ function Network.OnInvited(from)
         Screen.Tell("InvitedBy", from.name)
         return No()
     end
-    invited, invitedAt = invited + 1, os.time()
+    invited, invitedAt, standing[who] = invited + 1, os.time(), true
     local isLast = invited == mostInvited
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
-        invited = 0
+        invited, standing[who] = 0, nil
         Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
     end, function()
+        standing[who] = nil
         No()
         if isLast then Screen.Tell("InvitesRest") end
     end)

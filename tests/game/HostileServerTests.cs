@@ -117,7 +117,9 @@ public sealed class HostileServerTests : FreshPlayer
     {
         await Serve();
         FoundClub();
-        for (int i = 1; i <= 10; i++) Tell("OnInvited", i);
+        // A friend who tries again while he is out of the room is no other one.
+        for (int i = 0; i < 5; i++) Tell("OnInvited", 1);
+        for (int i = 2; i <= 10; i++) Tell("OnInvited", i);
         int asked = 0;
         for (; CmWaitView.Instance!.IsAsking; asked++)
         {
