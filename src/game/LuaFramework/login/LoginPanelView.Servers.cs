@@ -180,5 +180,7 @@ partial class LoginPanelView
         SelectServer((LoginServerInfo)item.Data!);
         ShowSelectedServer();
         CloseServerList();
+        // Else Enter would open the list again.
+        Need<Widget>("n12/n13").Focused = true;
     }
 }
