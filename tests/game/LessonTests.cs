@@ -419,6 +419,22 @@ public sealed partial class LessonTests
         Assert.False(pupil.SeesTips || pupil.IsPointed);
     }
 
+    /// <summary>The others ran away with the ball while he read, and all of them stood still at the other end.</summary>
+    [Fact]
+    public void AfterASlowMomentTheMatchWaitsForHim()
+    {
+        byte[] script = Script("<Event Name='SlowMotion' EndTime='+0.4'/><Event Name='ClickButton' Button='Pass' Text='Pass.'/>");
+        Assert.Equal(TimeAfter(6), TimeAfter(9));
+
+        ulong TimeAfter(double seconds)
+        {
+            Idle pupil = new();
+            Play("First", pupil, seconds, name => name == "First" ? script : Read(name));
+            Assert.Contains("Pass.", pupil.Seen);
+            return pupil.Match.GetMatchTimeMs();
+        }
+    }
+
     sealed class Stroker(SwipeDirection way) : Pupil(1)
     {
         protected override void Act() => Swipe = Since > 0.5 && Words != "" ? way : SwipeDirection.None;

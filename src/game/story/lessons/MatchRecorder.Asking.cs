@@ -337,7 +337,10 @@ partial class MatchRecorder
                 one.Tip(3) == "" ? 0 : one.Slot);
         }
         PointAt(pointedAt);
-        if (left == 0) NextEvent();
+        if (left > 0) return;
+        // What comes next may slow the match down again, until it waits for his key: not while this one lasts.
+        queue(match => match.Pace.StopSlowMotion());
+        NextEvent();
     }
 
     /// <summary>Somebody speaks, line after line, while the match stands.</summary>
