@@ -258,6 +258,9 @@ public class FocusTests
         // Who clicks into what is proposed wants to write; who clicks once more wants to mend it.
         name.Marked = true;
         name.PutCaret(new(340, 420));
+        // Whoever came here with the blank still holds it.
+        Write("  ");
+        Assert.Equal("A Ben", name.Value);
         Write("Cid");
         Assert.Equal("Cid", name.Value);
         name.Marked = true;

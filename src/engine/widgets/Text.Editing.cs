@@ -34,6 +34,8 @@ public partial class Text
             if (letter.Value == '\x1') isMarked = text != "";
             else if (Marked)
             {
+                // Whoever has chosen with the blank may still hold it.
+                if (letter.Value == ' ') continue;
                 Marked = false;
                 Value = Rune.IsControl(letter) ? "" : letter.ToString();
                 caret = text.Length;
