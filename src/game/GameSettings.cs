@@ -44,10 +44,10 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins more than
-    /// half of his matches at the first one and every third at the next; up to 150 opponents see and press no quicker than
+    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins three of
+    /// five matches at the first one, two at the next and one at the third; up to 150 opponents see and press no quicker than
     /// people, above it they do.</summary>
-    internal static readonly int[] Levels = [65, 80, 100, 140, 180];
+    internal static readonly int[] Levels = [60, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
