@@ -437,6 +437,20 @@ public class SidesTests
         }
     }
 
+    /// <summary>Nobody feels him, so players ran right through him.</summary>
+    [Fact]
+    public void TheRefereeStepsOutOfTheWay()
+    {
+        var scene = new Situation();
+        MatchPlayer man = scene.Place(0, 9, 0, 0);
+        man.SetOverrideController(new HumanoidBodyTests.Runner(scene.Match, 0, man.GetPosition()));
+        MatchOfficial referee = scene.Match.GetOfficialsCrew().Referee;
+        scene.Step();
+        referee.PlaceAndFace(Situation.Point(0.3, 0.1), default);
+        scene.Step(15);
+        Assert.InRange(FixVector3.Distance(referee.GetPosition(), man.GetPosition()), 6000, 11000);
+    }
+
     [Fact]
     public void TheTallerManHasTheHighBalls()
     {
