@@ -276,6 +276,18 @@ public class LineUpTests
         Assert.Equal((8, 0f), (team.MvpIndex, team.GetPlayerData(2).Socre));
     }
 
+    /// <summary>Three do as much as eleven: most had the best mark that there is. The match is twice as long, too.</summary>
+    [Fact]
+    public void WhereFewPlayEachDeedCountsLess()
+    {
+        TeamData team = TestContent.LineUp();
+        team.Match = new Match(300000);
+        foreach (int i in new[] { 0, 5, 8 }) team.GetPlayerData(i).SetActiveMatchTimeStamp(0);
+        for (ulong minute = 1; minute <= 2; minute++) team.GetPlayerData(8).AddGoalCount(minute);
+        team.GameOver(1, 300000);
+        Assert.Equal(6 + 1.2 * 3 / 11, team.GetPlayerData(8).Socre, 3);
+    }
+
     [Fact]
     public void MenOnOneSpotAreMovedApartWhenTheyPlay()
     {

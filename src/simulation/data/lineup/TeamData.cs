@@ -279,7 +279,10 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
-        int matchSeconds = match?.MatchSeconds ?? 300;
+        // Few men do many deeds each.
+        const int usualMen = 11;
+        int men = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, usualMen);
+        int matchSeconds = (match?.MatchSeconds ?? 300) * usualMen / men;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);
         for (int i = 0; i < playerData.Count; i++)
         {
