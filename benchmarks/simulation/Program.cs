@@ -6,8 +6,8 @@ static class Program
 {
     /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
     /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses`, `slides`, `still` and `turns` with a number
-    /// of matches and the first seed; `hands MATCHES SEED LEVEL...`, the part of `levels` that changes with the level most.
-    /// </summary>
+    /// of matches and the first seed; `corners` with the level, too; `hands MATCHES SEED LEVEL...`, the part of `levels` that
+    /// changes with the level most.</summary>
     static void Main(string[] wanted)
     {
         switch (wanted)
@@ -17,6 +17,9 @@ static class Program
             case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["hands", string matches, string seed, .. string[] words]:
                 Levels.MeasureHands([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
+                return;
+            case ["corners", string matches, string seed, string level]:
+                Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));
                 return;
             case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["still", string tries, string seed]: StillBalls.Measure(int.Parse(tries), int.Parse(seed)); return;

@@ -41,15 +41,29 @@ public sealed partial class MatchPlayer
 
     void StepController()
     {
-        if (overrideController != null)
-        {
-            overrideController.ProcessInput();
-            return;
-        }
-        var controller = GetAiController();
-        if (controller == null) return;
-        controller.InputController = GetSideInput();
+        overrideController?.ProcessInput();
+        if (overrideController != null && !HeadsAwayByHimself || GetAiController() is not { } controller) return;
+        controller.InputController = overrideController == null ? GetSideInput() : null;
         controller.ProcessInput();
+    }
+
+    /// <summary>A cross is there before a person knows whose it is: who is to meet it before his own goal heads it away, unless
+    /// he has been told what to do with it.</summary>
+    bool HeadsAwayByHimself
+    {
+        get
+        {
+            const long near = 200000;
+            return match.IsClockRunning() && match.GetPossessionTeamIndex() != team.GetIndex() && !IsGoalkeeper()
+                && !overrideController!.IsAboutToKick && FixVector3.Distance(GetPosition(), team.OwnGoal) < near
+                && Reach.IsBallHighAtReach();
+        }
+    }
+
+    public override void PassCommandsToController(PlayerCommandList commands)
+    {
+        if (overrideController != null && HeadsAwayByHimself) defaultController!.Step(commands);
+        else base.PassCommandsToController(commands);
     }
 
     /// <summary>The buttons of a side that lets the computer play still reach its controlled player.</summary>

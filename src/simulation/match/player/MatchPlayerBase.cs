@@ -102,7 +102,7 @@ public abstract class MatchPlayerBase : Undoable
 
     public PlayerControllerBase GetActiveController() => overrideController ?? defaultController!;
     public PlayerControllerBase? GetOverrideController() => overrideController;
-    public void PassCommandsToController(PlayerCommandList commands) => GetActiveController().Step(commands);
+    public virtual void PassCommandsToController(PlayerCommandList commands) => GetActiveController().Step(commands);
 
     public virtual void SetOverrideController(PlayerControllerBase? controller)
     {

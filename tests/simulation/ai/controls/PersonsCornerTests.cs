@@ -2,14 +2,18 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>A person takes a corner: he aims at a spot and holds a key until the ring on the grass lies on it.</summary>
+/// <summary>A person takes a corner: he aims at a spot and holds a key until the ring on the grass lies on it. Or the others take
+/// one.</summary>
 public sealed class PersonsCornerTests
 {
-    readonly MatchSimulation match = TestMatch.New(options => options with
+    readonly MatchSimulation match = Corner(0);
+
+    static MatchSimulation Corner(int side, uint seed = 1) => TestMatch.New(options => options with
     {
+        Seed = seed,
         UserSide = 0,
         IsRolePlay = true,
-        MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 3 },
+        MatchBG = new() { StartMinute = 60, StartSide = side, StartRestartType = 3 },
     });
 
     sealed class Taker(MatchSimulation match, ButtonFunction button, float metres) : IMatchInput
@@ -52,5 +56,30 @@ public sealed class PersonsCornerTests
         while (ball.PredictL(flight).z > down && flight < 2900) flight += 10;
         FixVector3 way = (ball.PredictL(flight) - from).FlattenZ();
         Assert.InRange(FixVector3.Distance(way, hands.Way * (SFix)(int)metres) / 10000f, 0, atMost);
+    }
+
+    sealed class Nobody : IMatchInput
+    {
+        public int Ready => 1;
+        public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = 1;
+    }
+
+    /// <summary>Who does nothing let in every second corner and a beginner every fourth: nobody knows in time which of his men a
+    /// cross will come to.</summary>
+    [Fact]
+    public void HisMenHeadTheOthersCornersAwayByThemselves()
+    {
+        const int corners = 60, most = 17;
+        const uint apart = 104729;
+        int goals = 0;
+        Parallel.For(1, corners + 1, seed =>
+        {
+            MatchSimulation corner = Corner(1, (uint)seed * apart);
+            var runner = new MatchRunner(corner, new Nobody());
+            while (!corner.IsClockRunning()) runner.Tick();
+            runner.RunUntil(corner.GetMatchTimeMs() + 10000);
+            Interlocked.Add(ref goals, corner.GetStatistics().GetGoalCount(1));
+        });
+        Assert.InRange(goals, 0, most);
     }
 }

@@ -1,0 +1,64 @@
+using Game;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// <summary>How many of the others' corners end in a person's goal, by what he does meanwhile.</summary>
+static class Corners
+{
+    const ulong flight = 10000;
+
+    public static void Measure(int tries, int seed, int level)
+    {
+        Print("lets the computer play", _ => new Holder(0));
+        Print("does nothing", _ => new Holder(1));
+        Print("presses", _ => new Holder(1, e_ButtonFunction_Pressure));
+        Print("clears", _ => new Holder(1, e_ButtonFunction_Shot));
+        Print("a beginner", match => new Hands(match, seed, false));
+        Print("a good one", match => new Hands(match, seed, true));
+
+        void Print(string who, Func<MatchSimulation, IMatchInput> makePlayer)
+        {
+            int scored = 0;
+            Parallel.For(seed, seed + tries, number => Interlocked.Add(ref scored, Scores(makePlayer, number, level) ? 1 : 0));
+            Console.WriteLine($"{who,-22} {100.0 * scored / tries,4:f1} %");
+        }
+    }
+
+    static bool Scores(Func<MatchSimulation, IMatchInput> makePlayer, int seed, int level)
+    {
+        // The first draws of neighbouring seeds are alike.
+        const int apart = 104729, corner = 3;
+        GameContent content = GameContent.Instance;
+        var match = new MatchSimulation(content.Options((uint)(seed * apart)) with
+        {
+            UserSide = seed % 2,
+            IsRolePlay = true,
+            AILevel = level,
+            MatchBG = new() { StartMinute = 60, StartSide = 1, StartRestartType = corner },
+        }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        IMatchInput player = makePlayer(match);
+        match.GetInputController(0).AutoMode = player is Holder { Mode: 0 };
+        var runner = new MatchRunner(match, player);
+        while (!match.IsClockRunning()) runner.Tick();
+        runner.RunUntil(match.GetMatchTimeMs() + flight);
+        return match.GetStatistics().GetGoalCount(1 - match.GetUserSide()) > 0;
+    }
+
+    /// <summary>Holds one key all the time. Mode 0: the computer plays for him.</summary>
+    sealed class Holder(int mode, ButtonFunction? key = null) : IMatchInput
+    {
+        public int Mode => mode;
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            foreach (FrameInput record in (FrameInput[])[side0, side1])
+            {
+                record.modeSwitch = mode;
+                if (key is { } held) record.Press(held);
+            }
+        }
+    }
+}
