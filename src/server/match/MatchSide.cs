@@ -18,7 +18,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     /// <summary>Null: he is not there.</summary>
     public Connection? Line => HasLeft ? null : Player.Connection;
 
-    /// <summary>When his line ended.</summary>
+    /// <summary>When his line ended; 0: nobody has missed it yet.</summary>
     public long GoneSince { get; set; }
 
     // The way to him. It is chosen once, or messages would overtake each other.

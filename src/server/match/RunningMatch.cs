@@ -210,7 +210,8 @@ sealed partial class RunningMatch
     }
 
     /// <summary>Whose game has been closed before the kick-off is not waited for as long as one that loads.</summary>
-    bool HasGone(MatchSide side) => side.Line == null && MatchLink.Now - side.GoneSince > link.Options.BackWithin * 1000;
+    bool HasGone(MatchSide side) =>
+        side is { Line: null, GoneSince: > 0 } && MatchLink.Now - side.GoneSince > link.Options.BackWithin * 1000;
 
     void AskTimeOut(MatchSide side)
     {
@@ -456,6 +457,7 @@ sealed partial class RunningMatch
         lock (gate)
         {
             if (SideOf(player) is not { HasLeft: false } side || phase == Phase.Over) return;
+            side.GoneSince = 0;
             Call(side, phase == Phase.Playing);
             TellWhoWaits(Other(side));
         }
