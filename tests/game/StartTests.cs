@@ -60,6 +60,13 @@ public sealed partial class StartTests : FreshPlayer
                 && name != "Version.txt");
         byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
             [.. others, .. lines, Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
+        Offer(version, list, signer);
+    }
+
+    /// <summary>From now on the server names this version, with the list of what belongs to it.</summary>
+    void Offer(string version, byte[] list, ECDsa signer)
+    {
+        string to = Path.Combine(Www, update, version);
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
         File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
             signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
@@ -207,10 +214,7 @@ public sealed partial class StartTests : FreshPlayer
         using (StreamWriter start = new(package.CreateEntry("Vela.sh").Open())) start.Write("play");
         byte[] whole = File.ReadAllBytes(Path.Combine(to, name)),
             list = Encoding.UTF8.GetBytes($"{Line(name, whole)}\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
-        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
-        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
-            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
-        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "2.0");
+        Offer("2.0", list, key);
         Action<string> before = GameManager.ShowFolder;
         GameManager.ShowFolder = folder => shown = folder;
         try
@@ -366,10 +370,7 @@ public sealed partial class StartTests : FreshPlayer
         Directory.CreateDirectory(to);
         using (FileStream large = File.Create(Path.Combine(to, name))) large.SetLength(size);
         byte[] list = Encoding.UTF8.GetBytes($"{name}|{size}|x\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
-        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
-        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
-            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
-        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "2.0");
+        Offer("2.0", list, key);
         Begin();
         ReachLogin();
         MainManager.Instance.GameManager!.DownLoadApk();
@@ -422,10 +423,7 @@ public sealed partial class StartTests : FreshPlayer
         Directory.CreateDirectory(to);
         File.WriteAllText(Path.Combine(to, name), "program");
         byte[] list = Encoding.UTF8.GetBytes($"{Line(name, "program"u8.ToArray())}\n{Line("Version.txt", "1.1\n"u8.ToArray())}");
-        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
-        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
-            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
-        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "1.1");
+        Offer("1.1", list, key);
         Begin();
         Answer();
         Assert.Contains(errors, text => text.Contains("is refused"));

@@ -279,10 +279,9 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
-        // Few men do many deeds each.
-        const int usualMen = 11;
-        int men = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, usualMen);
-        int matchSeconds = (match?.MatchSeconds ?? 300) * usualMen / men;
+        // Few men do many deeds each, as in a longer match.
+        int men = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
+        int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / men;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);
         for (int i = 0; i < playerData.Count; i++)
         {

@@ -54,15 +54,15 @@ public sealed partial class MatchPlayer
         get
         {
             const long near = 200000;
-            return match.IsClockRunning() && match.GetPossessionTeamIndex() != team.GetIndex() && !IsGoalkeeper()
-                && !overrideController!.IsAboutToKick && FixVector3.Distance(GetPosition(), team.OwnGoal) < near
-                && Reach.IsBallHighAtReach();
+            return overrideController is { IsAboutToKick: false } && match.IsClockRunning()
+                && match.GetPossessionTeamIndex() != team.GetIndex() && !IsGoalkeeper()
+                && FixVector3.Distance(GetPosition(), team.OwnGoal) < near && Reach.IsBallHighAtReach();
         }
     }
 
     public override void PassCommandsToController(PlayerCommandList commands)
     {
-        if (overrideController != null && HeadsAwayByHimself) defaultController!.Step(commands);
+        if (HeadsAwayByHimself) defaultController!.Step(commands);
         else base.PassCommandsToController(commands);
     }
 
