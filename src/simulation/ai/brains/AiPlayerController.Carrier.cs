@@ -1,25 +1,26 @@
 namespace Simulation;
 
-// He has the ball, or will have it in a moment: pass, clear, shoot or run on.
+// Decisions of the player who has the ball or is about to get it: pass, clear, shoot or dribble.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Higher than this a ball is not played along the ground.</summary>
+    /// <summary>Above this height, the ball cannot be played along the ground.</summary>
     const long kHighBall = 15000;
-    /// <summary>From here a header goes at the goal.</summary>
+    /// <summary>Within this distance, headers go at goal.</summary>
     const long headerRange = 150000;
 
-    /// <summary>So much better off has a team-mate of a centre back to be; of a forward not at all.</summary>
+    /// <summary>How much better placed than a centre back a teammate has to be to get the ball. Falls to 0 for
+    /// forwards.</summary>
     static readonly SFix kCarrierWeightA = new(6, 100);
-    /// <summary>A side that is so much in control plays the ball backwards, too.</summary>
+    /// <summary>From this control ratio on, the team also plays the ball backwards.</summary>
     static readonly SFix kCarrierRatioLimit = new(14, 10);
 
-    // Lists and lines to work with
+    // Working lists and lines
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
-    /// <summary>The way of a kick that he thinks about.</summary>
+    /// <summary>The path of the kick that is being evaluated.</summary>
     [Scratch] readonly FixSegment offsideSegment = new();
 
-    /// <summary>How much each part of a player's situation counts.</summary>
+    /// <summary>Weights of the factors in a player's situation.</summary>
     readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
     {
         public SFix Sum => ahead + around + goal;
@@ -30,26 +31,26 @@ public sealed partial class AiPlayerController
 
     bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
 
-    /// <summary>What he makes of his situation before he looks at each team-mate.</summary>
+    /// <summary>His assessment of the situation before he considers each teammate.</summary>
     struct Outlook
     {
         public SituationWeights weights;
-        /// <summary>The longer he has the ball, the more he wants to be rid of it: from 0 to 1.</summary>
+        /// <summary>How much he wants to get rid of the ball, from 0 to 1. Grows while he has it.</summary>
         public SFix urge;
-        /// <summary>A ball that he has not tamed yet spoils passes.</summary>
+        /// <summary>How much a pass suffers because the ball is not under control yet.</summary>
         public SFix risk;
         public SFix ownRating;
-        /// <summary>How much better off than he a team-mate has to be.</summary>
+        /// <summary>How much better placed than himself a teammate has to be.</summary>
         public SFix keepMargin;
-        // What the best pass has to reach
+        // Minimum values for the best pass
         public SFix leastSafety;
         public SFix leastScore;
-        /// <summary>0: out of range.</summary>
+        /// <summary>0 when out of range.</summary>
         public SFix shotChance;
     }
 
-    /// <summary>Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`:
-    /// the ball comes to his head.</summary>
+    /// <summary>Chooses passes and shots, then the direction and speed for dribbling on. `headerChance`: the ball comes at head
+    /// height.</summary>
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
@@ -68,7 +69,7 @@ public sealed partial class AiPlayerController
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
         else if (IsTrappedAtGoalLine(position)) Clear(commands, GetWayBehind(position), SFix.kDotFour);
-        // From further out nobody heads at the goal unless he is told to.
+        // From further out, he only heads at goal when a user asks for a shot.
         if (!headerChance || shotCommanded && !headsAtGoal)
         {
             if (outlook.shotChance > SFix.kDotOne)
@@ -109,7 +110,7 @@ public sealed partial class AiPlayerController
             outlook.ownRating *= SFix.kDotNine;
             if (isInBox) outlook.risk = SFix.kZero;
         }
-        // Any pass is better than a header lost.
+        // Any pass is better than a lost header.
         if (headerChance && opponentTeam.GetMinReachTime() < ownTeam.GetMinReachTime() + 200)
             outlook.leastScore = outlook.ownRating = outlook.leastSafety = SFix.kZero;
         return outlook;
@@ -124,7 +125,7 @@ public sealed partial class AiPlayerController
         return isInOwnHalf && !isInBox ? risk * 3 : risk;
     }
 
-    /// <summary>Whether he is near enough to shoot, and how much he would rather keep the ball than pass it. A person's wishes
+    /// <summary>Rates the shooting position, and how strongly he prefers keeping the ball to passing. A user's button presses
     /// count.</summary>
     void JudgeShot(ref Outlook outlook, PlayerSituationFactors situation, SFix attack)
     {
@@ -143,7 +144,7 @@ public sealed partial class AiPlayerController
         outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
     }
 
-    /// <summary>It is played on at once, or headed at the goal.</summary>
+    /// <summary>A high ball is played on first time, or headed at goal.</summary>
     void JudgeHighBall(ref Outlook outlook, bool isInBox)
     {
         const long near = 20000;
@@ -161,7 +162,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>A defender near his goal does not wait until he loses the ball.</summary>
+    /// <summary>A defender near his own goal gets rid of the ball before he loses it.</summary>
     void ReleaseUnderThreat(PlayerCommandList commands, bool hasPass, SFix safety)
     {
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
@@ -175,7 +176,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>In his own half and near a touch line, with an opponent upon him.</summary>
+    /// <summary>Whether he is in his own half and near a touchline, with an opponent close to him.</summary>
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
         const long upon = 30000;
@@ -183,7 +184,8 @@ public sealed partial class AiPlayerController
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
     }
 
-    /// <summary>He looks at his own goal line with an opponent upon him: better a corner than that.</summary>
+    /// <summary>Whether he faces his own goal line with an opponent close to him. Conceding a corner is better than losing the
+    /// ball there.</summary>
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
         const long near = 220000, upon = 60000, besidePost = 15000;
@@ -198,7 +200,7 @@ public sealed partial class AiPlayerController
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
-    /// <summary>A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.</summary>
+    /// <summary>Heads a high ball to a teammate, or clears it when his opponents are stronger in the air.</summary>
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.GetReachTime(), null).z <= kHighBall) return;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being, unless he
-// is an expert.
+// Users see and press later than the AI does. Against them, AI players need at least as long as a human to react, except at
+// expert difficulty.
 public sealed partial class AiPlayerController
 {
     /// <summary>The opponent who has the ball near him, and since when.</summary>
@@ -31,13 +31,14 @@ public sealed partial class AiPlayerController
     bool MayChallenge() =>
         !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)match.Difficulty.HumanReaction;
 
-    /// <summary>Nor does he take a ball that lies at somebody's feet.</summary>
+    /// <summary>Whether he may take the ball. Like a challenge, this has to wait while the ball is at the opponent's
+    /// feet.</summary>
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
 
     bool IsHeldOff() => IsHeldOff((int)Me.Reach.GetReachTime());
 
-    /// <summary>A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from
-    /// now.</summary>
+    /// <summary>Whether the receiver of a user's high pass shields the ball from him. `time`: when he would reach the ball, in ms
+    /// from now.</summary>
     public bool IsHeldOff(int time)
     {
         const long high = 10000;

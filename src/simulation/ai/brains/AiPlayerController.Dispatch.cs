@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// What the moment asks of him: live play, a restart, or nothing at all.
+// Chooses between live play, restarts, stoppages and celebrations.
 public sealed partial class AiPlayerController
 {
-    /// <summary>True when the orders of this step are complete.</summary>
+    /// <summary>Returns true if the commands of this step are complete.</summary>
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsHoldFlagSet();
@@ -45,9 +45,9 @@ public sealed partial class AiPlayerController
     }
 
     bool IsPossessionPlayer => match.IsClockRunning() && match.GetPossessionPlayer() == owner;
-    /// <summary>It lies there for him to play, or he has it in his hands.</summary>
+    /// <summary>Whether he takes the current restart, or holds the ball in his hands.</summary>
     bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
-    /// <summary>Nobody has the ball, and he is the one of his side who goes for it.</summary>
+    /// <summary>Whether the ball is loose and he is the one of his team who goes for it.</summary>
     bool IsNextToBall => match.GetControlSide() == -1 && ownTeam.GetControlledPlayer() == owner;
     bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsNextToBall;
 
@@ -71,7 +71,7 @@ public sealed partial class AiPlayerController
         _ => null,
     };
 
-    /// <summary>Who decides where he runs; for those who watch.</summary>
+    /// <summary>The name of the role brain that decides where he runs. For debug output.</summary>
     public string BrainName => (IsKeeper ? goalkeeperBrain : BrainOfRole)?.BrainName ?? "";
 
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
@@ -114,14 +114,14 @@ public sealed partial class AiPlayerController
         WaitForRestart(commands);
     }
 
-    /// <summary>He runs out, and turns to where play will go on.</summary>
+    /// <summary>Players slow down and turn towards the middle of the pitch.</summary>
     void MoveDuringStoppage(PlayerCommandList commands)
     {
         var position = Me.GetPosition();
         var heading = Me.GetFacing();
         if (match.GetReferee().Booked == owner)
         {
-            // He can't believe it.
+            // He cannot believe that he was booked.
             Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
             AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
             return;

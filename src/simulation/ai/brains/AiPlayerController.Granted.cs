@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// Passes that a skill has granted him: he has fired it for that, so they go before all others.
+// Passes granted by a skill. The skill was activated for them, so they take precedence over all other passes.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Once the team-mates who may get the ball are listed. Shots: `MatchHumanoid.TakeGrantedShot`.</summary>
+    /// <summary>Call this once `teammates` is filled. For shots see `MatchHumanoid.TakeGrantedShot`.</summary>
     void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
     {
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
@@ -28,7 +28,7 @@ public sealed partial class AiPlayerController
 
     void AimGrantedPass(PlayerPairMotion kick, SpecialMoveCommand move)
     {
-        // A cross goes to the penalty spot.
+        // Crosses go to the penalty spot.
         const long spotDepth = 110000, reach = 600000;
         kick.Reset();
         var way = ownTeam.AttackedGoal - Me.GetPosition();
@@ -40,8 +40,8 @@ public sealed partial class AiPlayerController
 
     [Scratch] readonly PlayerPairMotion triedPass = new();
 
-    /// <summary>Who would get the pass that a skill grants him, if it is a good one. Also for a person: then the skill sees
-    /// it for him.</summary>
+    /// <summary>Returns the receiver of a pass that a skill grants, or null if the pass is not promising. Used for users,
+    /// too.</summary>
     public MatchPlayer? FindReceiver(SpecialMoveCommand move)
     {
         evaluator = match.Memory.GetEvaluatorAtTime(0);
@@ -52,20 +52,20 @@ public sealed partial class AiPlayerController
         return FindReceiverNow(move);
     }
 
-    /// <summary>Nor does he give the ball away because he can hit it far.</summary>
+    /// <summary>Returns null when an opponent would probably get the ball.</summary>
     MatchPlayer? FindReceiverNow(SpecialMoveCommand move)
     {
         if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
         AimGrantedPass(triedPass, move);
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
-        // While the ball flies across the pitch whoever marks him gets to him.
+        // A diagonal ball is in the air for so long that a close marker gets to the receiver.
         const long free = 70000;
         if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < free) return null;
         var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
         return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
     }
 
-    /// <summary>Who is ahead of him, onside and can be reached between the opponents.</summary>
+    /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>
     MatchPlayer? FindRunner(FixVector3 position)
     {
         const long least = 40000, farthest = 350000, whole = 400000;

@@ -1,9 +1,11 @@
 namespace Simulation;
 
-/// <summary>What clips call these, as `specialvar1`.</summary>
+/// <summary>Celebrations and other reactions, by the `specialvar1` of their clips: running with arms spread, sliding on the
+/// knees, jumping with a raised fist, hands on the head, hugging, hugging a kneeling player, and the player's own
+/// celebration.</summary>
 public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15, Own = 16 }
 
-// After a goal: the picture that everybody remembers.
+// Celebrations and disappointment after goals, during a shoot-out and at full time.
 public sealed partial class AiPlayerController
 {
     void MoveAfterGoal(PlayerCommandList commands)
@@ -14,20 +16,21 @@ public sealed partial class AiPlayerController
         else AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
-    /// <summary>Behind the line, with the net around him.</summary>
+    /// <summary>Whether he stands inside the goal, behind the line.</summary>
     bool IsInGoal => Me.GetPosition() is var place && Math.Abs(place.y) < match.Defines.goalHalfWidthL
         && Math.Abs(place.x) > match.Defines.pitchHalfWL
         && Math.Abs(place.x) < match.Defines.pitchHalfWL + match.Defines.goalDepthL;
 
-    /// <summary>Whoever has run in after the ball does not cheer through the net.</summary>
+    /// <summary>A player who has followed the ball into the goal leaves it before he celebrates, or he would run through the
+    /// net.</summary>
     void ComeOutOfGoal(PlayerCommandList commands)
     {
         FixVector3 mouth = new(-SFixMath.SignLong(Me.GetPosition().x) * 10000, 0, 0);
         AddMovement(commands, mouth, GameDefines.kWalkVelocity, Me.GetPosition() + mouth * 10);
     }
 
-    /// <summary>Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake
-    /// hands.</summary>
+    /// <summary>At full time the winners run to the scorer of their last goal, the losers put their hands on their heads, and
+    /// after a draw everybody walks to the middle to shake hands.</summary>
     void MoveAfterEnd(PlayerCommandList commands)
     {
         int lead = match.GetStatistics().GetLead(ownTeam.GetIndex());
@@ -41,7 +44,8 @@ public sealed partial class AiPlayerController
         else Join(commands, hero, Joy.Hug);
     }
 
-    /// <summary>A shoot-out: those cheer whom the last penalty pleases, and who has missed it holds his head.</summary>
+    /// <summary>In a shoot-out, the team that benefits from the last penalty cheers, and a player who has missed puts his hands
+    /// on his head.</summary>
     void LookOn(PlayerCommandList commands)
     {
         bool isTaken = !match.IsHoldFlagSet() && match.GetHistoryBaseTime() != 0;
@@ -52,8 +56,8 @@ public sealed partial class AiPlayerController
         WaitForRestart(commands);
     }
 
-    /// <summary>Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands
-    /// where the others rejoice; a keeper goes to get the ball out of his net.</summary>
+    /// <summary>Most players put their hands on their heads, and one in three turns away and walks to the middle. So does anybody
+    /// who stands where the opponents celebrate; a goalkeeper walks back to his goal instead.</summary>
     void Regret(PlayerCommandList commands)
     {
         const long amongThem = 90000, atGoal = 40000;
@@ -67,8 +71,8 @@ public sealed partial class AiPlayerController
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
-    /// <summary>The scorer turns away to the touch line with his arms wide and ends on his knees, in a way that is
-    /// his own, or with a fist in the air. His team-mates cut him off and take him in their arms.</summary>
+    /// <summary>The scorer runs to the touchline with his arms spread, and ends on his knees, with his own celebration or with a
+    /// raised fist. His teammates catch up with him and hug him.</summary>
     void Rejoice(PlayerCommandList commands, MatchPlayer scorer)
     {
         const ulong run = 1200;
@@ -92,23 +96,23 @@ public sealed partial class AiPlayerController
     void Join(PlayerCommandList commands, MatchPlayer scorer, Joy embrace)
     {
         const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
-        // Who still runs is carried on by his embrace, or until he stands.
+        // The clip of a hug, or coming to a stop, carries running players further.
         const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000, there = 3500;
         FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetFacing();
         long distance = way.Magnitude();
         bool runs = Me.GetVelocity().Magnitude() > slow;
-        // To where he will be by then.
+        // To where the scorer will be by then.
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
-        // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
+        // Players who are too far away for a hug raise their fists where they are. So does the goalkeeper, who has to stay back.
         if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
-        // Two of three just run.
+        // One in three runs with his arms spread.
         else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, ahead, Joy.Wings, false);
         else if (distance > near)
             AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
         else if ((IsBefore(scorer) || IsBehindMate(way, scorer, runs ? carried : elbow)) && WayToRing(scorer) is var round
             && round.Magnitude() > there)
             AddMovement(commands, round.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
-        // Who looks elsewhere, or comes while the scorer still slides on, would embrace the air.
+        // If he faced another way, or the scorer were still sliding, he would hug thin air.
         else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > carried && distance < reach : distance < arm)
             && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
         else if (distance < (runs ? carried : arm)) Wait();
@@ -118,12 +122,12 @@ public sealed partial class AiPlayerController
             AddMovement(commands, way.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
     }
 
-    /// <summary>Between the scorer's face and those who want to see it.</summary>
+    /// <summary>Whether he stands in front of the scorer and hides him from view.</summary>
     bool IsBefore(MatchPlayer scorer) =>
         SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetFacing())) < SFix.kOne;
 
-    /// <summary>To his place in the ring that stands around the scorer: on either side the nearest beside him, the next behind
-    /// that one.</summary>
+    /// <summary>The way to his position in the ring around the scorer. On either side the nearest player stands beside the
+    /// scorer, and the others behind that player.</summary>
     FixVector3 WayToRing(MatchPlayer scorer)
     {
         const long radius = 10500;
@@ -140,7 +144,7 @@ public sealed partial class AiPlayerController
         return look.RotateXY(left ? angle : -angle).NormalizedTo(radius) - from;
     }
 
-    /// <summary>On the way to the scorer somebody else is so near.</summary>
+    /// <summary>Whether a teammate is closer than `room` on his way to the scorer.</summary>
     bool IsBehindMate(FixVector3 way, MatchPlayer scorer, long room)
     {
         SFix width = new SFix(7, 10);
@@ -158,7 +162,7 @@ public sealed partial class AiPlayerController
     {
         FixVector3 heading = Me.GetFacing(), direction = way.NormalizedOr(heading);
         SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;
-        // With his arms wide nobody turns round.
+        // Nobody turns round with his arms spread.
         if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) Show(commands, joy, direction, speed);
         AddMovement(commands, direction, speed, Me.GetPosition() + direction * 10);
     }
@@ -166,7 +170,7 @@ public sealed partial class AiPlayerController
     static void Show(PlayerCommandList commands, Joy joy, FixVector3 direction, SFix speed) =>
         Show(commands, (int)joy, direction, speed);
 
-    /// <summary>Only where a clip fits his pace; else he does what comes after it.</summary>
+    /// <summary>Adds a clip that is only played if it fits his speed. Otherwise the next command counts.</summary>
     static void Show(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();

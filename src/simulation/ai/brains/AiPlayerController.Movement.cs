@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// His run without the ball, once it is known what he wants: pressing, falling back, and the order itself.
+// Movement without the ball: pressing, winning the ball back, and the movement command itself.
 public sealed partial class AiPlayerController
 {
     void IssueMovement(PlayerCommandList commands, in Decision decision, bool fallsBack)
@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
                 CutTowardsGoal(opponentTeam.GetControlledPlayer());
             }
         }
-        // Under a high ball that only he can reach he does not wait.
+        // He goes for a high ball at once if nobody else can reach it.
         if (!opponentCanPlayBall && reachAdvantage > SFix.kDotNine && match.GetBall().CurrentPos().z > high
             && ownTeam.GetControlledPlayer() == owner && !IsKeeper) sprint = true;
         if (pressureHeld) sprint = press = true;
@@ -44,11 +44,11 @@ public sealed partial class AiPlayerController
         BuildMovementCommand(commands, sprint, press, false);
     }
 
-    /// <summary>A skill has sent him for the ball, whoever has it by now.</summary>
+    /// <summary>Whether a skill has sent him to win the ball, whichever opponent has it.</summary>
     bool Hunts => (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) != 0 && match.GetHolder() == null
         && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
 
-    /// <summary>The one nearest to the opponent on the ball steps between him and the goal.</summary>
+    /// <summary>The player nearest to the opponent on the ball gets goal-side of him.</summary>
     void CutTowardsGoal(MatchPlayer opponent)
     {
         const long high = 14999;
@@ -65,7 +65,7 @@ public sealed partial class AiPlayerController
         moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
-    /// <summary>In metres: fresh defenders press from further away.</summary>
+    /// <summary>In metres. Fresh players, and defenders, press from further away.</summary>
     SFix GetPressDistance()
     {
         SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
@@ -83,7 +83,8 @@ public sealed partial class AiPlayerController
         return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
 
-    /// <summary>The one whom his side has put on the ball goes for it, the sooner the more aggressive he is.</summary>
+    /// <summary>Whether he presses, as the player whom his team has chosen to go for the ball. Aggressive players do so
+    /// sooner.</summary>
     bool ShouldPressControlled()
     {
         if (ownTeam.GetControlledPlayer() != owner) return false;

@@ -1,13 +1,13 @@
 namespace Simulation;
 
-// Where he runs without the ball, and how fast. The role brains ask.
+// Where he runs without the ball, and how fast. Used by the role brains.
 public sealed partial class AiPlayerController
 {
     [Scratch] readonly List<InfluenceSource> targetCandidates = new(30);
     [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11), receiverPlayers = new(11);
 
-    /// <summary>Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way,
-    /// in touch with the team-mate on the ball, onside.</summary>
+    /// <summary>Adjusts the position that a role brain asks for: away from opponents and the ball's path, close enough to the
+    /// teammate on the ball, and onside.</summary>
     public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 place, OffBallRunKind run)
     {
         const long onside = 10000;
@@ -41,8 +41,8 @@ public sealed partial class AiPlayerController
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
     }
 
-    /// <summary>Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he
-    /// only goes as far as both balance, or he would run to and fro.</summary>
+    /// <summary>The movement that all influences add up to. Opponents repel like a wall: one step further they may push him back.
+    /// In that case he only goes to where the forces balance, or he would run to and fro.</summary>
     FixVector3 FindWayToBalance(FixVector3 from)
     {
         const long pullFadesWithin = 70000, look = 30000;
@@ -53,7 +53,8 @@ public sealed partial class AiPlayerController
         return back > 0 ? part * on / (on + back) : way;
     }
 
-    /// <summary>His place, moved forward: for the helper of the one on the ball, and for attackers on the far wing.</summary>
+    /// <summary>Attracts him to his position, moved forward for the supporting player and for attackers on the far
+    /// wing.</summary>
     void AddFormationAttractor(FixVector3 place, FixVector3 controlledPoint, FixVector3 ownPoint)
     {
         const long farWing = 80000;
@@ -80,8 +81,8 @@ public sealed partial class AiPlayerController
         targetCandidates.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
     }
 
-    /// <summary>Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them
-    /// less.</summary>
+    /// <summary>Keeps him away from the three opponents nearest to a point between him and the teammate on the ball. They count
+    /// half while he makes a run.</summary>
     void AddOpponentRepellers(MatchThreadedEvaluator evaluator, FixVector3 controlledPoint, FixVector3 ownPoint, bool isRunning)
     {
         SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
@@ -97,7 +98,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>Defenders keep away from opponents most.</summary>
+    /// <summary>Opponents repel defenders most.</summary>
     static SFix ScaleByRole(SFix value, PlayerRole role) => value * role switch
     {
         PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
@@ -117,7 +118,8 @@ public sealed partial class AiPlayerController
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
     }
 
-    /// <summary>Beyond 12 m the pull wins, within it the push: he keeps that distance.</summary>
+    /// <summary>Beyond 12 m the attraction is stronger, closer than that the repulsion. This keeps him at that distance from the
+    /// teammate on the ball.</summary>
     void AddControlledPlayerAnchors(FixVector3 controlledPoint)
     {
         SFix weight = new(45, 100);
@@ -132,15 +134,15 @@ public sealed partial class AiPlayerController
                 InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
     }
 
-    /// <summary>In a tenth of a second, as he sees it.</summary>
+    /// <summary>The position of a player in 0.1 s, as perceived by this player.</summary>
     static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;
     }
 
-    /// <summary>What he makes of a speed that his place asks for: far from the ball he spares himself, the more the more tired he
-    /// is.</summary>
+    /// <summary>Reduces the speed that a position asks for. Far from the ball he saves his energy, all the more when he is
+    /// tired.</summary>
     public long ChooseRunSpeed(long wanted)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;

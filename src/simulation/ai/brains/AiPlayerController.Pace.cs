@@ -1,18 +1,18 @@
 namespace Simulation;
 
-// Places without the ball shift all the time. Who followed every change at once would start, stop and turn several times a
-// second. The further away the ball, the calmer he is.
+// Positions without the ball shift all the time. A player who followed every change immediately would start, stop and turn
+// several times a second. The further away the ball is, the more calmly he reacts.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Nobody runs more slowly.</summary>
+    /// <summary>The shortest distance that is worth running.</summary>
     const long kJogWay = 10000;
 
-    /// <summary>Where he last wanted to be.</summary>
+    /// <summary>The position that he last wanted to reach.</summary>
     FixVector3 runPlace;
-    /// <summary>He has just stopped.</summary>
+    /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
-    /// <summary>The way to a place, and how much of it is worth a run.</summary>
+    /// <summary>The way to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
         const long longestWait = 40000;
@@ -23,7 +23,7 @@ public sealed partial class AiPlayerController
 
         if (calm == SFix.kZero)
         {
-            // Near the ball every step counts.
+            // Near the ball he reacts to every change.
             runPlace = place;
             distance = FixVector3.Distance(place, position);
             return PassHolder(place - position);
@@ -38,21 +38,21 @@ public sealed partial class AiPlayerController
         long speed = velocity.Magnitude(), approach = FixVector3.Dot(way.NormalizedOr(default), velocity);
         if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
         {
-            // For a few steps he neither sets off nor turns back, least of all when he has just come.
+            // He neither sets off nor turns back for a few steps, especially if he has just arrived.
             long wait = shortestWait + (long)(calm * (longestWait - shortestWait));
             if (match.GetMatchTimeMs() < restUntil) wait *= 2;
             if (distance < wait) distance = 0;
         }
         else
         {
-            // He brakes before he is there, unless the place moves on.
+            // He brakes before he arrives, unless the position moves on.
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
         return PassHolder(way);
     }
 
-    /// <summary>Nobody brushes past a keeper who has the ball in his hands: the way leads around him.</summary>
+    /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
     FixVector3 PassHolder(FixVector3 way)
     {
         const long room = 45000;
@@ -63,8 +63,7 @@ public sealed partial class AiPlayerController
         return way - towards * Math.Max(FixVector3.Dot(way, towards), 0) / 10000;
     }
 
-    /// <summary>Two whose places fall together do not run in each other's shadow, and a marker does not stick to his
-    /// man.</summary>
+    /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
     FixVector3 StepAside(FixVector3 position)
     {
         const long room = 30000, armsLength = 17000;
@@ -77,7 +76,7 @@ public sealed partial class AiPlayerController
             apart.SqrMagnitude() < distance * distance ? apart.NormalizedOr(default) * room / 10000 : default;
     }
 
-    /// <summary>A little more or less of a hurry is no reason to change the gait.</summary>
+    /// <summary>Small changes of speed do not change the gait.</summary>
     public long KeepPace(long speed)
     {
         var (slowest, fastest) = Me.GetMoveState() switch

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// To whom he passes and how, and who could stop a ball on its way.
+// Whom he passes to and how, and which opponents could intercept.
 public sealed partial class AiPlayerController
 {
-    /// <summary>The team-mate who gains most by the ball and gets it most safely.</summary>
+    /// <summary>The teammate who is best placed and can be reached most safely.</summary>
     (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
@@ -14,7 +14,7 @@ public sealed partial class AiPlayerController
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
-        // A side that plays with the whole width looks for its men on the wings.
+        // Teams that play with width look for their players on the wings.
         SFix wingWish = ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseWidthFactor);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
@@ -29,7 +29,7 @@ public sealed partial class AiPlayerController
             long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
             if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
 
-            // Who waits in the box for a cross counts more, most of all in front of the goal.
+            // Players who wait for a cross in the box count more, above all those in front of the goal.
             SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
             var factors = mate.GetMoveLimits();
@@ -51,7 +51,7 @@ public sealed partial class AiPlayerController
         return best;
     }
 
-    /// <summary>So much more a ball into the run is worth to somebody near the goal with room ahead.</summary>
+    /// <summary>Increases the rating of a through ball to a player near the goal with space ahead of him.</summary>
     static readonly SFix intoRoom = new(12, 10);
 
     (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
@@ -64,7 +64,7 @@ public sealed partial class AiPlayerController
         SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
         bool mayBeHigh = distance > shortest || highPassCommanded;
         SFix high = mayBeHigh ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
-        // A side that stands far apart plays long balls.
+        // Teams whose lines stand far apart play more long balls.
         high *= SFix.kOne + 5 * ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseDepthFactor);
         if (shortPassCommanded)
         {
@@ -107,8 +107,8 @@ public sealed partial class AiPlayerController
         return ScoreKickToPoint(target, kind, 1);
     }
 
-    /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their
-    /// threat.</summary>
+    /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. A higher `tolerance` plays the threat
+    /// down.</summary>
     SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;
@@ -135,7 +135,7 @@ public sealed partial class AiPlayerController
         return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
     }
 
-    /// <summary>In between, a high ball flies over everybody.</summary>
+    /// <summary>A high ball passes over everybody in the middle of its flight.</summary>
     static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
         t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
         && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));

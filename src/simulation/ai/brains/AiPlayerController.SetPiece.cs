@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// He takes a restart, or has the ball in his hands.
+// Taking restarts, and playing the ball out of the hands.
 public sealed partial class AiPlayerController
 {
     void TakeSetPiece(PlayerCommandList commands)
@@ -25,17 +25,17 @@ public sealed partial class AiPlayerController
         AddMovement(commands, run, speed, lookAt);
     }
 
-    /// <summary>While he looks for somebody the keeper goes as far as he may hold the ball, and stops in time.</summary>
+    /// <summary>While he looks for a receiver, the goalkeeper may walk on, but has to stop inside his penalty area.</summary>
     bool MayStepForward(FixVector3 position, FixVector3 direction)
     {
         const int toStop = 3;
         return match.Defines.IsInBox(position + direction * toStop, ownTeam.GetDefendedSide());
     }
 
-    /// <summary>He picks his corner before he runs.</summary>
+    /// <summary>He chooses his corner before the run-up.</summary>
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
-        // The foot pulls the ball back towards the middle: into a corner he has to aim far beyond its post.
+        // The kick pulls the ball back towards the middle, so a shot into the corner has to be aimed far beyond the post.
         const long beyond = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
@@ -67,7 +67,8 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        // The last man of a side plays it into the pitch: with his own run for an aim he would turn after it for ever.
+        // Without any teammate left he plays the ball into the pitch. If he aimed in the direction he faces, he would keep
+        // turning.
         kick.aimDirection = receiver != null ? Me.GetFacing()
             : (-Me.GetPosition()).FlattenZ().NormalizedOr(Me.GetFacing());
         kick.power = SFix.kHalf;
@@ -79,7 +80,7 @@ public sealed partial class AiPlayerController
         return kick.kickDirection;
     }
 
-    /// <summary>Not to the man where he stands, but to where he will be.</summary>
+    /// <summary>Aims at the position that the receiver is going to reach, not at where he stands.</summary>
     void AimAtPlace(PlayerPairMotion kick)
     {
         const int fullPower = 60;
@@ -89,7 +90,7 @@ public sealed partial class AiPlayerController
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
-    /// <summary>Once chosen, a kick stays the same until it is taken; only a kick-off is always chosen anew. False: he
+    /// <summary>A kick is chosen once and then stays the same until it is taken, except for kick-offs. Returns false if he
     /// waits.</summary>
     bool ChooseRestartKick(SetPieceType kind, out MatchPlayer? receiver)
     {
@@ -125,7 +126,8 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case var _ when match.GetHolder() == owner:
-                // Each time he looks at another one. With nobody free near him he kicks it as far as the others' half.
+                // He considers another teammate each time. If none of them is free for too long, he kicks the ball into the
+                // opponents' half.
                 const int patience = 2200;
                 var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
                     DrawBetween(-height / 2, height / 2), 0);
@@ -151,7 +153,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>Mostly to the posts, now and then to the middle or short.</summary>
+    /// <summary>Mostly to the near or far post, sometimes to the penalty spot or short.</summary>
     void ChooseCorner()
     {
         const int scatter = 3;
@@ -165,21 +167,23 @@ public sealed partial class AiPlayerController
         if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
     }
 
-    /// <summary>Near enough and not too far to the side for a free kick at the goal.</summary>
+    /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
     bool IsShootingDistance(FixVector3 ball)
     {
         const long farthest = 300000, widest = 150000;
         return FixVector3.Distance(ball, ownTeam.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
     }
 
-    /// <summary>The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.</summary>
+    /// <summary>Air resistance slows the ball down, so free kicks from further out have to be hit harder to reach the
+    /// goal.</summary>
     SFix GetFreeKickPower()
     {
         const long softest = 120000, hardest = 320000;
         return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal), softest, hardest);
     }
 
-    /// <summary>Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.</summary>
+    /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the ball
+    /// would hit him.</summary>
     bool IsFreeForKeeper(MatchPlayer receiver)
     {
         const long tooClose = 120000;
@@ -194,6 +198,6 @@ public sealed partial class AiPlayerController
 
     SFix DrawShare() => match.Random.Random(SFix.kZero, SFix.kOne);
     long DrawBetween(long min, long max) => match.Random.RandomLong(min, max);
-    /// <summary>So many metres to either side.</summary>
+    /// <summary>A random offset of up to `most` metres to either side.</summary>
     long DrawMetres(int most) => (long)(match.Random.RandomFixRange(-most, most) * 10000);
 }

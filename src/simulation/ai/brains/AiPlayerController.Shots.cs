@@ -1,9 +1,10 @@
 namespace Simulation;
 
-// Whether he shoots, where and how hard.
+// Whether he shoots, where at and how hard.
 public sealed partial class AiPlayerController
 {
-    /// <summary>20 to 27 m out, with room ahead but a whole defence before the goal, somebody has a go now and then.</summary>
+    /// <summary>Occasional long shots from 20 to 27 m, with space ahead of him but the whole defence in front of the
+    /// goal.</summary>
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 270000;
@@ -13,12 +14,12 @@ public sealed partial class AiPlayerController
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
-    /// <summary>In range he does not always look whether somebody is better placed, unless a person has told him what to
-    /// do.</summary>
+    /// <summary>Within range he sometimes shoots without looking for a better placed teammate, unless a user has given a
+    /// command.</summary>
     bool IsEager(in Outlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded && !longPassCommanded
         && !highPassCommanded && !sprintHeld && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).Eager;
 
-    /// <summary>Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.</summary>
+    /// <summary>Considers the middle of the goal and both corners, and shoots if the best of them is open enough.</summary>
     void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
     {
         const long behindLine = 10000, insidePost = 1000, farOut = 200000;
@@ -40,7 +41,7 @@ public sealed partial class AiPlayerController
         IssueShot(commands, goal, y, speed);
     }
 
-    /// <summary>y: where between the posts he aims.</summary>
+    /// <summary>`y`: the aim between the posts.</summary>
     void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
     {
         const long behindLine = 10000;
@@ -49,7 +50,7 @@ public sealed partial class AiPlayerController
         SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
-        // His own run carries the ball along; he aims against it.
+        // Compensates for his own movement, which the ball keeps.
         var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
 
         var command = commands.AcquireCommand();
@@ -63,11 +64,10 @@ public sealed partial class AiPlayerController
         command.isFree = false;
     }
 
-    /// <summary>The further away, the harder. Some are hit too hard and fly over the bar, most of all from outside the
-    /// box.</summary>
+    /// <summary>Longer shots are hit harder. Some are overhit and go over the bar, mainly from outside the box.</summary>
     SFix GetShotPower(long distance)
     {
-        // On a small pitch all that is hit harder flies over the low bar.
+        // On a small pitch with its low bar, harder shots would go over.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
         SFix coolness = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-// The man who helps the one on the ball weighs the places around him.
+// The supporting player rates the positions around him.
 public sealed partial class AiPlayerController
 {
     static readonly long[] supportCircles = [40000, 90000];
     const int supportWays = 8;
 
-    /// <summary>The nearest of the best third of them.</summary>
+    /// <summary>Returns the nearest among the best third of them.</summary>
     FixVector3 FindSupportPlace(MatchThreadedEvaluator evaluator, FixVector3 place, FixVector3 ownPoint, long offsideX)
     {
         var passer = ownTeam.GetControlledPlayer();
@@ -43,7 +43,7 @@ public sealed partial class AiPlayerController
         return SupportPoint(ownPoint, nearest);
     }
 
-    /// <summary>0: where he is; then round him, first near, then further away.</summary>
+    /// <summary>0: his own position, then points around him, first on the inner circle.</summary>
     static FixVector3 SupportPoint(FixVector3 ownPoint, int index)
     {
         if (index == 0) return ownPoint;

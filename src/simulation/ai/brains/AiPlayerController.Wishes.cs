@@ -2,14 +2,14 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// The buttons of a person who lets the computer play. A press becomes a wish that waits for its moment.
+// Button presses of a user who lets the AI play. The AI carries them out at the next opportunity.
 public sealed partial class AiPlayerController
 {
     UserCommandMode userCommandMode;
-    /// <summary>For how long the wish's button has been up.</summary>
+    /// <summary>For how long the command's button has been released, in ms.</summary>
     int userCommandReleaseMs;
     ButtonFunction userCommandButton;
-    /// <summary>Made while the button was held.</summary>
+    /// <summary>The swipe made while the button was held.</summary>
     SwipeDirection userSwipeDirection;
     bool shortPassCommanded;
     bool longPassCommanded;
@@ -28,11 +28,11 @@ public sealed partial class AiPlayerController
         WatchRival();
         if (InputController == null)
         {
-            // Nobody steers him any more: nobody would ever call him back from pressing.
+            // The user no longer controls this player, and could not stop him from pressing.
             CancelUserCommand();
             return;
         }
-        // Whoever presses for another kick has thought better of the first.
+        // Another kick button replaces the pending kick.
         if (userCommandMode == UserCommandMode.Ball && IsAnotherKickPressed()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
@@ -43,8 +43,8 @@ public sealed partial class AiPlayerController
 
     bool IsOther(ButtonFunction button) => button != userCommandButton && IsPressed(button);
 
-    /// <summary>Whether buttons mean passes and shots or tackles: the race for the ball decides unless he has it, or the button
-    /// tells.</summary>
+    /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
+    /// only one of the two makes sense for the pressed button.</summary>
     bool IsAttacking()
     {
         const long aboveHead = 15000;
@@ -79,7 +79,7 @@ public sealed partial class AiPlayerController
         else ReadDefence();
     }
 
-    /// <summary>A skill stands in for the button that it belongs to.</summary>
+    /// <summary>A skill counts as the button that it replaces.</summary>
     void ReadSkillButton()
     {
         var button = Me.Skills.GetSkillComboId();
@@ -103,14 +103,14 @@ public sealed partial class AiPlayerController
             slidingCommanded = true;
             ShowWish(PlayerEffectManager.kBuff5RedEffect);
         }
-        // A second man goes for the ball as long as somebody asks for him.
+        // A second player presses as long as the button is held.
         if (stopped || !IsDown(e_ButtonFunction_TeamPressure)) return;
         BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
         ownTeam.GetPositioning().AssignPresser();
         if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(PlayerEffectManager.kBuff5YellowEffect);
     }
 
-    /// <summary>The last of several buttons pressed at once counts.</summary>
+    /// <summary>When several buttons are pressed at once, the last one in this order counts.</summary>
     void ReadAttack()
     {
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
@@ -140,12 +140,12 @@ public sealed partial class AiPlayerController
 
         if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
         {
-            // One press, one runner.
+            // Marks the button as seen, so that each press sends only one player forward.
             ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             InputController!.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
 
-        // Who holds sprint and presses a kick wants the kick.
+        // Kicks take precedence over sprinting.
         if (userCommandMode != UserCommandMode.None) return;
         bool sprint = IsDown(e_ButtonFunction_Sprint);
         if (sprint)
@@ -165,7 +165,7 @@ public sealed partial class AiPlayerController
     void BeginKick(ButtonFunction button, string effect)
     {
         BeginCommand(UserCommandMode.Ball, button);
-        // A swipe belongs to the press that it is made in.
+        // A swipe only counts during the button press in which it was made.
         userSwipeDirection = SwipeDirection.None;
         ClearWishes();
         ShowWish(effect);
@@ -175,7 +175,7 @@ public sealed partial class AiPlayerController
         shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = pressureHeld
             = slidingCommanded = false;
 
-    /// <summary>The player lights up: he has understood.</summary>
+    /// <summary>Highlights the player to confirm the command.</summary>
     void ShowWish(string effect) =>
         Me.Skills.SkillHub?.EffectManager.AddEffect(effect, 1000);
 

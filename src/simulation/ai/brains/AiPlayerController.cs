@@ -1,29 +1,29 @@
 namespace Simulation;
 
-/// <summary>The run that an off-ball target may include.</summary>
+/// <summary>Attacking runs that the position of a player without the ball takes into account.</summary>
 public enum OffBallRunKind { None, ForwardRun, CrossRun }
 
-/// <summary>Plays a footballer for the computer, and for a person who lets it play: then his buttons are wishes.
-/// The order of work, and with it of the draws from the match's chances, is part of the result.
-/// Lengths: 10000 = 1 m, speeds likewise. Times: ms.</summary>
+/// <summary>Plays a footballer for the AI, and for users who let the AI play for them: it then carries out their button presses
+/// when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1 m,
+/// speeds likewise. Times: ms.</summary>
 public sealed partial class AiPlayerController : PlayerController
 {
-    /// <summary>Sooner than this he is at the ball and thinks about what to do with it.</summary>
+    /// <summary>Within this time to the ball he decides what to do with it.</summary>
     const uint kNearBallMs = 999;
 
-    // They keep nothing from one decision to the next.
+    // Role brains keep no state between decisions.
     [Scratch] RoleBrain? defenderBrain;
     [Scratch] RoleBrain? midfielderBrain;
     [Scratch] RoleBrain? forwardBrain;
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
-    /// <summary>How fast he was told to move last.</summary>
+    /// <summary>The speed that he was last told to move at.</summary>
     long lastMoveSpeed;
-    /// <summary>What he has chosen to do with the ball at a restart, and where it aims.</summary>
+    /// <summary>The kick that he has chosen for a restart, and its target.</summary>
     PlayerActionType lastActionType;
     FixVector3 lastActionTarget;
 
-    /// <summary>What one step decides. A keeper's brain may decide about his run apart from what he does with the ball.</summary>
+    /// <summary>The result of one step. A goalkeeper's movement is decided separately from what he does with the ball.</summary>
     struct Decision
     {
         public FixVector3 direction;
@@ -35,13 +35,13 @@ public sealed partial class AiPlayerController : PlayerController
 
     public AiPlayerController(MatchSimulation match) : base(match) { }
 
-    /// <summary>The person who lets the computer play. Set anew in every step.</summary>
+    /// <summary>Input of a user who lets the AI play for him, else null. Set in every step.</summary>
     [Scratch] public InputController? InputController { get; set; }
 
     bool IsKeeper => Me.IsGoalkeeper();
     SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
 
-    /// <summary>Once he has a player.</summary>
+    /// <summary>Call this once `owner` is set.</summary>
     public void CreateBrains()
     {
         defenderBrain = new DefenderBrain(this);
@@ -60,7 +60,7 @@ public sealed partial class AiPlayerController : PlayerController
         restUntil = 0;
         ForgetLastAction();
         rival = null;
-        // Who stands in for a keeper may be an outfield player again.
+        // An outfield player who has stood in as goalkeeper may return to his own position.
         goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = false;
     }
@@ -108,7 +108,8 @@ public sealed partial class AiPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.Defence) userCommandMode = UserCommandMode.None;
     }
 
-    /// <summary>Weak sides miss chances to act: each offer is a draw of its own.</summary>
+    /// <summary>Adds commands that play the ball or challenge for it. Players of weak teams miss some of their chances: each
+    /// command depends on a random draw of its own.</summary>
     void OfferBallActions(PlayerCommandList commands)
     {
         if (IsHeldOff()) return;
@@ -116,7 +117,7 @@ public sealed partial class AiPlayerController : PlayerController
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
         if (Reacts() && MayChallenge() && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        // A slide takes its time: a person sees it coming.
+        // Needs no `MayChallenge`: a slide takes so long that users see it coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
         if (Reacts()) TrySlidingTackle(commands, slides, granted);
@@ -125,7 +126,7 @@ public sealed partial class AiPlayerController : PlayerController
 
     bool Reacts() => GameplayTuning.RollActionChance(Me);
 
-    /// <summary>His side has sent him to close down the opponent who is first to the ball.</summary>
+    /// <summary>Whether his team has chosen him to press the opponent who is first to the ball.</summary>
     bool IsDesignatedMarker()
     {
         var positioning = ownTeam.GetPositioning();
@@ -133,8 +134,8 @@ public sealed partial class AiPlayerController : PlayerController
             && match.GetPossessionPlayer() != owner && !IsKeeper;
     }
 
-    /// <summary>He has just lost the ball and is still near it. Tired players and weak sides only go after it while nobody has
-    /// it.</summary>
+    /// <summary>Whether he has just lost the ball and is still close enough to win it back. Tired players and those of weak teams
+    /// only try while no opponent can play it.</summary>
     bool ShouldSprintBack()
     {
         const int recently = 2000;
@@ -144,7 +145,7 @@ public sealed partial class AiPlayerController : PlayerController
             && (Me.GetFatigueScaledAiLevel() >= SFix.kDotEight || !opponentCanPlayBall);
     }
 
-    /// <summary>A defender about to lose a high ball near his goal plays it away first.</summary>
+    /// <summary>A defender who is about to lose a high ball near his own goal clears it first.</summary>
     void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
@@ -154,7 +155,8 @@ public sealed partial class AiPlayerController : PlayerController
         if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }
 
-    /// <summary>1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.</summary>
+    /// <summary>How dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0 at
+    /// `safeDistance`.</summary>
     SFix GetDangerNearGoal(SFix attack, long safeDistance)
     {
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), ownTeam.OwnGoal), 20000, safeDistance);

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default defense")
 {
     static readonly SFix kMostMarking = new(19, 10);
-    /// <summary>So near a team-mate would stand in the way, and so far the defender steps aside.</summary>
+    /// <summary>If a teammate is closer than `kTeamMateNear` to his target, the defender moves aside by `kSideStep`.</summary>
     const long kTeamMateNear = 29999;
     const long kSideStep = 30000;
 

@@ -1,13 +1,13 @@
 namespace Simulation;
 
-// What a tackler reads off the man on the ball.
+// How a tackler anticipates the dribbler's next touch.
 public static partial class DribbleEvaluator
 {
-    /// <summary>A dribbler pushes the ball on so much faster than he runs. 2 m/s</summary>
+    /// <summary>How much faster the ball is than the dribbler after a touch: 2 m/s.</summary>
     const long kPush = 20000;
 
-    /// <summary>Where the ball will be, his next touch included. The worse somebody tackles, the more he goes by what he saw a
-    /// moment ago.</summary>
+    /// <summary>Where the ball will be, the dribbler's next touch included. The worse the tackler, the more he relies on his
+    /// delayed perception.</summary>
     public static FixVector3 ForeseeDribble(MatchPlayer tackler, MatchThreadedEvaluator seen, uint ms)
     {
         var match = tackler.GetMatch();

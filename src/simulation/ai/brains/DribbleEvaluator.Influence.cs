@@ -10,12 +10,12 @@ public static partial class DribbleEvaluator
         new(3, 4), SFix.kOne, SFix.kOne, SFix.kOne, SFix.kOne,
     ];
 
-    /// <summary>How much a role is about attacking: 0 at the back, 1 up front.</summary>
+    /// <summary>How attacking a role is: 0 at the back, 1 up front.</summary>
     public static SFix GetRoleAttackWeight(PlayerRole role) =>
         (uint)role < (uint)attackWeights.Length ? attackWeights[(int)role] : SFix.kHalf;
 
-    /// <summary>Where a field of influences moves somebody who stands at `point`: up to 8 m, the full way when all agree. Within
-    /// `attractRange` of a source its pull fades.</summary>
+    /// <summary>The movement that all sources together cause at `point`: up to 8 m, if all of them agree. The pull of a source
+    /// fades within `attractRange`.</summary>
     public static FixVector3 SumInfluenceVectors(List<InfluenceSource> sources, FixVector3 point, long attractRange)
     {
         const int fullLength = 8;
@@ -44,7 +44,7 @@ public static partial class DribbleEvaluator
         return sum / total * fullLength;
     }
 
-    /// <summary>Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away
+    /// <summary>The direction, as a unit vector, and the speed (10000 = 1 m/s) in which a player dribbles: towards the goal, away
     /// from opponents and lines.</summary>
     public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator,
         out FixVector3 direction, out long speed, TeamExtraData tactics)
@@ -72,7 +72,7 @@ public static partial class DribbleEvaluator
         sources.Add(InfluenceSource.FadingPush(new(position.x, touchLine, 0), 4, 10, SFix.kDotSeven));
         sources.Add(InfluenceSource.FadingPush(new(goalLine, position.y, 0), 4, 10, SFix.kDotSeven));
 
-        // Near the halfway line he may keep to his wing; the nearer the goal, the more he aims at its middle.
+        // Near the halfway line he may stay on his wing. The closer he gets to the goal, the more he heads for its middle.
         SFix magnet = tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kHalf);
         long depth = SFixMath.ClampLong(Math.Abs(position.x) * 10000 / defines.pitchHalfWL, 0, 10000);
         long share = (10000 - depth * depth / 10000) / 2;

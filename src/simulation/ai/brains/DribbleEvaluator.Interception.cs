@@ -1,24 +1,25 @@
 namespace Simulation;
 
-/// <summary>The best time found so far for meeting the ball. Times in ms; -10: none yet.</summary>
+/// <summary>The best point found so far for meeting the ball. Times in ms; -10: none yet.</summary>
 struct DribbleBestOption()
 {
     public SFix score = -10000;
     /// <summary>When the runner can be there.</summary>
     public int reachTime = -10;
-    /// <summary>When the ball is.</summary>
+    /// <summary>When the ball is there.</summary>
     public int ballTime = -10;
     public long ballHeight = 10000;
 }
 
-// Where and when a runner meets the ball.
+// Where and when a runner can meet the ball.
 public static partial class DribbleEvaluator
 {
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
-    /// <summary>Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight`
-    /// above 0: the earliest meeting wins, from 1 on also one with the head. Gives the ms until then.</summary>
+    /// <summary>Plans a run to the ball that suits the requested direction. `aimScale`: the requested speed in m/s. `aimWeight`:
+    /// above 0 the earliest meeting point wins, from 1 on also one where he has to use his head. Returns the time until then in
+    /// ms.</summary>
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
         SFix aimWeight)
@@ -47,7 +48,7 @@ public static partial class DribbleEvaluator
         runSpeed = SFix.FromInt(SFixMath.ClampLong((long)(SFix.FromInt(topSpeed) * hurry * arrival / time), 0, topSpeed)) / 10000;
         if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
 
-        // He may bend his run towards the direction asked for, as long as he still gets to the ball.
+        // He may bend his run towards the requested direction, as long as he still gets to the ball.
         var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(wanted);
         var bend = wanted;
         if (isHigh) bend = toBall;
@@ -61,7 +62,7 @@ public static partial class DribbleEvaluator
     static bool LeavesPitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.x) > match.Defines.pitchHalfWL - 2000 || Math.Abs(point.y) > match.Defines.pitchHalfHL - 2000;
 
-    /// <summary>Walks along the ball's way, in large steps while the runner is far behind it.</summary>
+    /// <summary>Searches along the ball's path, in large steps while the runner is far behind the ball.</summary>
     static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         uint start, FixVector3 wanted, FixVector3 aim, SFix aimWeight)
     {
@@ -84,14 +85,14 @@ public static partial class DribbleEvaluator
             var point = evaluator.GetPredictedPosition((uint)time, player);
             bool isLast = LeavesPitch(match, point);
             if (!isLast && point.z >= ceiling) continue;
-            // He runs on the ground, however high the ball is by then.
+            // His run is measured on the ground, however high the ball is by then.
             var meeting = point.FlattenZ();
             int arrival = EstimateInterceptTime(runner, meeting, true, time).arrival;
             step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
             if (arrival <= time)
             {
                 var way = (meeting - position).NormalizedOr(default);
-                // The ball runs away from him, or he waits for it: no later time can be better.
+                // The ball moves away from him, or he would have to wait for it: later points cannot be better.
                 if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
                     isLast |= point.z < kHighBall;
                 SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, meeting);
@@ -104,7 +105,8 @@ public static partial class DribbleEvaluator
         }
         return best;
 
-        // How well the run that this point needs fits the wish, and how near the point lies to his own line to the ball.
+        // How well the run to a point matches the requested one, and how close the point is to the spot on the ball's path
+        // nearest to him.
         SFix ScoreRun(FixVector3 way, FixVector3 point)
         {
             var run = way * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
@@ -117,7 +119,7 @@ public static partial class DribbleEvaluator
         }
     }
 
-    /// <summary>One of 16 directions, counted from the ball's way.</summary>
+    /// <summary>Rounds a direction to one of 16 relative to the ball's path.</summary>
     static FixVector3 SnapDirectionToBallPath(FixVector3 direction, MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var path = evaluator.GetPredictedPosition(0, player).FlattenZ() - evaluator.GetPredictedPosition(1000, player).FlattenZ();
@@ -127,7 +129,7 @@ public static partial class DribbleEvaluator
         return FixVector3.UnitX.RotateXY(snapped).NormalizedOr(local).RotateXY(heading);
     }
 
-    /// <summary>The point of the ball's next second, prolonged both ways, that lies nearest.</summary>
+    /// <summary>The nearest point on the line along which the ball moves in the next second.</summary>
     static FixVector3 ProjectOntoPredictedPath(MatchThreadedEvaluator evaluator, FixVector3 point, MatchPlayer player)
     {
         var path = player.GetMatch().Scratch.segmentScratch;
@@ -138,7 +140,7 @@ public static partial class DribbleEvaluator
         return from + (to - from) * path.ProjectionParameter(point);
     }
 
-    /// <summary>The plain way to the ball: to where it will be in a third of a second.</summary>
+    /// <summary>A simple run to where the ball will be in a third of a second.</summary>
     public static uint EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint,
         out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
     {
@@ -146,7 +148,7 @@ public static partial class DribbleEvaluator
         var facing = player.GetFacing();
         var way = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
         long distance = way.Magnitude();
-        // Right at the ball he keeps his direction.
+        // Close to the ball he keeps his direction.
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
         runDirection = (way.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-// How a pass leaves the foot: what a kind of kick adds to the way the ball is to go.
+// How hard and how steeply the ball is kicked for each type of pass.
 public static partial class DribbleEvaluator
 {
-    /// <summary>`loft` rises for each metre forward; `fullDistance`, in metres, takes full power, which shorter passes
-    /// approach with `exponent`.</summary>
+    /// <summary>`loft`: rise per metre forward. `fullDistance`: the length in metres that takes full power; shorter passes
+    /// approach it with `exponent`.</summary>
     readonly record struct KickProfile(SFix loft, SFix powerFactor, SFix exponent, int fullDistance);
 
     static readonly SFix thirteenTenths = new(13, 10);
@@ -13,8 +13,8 @@ public static partial class DribbleEvaluator
     static readonly KickProfile diagonalHighPass = new(new(35, 100), SFix.kDotSix, SFix.kDotEight, 70);
     static readonly KickProfile groundCross = new(SFix.kDotOne, SFix.kDotNine, SFix.kDotSeven, 30);
 
-    /// <summary>`pass` leads from the ball to the point where it should come down. The direction is one long, the
-    /// power from 0 to about 1.5.</summary>
+    /// <summary>`pass` leads from the ball to where it should land. `kickDirection` is a unit vector, `kickPower` goes from 0 to
+    /// about 1.5.</summary>
     public static void ComputeKick(PlayerActionType action, SpecialMoveCommand command, FixVector3 pass,
         out FixVector3 kickDirection, out SFix kickPower)
     {
@@ -30,7 +30,7 @@ public static partial class DribbleEvaluator
     {
         SFix part = SFixMath.InverseLerpLong(length, 0, 350000);
         SFix square = part * part;
-        // Short lobs go steeply up.
+        // Short lobs rise steeply.
         SFix steep = SFix.kOne - SFix.kHalf * SFixMath.InverseLerpLong(length, 0, 200000);
         SFix shortBonus = SFix.kDotTwo - SFix.kDotFour * square;
         return action switch

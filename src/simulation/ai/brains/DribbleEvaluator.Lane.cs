@@ -6,9 +6,9 @@ public static partial class DribbleEvaluator
     static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.y) > match.Defines.pitchHalfHL || Math.Abs(point.x) > match.Defines.pitchHalfWL;
 
-    /// <summary>How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`,
-    /// comes too late. `margin`: head start in metres that he is given over opponents at the end; below 0 the ball also counts as
-    /// slower.</summary>
+    /// <summary>How safe a pass is: 1 when the passing lane is open, 0 when it is blocked or the receiver, who stands at
+    /// `receiverPoint`, gets there too late. `margin`: the receiver's head start over opponents at the end of the pass, in
+    /// metres; below 0, the ball also counts as slower.</summary>
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
         List<PlayerImage> opponents, SFix margin)
     {
@@ -18,7 +18,7 @@ public static partial class DribbleEvaluator
         var position = passer.GetPosition();
         long ahead = passer.GetTeam().GetAttackDirection();
 
-        // His own body is in the way.
+        // His own body blocks the ball.
         if (ball.x * ahead < position.x * ahead && position.x * ahead < target.x * ahead
             && SFix.Abs((target - position).AngleTo(target - ball)) < SFix.FromRaw(41176)) return default;
 
@@ -30,7 +30,7 @@ public static partial class DribbleEvaluator
         SFix ratio = runTime / ballTime;
         if (ratio > SFix.kOneAndHalf) return default;
 
-        // While the receiver is still running, the ball rolls on.
+        // The ball keeps rolling while the receiver is still running.
         var end = ball + (target - ball) * SFix.Pow(SFix.Clamp(ratio, SFix.kOne, SFix.kOneAndHalf), new(12, 10));
         if (IsOutsidePitch(match, end)) return default;
         var lane = match.Scratch.lane;
@@ -42,7 +42,7 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // Whoever waits behind the end point gets there sooner, and so do all whom we look at after him.
+            // Opponents behind the end point get there sooner. The raised threshold also applies to all opponents after this one.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 
@@ -58,12 +58,12 @@ public static partial class DribbleEvaluator
         return SFix.kOne - SFixMath.InverseLerp(risk, SFix.kZero, SFix.kHalf);
     }
 
-    /// <summary>High balls can only be reached near their end.</summary>
+    /// <summary>High balls can only be intercepted near their end.</summary>
     static bool IsInterceptWindow(PlayerActionType action, SFix t) =>
         t >= SFix.kDotOne && t <= new SFix(12, 10) && (action != PlayerActionType.HighPass || t > new SFix(3, 4));
 
-    /// <summary>How far towards the goal a ball may be played ahead of `target`: as far as it stays about as safe as the plain
-    /// pass.</summary>
+    /// <summary>How far ahead of `target` the ball can be played towards the goal. The pass has to stay about as safe as a pass
+    /// to feet.</summary>
     static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
     {
         const long metre = 10000;

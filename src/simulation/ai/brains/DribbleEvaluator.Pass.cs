@@ -3,9 +3,9 @@ namespace Simulation;
 // Whom a pass is meant for, and where it goes.
 public static partial class DribbleEvaluator
 {
-    /// <summary>Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes
-    /// direction, power and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the
-    /// receiver and gives the point aimed at.</summary>
+    /// <summary>Turns a passer's aim into a kick. Reads aim, power and the weights of assistance from `motion`, writes direction,
+    /// power and receiver to it, and returns the point that the ball is played to. With `aimOnly`, stops once the receiver is
+    /// known and returns the point aimed at.</summary>
     public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly)
     {
@@ -13,7 +13,7 @@ public static partial class DribbleEvaluator
         var match = passer.GetMatch();
         bool isCorner = match.IsTaking(SetPieceType.Corner);
         bool isPlainHigh = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner;
-        // A person's lob comes down on the man he means.
+        // A user's high pass lands at the teammate he has chosen.
         bool isLob = isPlainHigh && passer.HeldBySlot && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
         var goal = passer.GetTeam().AttackedGoal;
@@ -69,11 +69,11 @@ public static partial class DribbleEvaluator
         return origin + pass;
     }
 
-    /// <summary>Crosses, too, carry further than they are meant to.</summary>
+    /// <summary>Crosses, too, carry further than they are aimed.</summary>
     static readonly SFix crossShare = new(76, 100);
 
-    /// <summary>A person's cross goes to where the runners are: the longer he presses, from the near post over the middle to the
-    /// far post.</summary>
+    /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
+    /// middle to the far post.</summary>
     internal static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;
@@ -88,39 +88,39 @@ public static partial class DribbleEvaluator
         action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
         || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass;
 
-    /// <summary>From what was aimed at to the receiver: as far as the two weights say, in direction and in `length`, in
+    /// <summary>Blends the aim with the way to the receiver, by one weight for the direction and one for the length. `length` in
     /// metres.</summary>
     static FixVector3 BendTowardsReceiver(MatchPlayer passer, FixVector3 aimed, FixVector3 toReceiver, SFix autoDirection,
         SFix autoPower, out SFix length)
     {
         var direction = toReceiver.NormalizedOr(default) * autoDirection
             + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
-        // Aim and receiver cancel out.
+        // Aim and receiver lie in opposite directions.
         if (direction.FlattenZ() == default) direction = passer.GetFacing();
         length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower
             + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         return direction.Normalized() * length;
     }
 
-    /// <summary>High balls carry further than they are meant to, the shorter the more; `length` in metres.</summary>
+    /// <summary>High balls carry further than they are aimed, especially short ones. `length` in metres.</summary>
     static SFix GetLobShare(SFix length, bool isPersons) =>
         isPersons ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
-    /// <summary>A corner comes down where he has aimed it: a soft one would carry much further, a hard one hardly.</summary>
+    /// <summary>Makes a corner land where it was aimed. Soft ones would carry much too far, hard ones hardly.</summary>
     static SFix GetCornerShare(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
         + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
 
-    /// <summary>Where the ball will be kicked.</summary>
+    /// <summary>Where the ball will be when it is kicked.</summary>
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
     {
         if (passer.HasPlannedTouch()) return passer.GetCurrentActionVector().FlattenZ();
         return receiverIsFixed ? passer.GetPosition() : passer.GetPosition() + passer.GetVelocity().NormalizedOr(default) / 5;
     }
 
-    /// <summary>As much as 45 degrees off the aim.</summary>
+    /// <summary>Counts as much as a direction 45 degrees off the aim.</summary>
     static readonly SFix blockedLane = SFix.kDotThree;
 
-    /// <summary>Metres at full power.</summary>
+    /// <summary>The range of a pass at full power, in metres.</summary>
     internal static int GetReach(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
@@ -129,8 +129,8 @@ public static partial class DribbleEvaluator
         _ => 30,
     };
 
-    /// <summary>The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
-    /// first wins among equals. The last man of a side has nobody: he plays it where he aims.</summary>
+    /// <summary>The teammate who fits the aim best or, for some skills, the one nearest to a certain point. Among equals the
+    /// first wins. Null if the passer has no teammates left: he plays the ball where he aims.</summary>
     static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
@@ -138,7 +138,7 @@ public static partial class DribbleEvaluator
         MatchPlayer? best = null;
         SFix bestScore = 10000;
         bool hasSpot = GetSkillSpot(passer, command, origin, out var spot);
-        // A person sees who is marked: of two team-mates in about the same direction he means the free one.
+        // Users can see who is marked. Of two teammates in about the same direction, they mean the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
         bool seesLanes = passer.HeldBySlot && !hasSpot
@@ -164,7 +164,7 @@ public static partial class DribbleEvaluator
         return best;
     }
 
-    /// <summary>A diagonal pass looks for the far corner, a counter-attack for the goal.</summary>
+    /// <summary>Diagonal passes go to a receiver near the far corner, counter-attacking passes to one near the goal.</summary>
     static bool GetSkillSpot(MatchPlayer passer, SpecialMoveCommand command, FixVector3 origin, out FixVector3 spot)
     {
         var defines = passer.GetMatch().Defines;
@@ -174,7 +174,7 @@ public static partial class DribbleEvaluator
         return isDiagonal || command == SpecialMoveCommand.HighPassCounterAttack;
     }
 
-    /// <summary>The less, the better: how far from the point aimed at, and how far off its direction.</summary>
+    /// <summary>Lower is better. Rates how far a player is from the point aimed at, and from its direction.</summary>
     static SFix ScoreReceiverCandidate(bool humanPasser, SpecialMoveCommand command, PlayerActionType action, FixVector3 point,
         FixVector3 origin, FixVector3 aim, FixVector3 aimDirection)
     {
@@ -188,12 +188,12 @@ public static partial class DribbleEvaluator
         {
             distance += bias;
             angle += bias;
-            // A person who points somewhere means nobody far aside of it.
+            // A user who points in a direction does not mean a teammate far off it.
             if (humanPasser) angle += SFix.Max(angle - SFix.kDotThree, SFix.kZero) * 3;
             bool plain = command == SpecialMoveCommand.None;
             if (action == PlayerActionType.ThroughPass) distance *= 2;
             else if (action == PlayerActionType.ShortPass && plain) distance /= 2;
-            // Nobody plays the ball behind himself by mistake.
+            // Prevents accidental passes backwards.
             SFix weight = SFix.kDotFour;
             if (plain && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass)
                 weight = angle >= SFix.kDotEight ? SFix.kTwo : angle >= SFix.kHalf ? SFix.kOne : weight;
@@ -209,7 +209,7 @@ public static partial class DribbleEvaluator
         };
     }
 
-    /// <summary>Where a certain receiver will meet the ball, from how he runs and how long it flies.</summary>
+    /// <summary>Where this receiver will meet the ball, considering his run and the ball's flight time.</summary>
     static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
     {
         const long fastest = 60000;
@@ -218,7 +218,7 @@ public static partial class DribbleEvaluator
         SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * 24;
         SFix flight = SFix.FromInt(distance) / 10000 / ballSpeed + SFix.kDot01 * 5;
 
-        // Until his clip ends he runs on as it has it.
+        // He keeps the movement of his current clip until it ends.
         var playback = receiver.GetPlayback();
         long run = playback.endVelocity.Magnitude();
         SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);
@@ -240,16 +240,16 @@ public static partial class DribbleEvaluator
         return passer.GetPosition() + (target - passer.GetPosition()) * pull;
     }
 
-    /// <summary>Where he will be when a high ball comes down; he does not run on as he does now for as long as it
-    /// flies.</summary>
+    /// <summary>Where the receiver will be when a high ball comes down. He is not expected to keep his current run for the whole
+    /// flight.</summary>
     static FixVector3 LeadUnderLob(MatchPlayer receiver, FixVector3 origin)
     {
         SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;
         return receiver.GetPosition() + receiver.GetVelocity() * (flight * SFix.kDotSeven);
     }
 
-    /// <summary>The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close
-    /// by.</summary>
+    /// <summary>Reduces the assistance when the receiver is far from the point aimed at, but less so if he is close to the
+    /// passer.</summary>
     static void AdjustAimBlends(ref SFix autoDirection, ref SFix autoPower, MatchPlayer? forcedReceiver, FixVector3 toReceiver,
         FixVector3 aimed, PlayerActionType action, SpecialMoveCommand command)
     {

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-// Where a player's place in the formation lies on the pitch, and where a shot goes.
+// Maps positions in the formation to the pitch, and aims shots.
 public static partial class DribbleEvaluator
 {
-    /// <summary>Spreads the formation over the band from min to max, then lets the ball and a reference point draw the player out
-    /// of it. `endPush`: 0 sends the middle of the formation to its back end, 1 to its front, as far as `endWeight`
-    /// says.</summary>
+    /// <summary>Maps a player's formation position to the area from min to max, then moves it towards the ball and a reference
+    /// point. `endPush`: 0 moves the middle of the formation towards its back end, 1 towards its front; `endWeight` says how
+    /// far.</summary>
     public static FixVector3 ComputeZoneTargetPosition(MatchSimulation match, MatchPlayer player, long xMin, long xMax, long yMin,
         long yMax, long ballX, SFix xPull, long ballY, SFix yPull, FixVector3 reference, SFix referenceWeight, SFix endPush,
         SFix endWeight, bool useAssignedEntry)
@@ -42,14 +42,14 @@ public static partial class DribbleEvaluator
         if (referenceWeight <= SFix.kZero) return target;
         SFix away = SFix.FromInt(FixVector3.Scale(reference - mapped, new(10000, 8000, 0)).Magnitude()) / 500000;
         if (away >= SFix.kOne) return target;
-        // A reference about 7 m away draws most.
+        // A reference about 7 m away attracts most.
         SFix weight = SFixMath.SineEaseBlend(SFix.kOne - away, SFix.kDotThree) + SFix.kDotOne
             * (SFix.kOne - SFixMath.InverseLerp(SFix.Abs(away - new SFix(15, 100)), SFix.kZero, SFix.kOneFourth));
         weight = SFix.Clamp(weight, SFix.kZero, SFix.kOne) * referenceWeight * (SFix.kOne - away);
         long referenceY = (long)(SFix.FromInt(reference.y) * SFix.kDotSeven + SFix.FromInt(y) * SFix.kDotThree);
         return target * (SFix.kOne - weight) + reference.WithY(referenceY) * weight;
 
-        // 1 when both are level, 0 from a whole band apart.
+        // 1 when both are level, 0 when they are at least the length of the area apart.
         static SFix Nearness(long ball, long own, long band) =>
             SFix.kOne - SFix.Clamp(SFix.FromInt(Math.Abs(ball - own)) / Math.Abs(band), SFix.kZero, SFix.kOne);
 
@@ -57,8 +57,8 @@ public static partial class DribbleEvaluator
             (long)(SFix.FromInt(from) * (SFix.kOne - weight) + SFix.FromInt(to) * weight);
     }
 
-    /// <summary>Where a shot goes, one long: from the aim towards a point of the goal that the shooter's skill makes of it, as
-    /// far as the command's weight of help says.</summary>
+    /// <summary>The direction of a shot, as a unit vector. The user's or AI's aim is moved towards a point in the goal that
+    /// depends on the shooter's skill, as far as `autoDirection` allows.</summary>
     public static FixVector3 ComputeShotDirection(MatchPlayer player, PlayerCommand command)
     {
         var match = player.GetMatch();
@@ -69,14 +69,14 @@ public static partial class DribbleEvaluator
         var position = player.GetPosition() + player.GetVelocity() * new SFix(12, 100);
         var toGoal = (goal - position).NormalizedOr(default);
 
-        // How far the aim lies off the middle of the goal, measured by its post on that side.
+        // How far the aim is off the middle of the goal, relative to the post on that side.
         SFix angle = toGoal.AngleTo(aim);
         var post = goal.WithY(SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL);
         SFix postAngle = SFix.Abs(toGoal.AngleTo((post - position).NormalizedOr(default)));
         SFix offset = angle / (6 * postAngle);
         if (team.IsUserTeam())
         {
-            // A good shooter never shoots straight at the keeper.
+            // Good shooters never shoot straight at the goalkeeper.
             SFix flaw = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
             SFix least = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
             offset = offset > SFix.kZero

@@ -1,14 +1,13 @@
 namespace Simulation;
 
-/// <summary>How long a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
+/// <summary>The time a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
 public readonly record struct ReachTimes(int contact, int arrival);
 
-/// <summary>A runner as he is now, with what his times to all points have in common. `topSpeed` per second.</summary>
+/// <summary>A runner's current movement, and what all estimates of his running times share. `topSpeed` per second.</summary>
 public readonly struct Runner
 {
     public readonly FixVector3 start, velocity;
-    /// <summary>From where he stands to where he already is: a foot's length ahead, and 10 ms of his run. A slow one has no such
-    /// lead.</summary>
+    /// <summary>Head start over `start`: 10 cm for his foot and 10 ms of running. Zero for slow runners.</summary>
     public readonly FixVector3 lead;
     public readonly long topSpeed, speed;
 
@@ -21,7 +20,7 @@ public readonly struct Runner
         if (!IsSlow) lead = velocity * 10000 / speed / 10 + velocity / 100;
     }
 
-    /// <summary>Farther away than this he can neither touch nor reach anything within so many ms, whatever way he runs
+    /// <summary>Upper bound for the distance at which he can touch or reach anything within `ms`, whatever direction he runs in
     /// now.</summary>
     public long FarthestIn(int ms) =>
         10100 + topSpeed / 5 + speed / 5 + speed * Math.Min(ms, 700) / 1000 + topSpeed * 85 / 100 * (ms + 1) / 1000;
@@ -29,19 +28,19 @@ public readonly struct Runner
     public bool IsSlow => speed < 18000;
 }
 
-// How soon a runner gets somewhere. A step asks this thousands of times: whole numbers only, nothing is allocated.
+// How soon a runner gets to a point. Called thousands of times per step, so it uses integers only and allocates nothing.
 public static partial class DribbleEvaluator
 {
-    /// <summary>Nearer than this he has arrived, or can touch the ball.</summary>
+    /// <summary>Distances within which he has arrived, or can touch the ball.</summary>
     const long kArrivalRadius = 2800, kContactRadius = 8999;
-    /// <summary>So many ms it takes until the old motion is gone and the new run is at full speed.</summary>
+    /// <summary>How long it takes until the old movement has faded and the new run is at full speed.</summary>
     const int kTurnMs = 700;
     const long kFarthestRun = 100000000;
 
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
         bool wide, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
 
-    /// <summary>`wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.</summary>
+    /// <summary>`wide`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if unlimited.</summary>
     public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool wide, int limit)
     {
         var toTarget = target - runner.start;
@@ -57,7 +56,7 @@ public static partial class DribbleEvaluator
         var from = runner.start + (runner.IsSlow ? toTarget * 10000 / toTarget.Magnitude() / 10 : runner.lead);
         var way = from - target;
         long length = way.Magnitude();
-        // Above 0 he runs away from the point.
+        // Above 0 when he runs away from the point.
         long radialSpeed = length == 0 ? speed : FixVector3.Dot(way, velocity) * 10000 / length;
         long afterStep = Math.Abs(length + radialSpeed / 100);
         if (afterStep < kArrivalRadius)
@@ -97,8 +96,8 @@ public static partial class DribbleEvaluator
         return limit != -1 && time > limit ? ArriveLate(runner, target, limit, touchesEarly ? early : -1) : times;
     }
 
-    /// <summary>From `time` on in steps of 10 ms: his old motion fades, and he gets further the way he wants. `early`: when he
-    /// touches the ball, if that is known; else -1.</summary>
+    /// <summary>Simulates the turn from `time` on, in steps of 10 ms: the old movement fades while he speeds up in the new
+    /// direction. `early`: when he touches the ball if already known, else -1.</summary>
     static ReachTimes RunWhileTurning(in Runner runner, FixVector3 from, FixVector3 target, ref int time, int limit, int early)
     {
         var velocity = runner.velocity;
@@ -125,11 +124,11 @@ public static partial class DribbleEvaluator
         }
     }
 
-    /// <summary>Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch
-    /// the ball either. Asked first, as this takes neither a root nor a division; where it is close, the answer is no.</summary>
+    /// <summary>Quick check whether `EstimateInterceptTime` would say that he cannot be there within `ms` nor, with
+    /// `touchCounts`, touch the ball. Needs neither a root nor a division. False in cases of doubt.</summary>
     public static bool IsSurelyLate(in Runner runner, in FixVector3 target, bool wide, int ms, bool touchCounts)
     {
-        // Squares of squares must find room: in sixteenths.
+        // Divides lengths by 16, so that their fourth powers fit into a long.
         const int shift = 4, margin = 400, slowLead = 1000;
         long x = target.x - runner.start.x, y = target.y - runner.start.y;
         if (x * x + y * y >= GetFullRange(wide) * GetFullRange(wide))
@@ -139,7 +138,7 @@ public static partial class DribbleEvaluator
             return farX * farX + farY * farY > run * run;
         }
 
-        // Times are cut off to tens.
+        // `EstimateInterceptTime` truncates times to multiples of 10.
         int turning = Math.Min(ms, kTurnMs) + 12;
         long runSpeed = runner.topSpeed * 85 / 100;
         long radius = (touchCounts ? kContactRadius : kArrivalRadius) + margin + (runner.IsSlow ? slowLead : 0);
@@ -153,7 +152,7 @@ public static partial class DribbleEvaluator
         }
         if (!touchCounts)
         {
-            // While he turns he drifts on from here to there, and reaches so far around it.
+            // While he turns he drifts on. What he can reach until then lies in a circle around the middle of that drift.
             const int stepsOff = 600;
             long drift = 1000 * turning - turning * turning * 1000 / (2 * kTurnMs);
             long middleX = wayX + runner.velocity.x * drift / 2000000, middleY = wayY + runner.velocity.y * drift / 2000000;
@@ -172,33 +171,34 @@ public static partial class DribbleEvaluator
         return left > 0 && left * left > reached * reached * squared;
     }
 
-    /// <summary>He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.</summary>
+    /// <summary>The result for a runner who does not arrive within `limit`. `contact`: when he touches the ball on the way, else
+    /// -1.</summary>
     static ReachTimes ArriveLate(in Runner runner, FixVector3 target, int limit, int contact)
     {
         int late = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
         return new(contact == -1 ? late : contact, late);
     }
 
-    /// <summary>Runs longer than this are only estimated.</summary>
+    /// <summary>Longer runs are only estimated.</summary>
     static long GetFullRange(bool wide) => wide ? 480001 : 160001;
 
-    /// <summary>From where he will be in 200 ms, at three quarters of his top speed.</summary>
+    /// <summary>Runs from his position in 200 ms at three quarters of his top speed.</summary>
     static int EstimateQuickly(in Runner runner, FixVector3 target) =>
         (int)SFixMath.Div((target - (runner.start + runner.velocity / 5)).Magnitude() * 1333, runner.topSpeed);
 
     static int RunTime(long distance, long speed) =>
         (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);
 
-    /// <summary>The same, but -1 where it must be later than `limit`: most runners get nowhere in time, and that takes no
-    /// root.</summary>
+    /// <summary>Like `SolveSmallestRoot`, but returns -1 if the result would exceed `limit`. Most runners do not arrive in time,
+    /// and this saves the root.</summary>
     static int SolveWithin(long a, long b, long c, int limit)
     {
-        // Roots are cut off, so a little later is asked for.
+        // Roots are truncated, so this checks a slightly later time.
         long later = limit + 4;
         return a != 0 && c < 0 && (a * later + b) * later + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
     }
 
-    /// <summary>The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.</summary>
+    /// <summary>The smallest t ≥ 1 with a·t² + b·t + c = 0, or -1 if there is none.</summary>
     internal static int SolveSmallestRoot(long a, long b, long c)
     {
         long discriminant = b * b - 4 * a * c;
@@ -210,7 +210,7 @@ public static partial class DribbleEvaluator
         return (int)(second < 1 ? first : Math.Min(first, second));
     }
 
-    /// <summary>Slows a pass that would run past a receiver who cannot be there in time.</summary>
+    /// <summary>Slows down a pass that would run past a receiver who cannot get there in time.</summary>
     public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer,
         MatchPlayer receiver)
     {

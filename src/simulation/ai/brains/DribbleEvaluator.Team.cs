@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// <summary>The geometry that everybody asks about: who is near, who is free, where a pass should go, when a run meets the ball.
-/// Answers depend on the arguments and the match alone; working lists are the match's scratch.
-/// Lengths: 10000 = 1 m, velocities per second.</summary>
+/// <summary>Geometry that AI and user control share: who is near, who is free, where a pass should go, when a run meets the ball.
+/// Results depend only on the arguments and the match; working lists are in the match's scratch. Lengths: 10000 = 1 m, velocities
+/// per second.</summary>
 public static partial class DribbleEvaluator
 {
-    /// <summary>So many opponents right at a point make it as crowded as it gets.</summary>
+    /// <summary>The number of opponents at a point that makes it fully crowded.</summary>
     static readonly SFix opennessNormaliser = new(5, 2);
 
-    // Who is near
+    // Nearest players
 
-    /// <summary>The first in the line-up wins among equals.</summary>
+    /// <summary>Among equals, the first in the line-up wins.</summary>
     public static MatchPlayer? FindNearestTeamPlayer(MatchTeam team, FixVector3 point, bool skipControlled, MatchPlayer? excluded)
     {
         MatchPlayer? nearest = null;
@@ -26,7 +26,8 @@ public static partial class DribbleEvaluator
         return nearest;
     }
 
-    /// <summary>Adds up to `count` players, the nearest first. Range 0: however far; `skipRole` Count: every role.</summary>
+    /// <summary>Adds up to `count` players, the nearest first. `range` 0: unlimited. `skipRole` Count: no role is
+    /// skipped.</summary>
     public static void CollectNearestTeamPlayers(MatchTeam team, FixVector3 point, bool skipControlled, List<MatchPlayer> list,
         int count, long range = 0, PlayerRole skipRole = PlayerRole.Count)
     {
@@ -47,7 +48,7 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < count && i < candidates.Count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// <summary>Adds everybody at most so far away. Ranges below 1000 are metres; 0: however far.</summary>
+    /// <summary>Adds all players within `range`. Values below 1000 are metres; 0: unlimited.</summary>
     public static void CollectTeamPlayersInRange(List<MatchPlayer> list, MatchTeam team, FixVector3 point, long range)
     {
         if (range < 1000) range *= 10000;
@@ -56,7 +57,7 @@ public static partial class DribbleEvaluator
                 list.Add(player);
     }
 
-    /// <summary>Fills the list up to `count` with those who stand furthest towards a line across the pitch; `lineX` in whole
+    /// <summary>Fills the list up to `count` with the players who are furthest towards a line across the pitch. `lineX` in whole
     /// metres.</summary>
     public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled,
         List<MatchPlayer> list, int count)
@@ -76,8 +77,8 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < candidates.Count && list.Count < count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// <summary>The only outfield player between the ball and his own goal; none when there are more, or while his side has the
-    /// ball.</summary>
+    /// <summary>The only outfield player between the ball and his own goal. Null if there is none or more than one, or while his
+    /// team has the ball.</summary>
     public static MatchPlayer? FindLastGoalSideDefender(MatchTeam team, Ball ball)
     {
         if (team.IsAttacking()) return null;
@@ -94,12 +95,12 @@ public static partial class DribbleEvaluator
 
     // Lines and zones
 
-    /// <summary>The second deepest player of a side in `lookAheadMs`, or the ball if it is deeper; never beyond the halfway
-    /// line.</summary>
+    /// <summary>The offside line in `lookAheadMs`: level with the second last player of this team, or with the ball if it is
+    /// nearer to the goal. Never beyond the halfway line.</summary>
     public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
     {
         long side = match.GetTeam(team)!.GetDefendedSide();
-        // The deepest one, as a rule the keeper, does not count: the next one is the line.
+        // The deepest player, usually the goalkeeper, does not count. The next one defines the line.
         long deepest = long.MinValue, line = 0;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
@@ -121,8 +122,8 @@ public static partial class DribbleEvaluator
         return side * SFixMath.ClampLong(line, -end, end);
     }
 
-    /// <summary>Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's
-    /// configuration, 0 is neither.</summary>
+    /// <summary>The crossing zone in which the controlled player stands: 1 or 2 as defined in the AI configuration, 0 for
+    /// neither.</summary>
     public static int UpdateCrossZone(MatchTeam team)
     {
         var position = team.GetControlledPlayer().GetPosition();
@@ -141,7 +142,7 @@ public static partial class DribbleEvaluator
             value > Math.Min(a, b) * 10000 && value < Math.Max(a, b) * 10000;
     }
 
-    /// <summary>Whether a straight way from a to b goes into the goal at an end of the pitch (-1 or 1).</summary>
+    /// <summary>Whether the straight line from a to b enters the goal at this end of the pitch (-1 or 1).</summary>
     public static bool PathCrossesGoalMouth(MatchSimulation match, FixVector3 a, FixVector3 b, int side)
     {
         var defines = match.Defines;
@@ -156,16 +157,16 @@ public static partial class DribbleEvaluator
         return Math.Abs(path.IntersectLines(match.Goals.GetGoalLineProfile(side)).y) < defines.goalHeightL;
     }
 
-    // Room
+    // Space
 
-    /// <summary>How free a point is of a side's opponents, if each runs straight at it for `time` seconds: 1 when none gets
-    /// within `radius` metres.</summary>
+    /// <summary>How free a point is of this team's opponents, if each of them runs straight to it for `time` seconds: 1 when none
+    /// gets within `radius` metres.</summary>
     public static SFix ComputeOpenness(MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
         SFix time, bool includeKeeper)
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
         long reach = (long)(radius * 10000);
-        // From further away nobody gets within the radius; most players are.
+        // Players further away do not get within the radius. That applies to most of them.
         const long margin = 100;
         long far = reach + (long)(runTime * 80000) + margin;
         SFix outside = SFix.kOne - SFix.FromInt(reach) / 10000 / radius;
@@ -187,7 +188,7 @@ public static partial class DribbleEvaluator
         return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, opennessNormaliser);
     }
 
-    /// <summary>The ball lies at his feet and moves about as he does.</summary>
+    /// <summary>Whether the ball is at his feet and moves with him.</summary>
     public static bool IsBallWithinTouch(Ball ball, MatchPlayer player)
     {
         var now = ball.PredictL(0);
@@ -204,7 +205,8 @@ public static partial class DribbleEvaluator
         return FixVector3.Distance(ballVelocity, velocity) <= GameDefines.kLostPossessionMovementDiffL;
     }
 
-    /// <summary>Whom a side sends to help: the better it stands, the further ahead of the ball he is looked for.</summary>
+    /// <summary>The player who supports his teammate on the ball. The more control the team has, the further forward he
+    /// is.</summary>
     public static MatchPlayer? ChooseSupportPlayer(MatchSimulation match, MatchTeam team, bool skipControlled)
     {
         const long distance = 80000;
@@ -234,7 +236,7 @@ public static partial class DribbleEvaluator
         if (candidates.Count == 0) return null;
         if (owner == null || owner.GetTeam() == team) return candidates[0];
 
-        // Against the ball he has to be goal-side of its owner, or nearly so.
+        // Without possession, he has to be goal-side of the opponent on the ball, or nearly so.
         var goal = team.OwnGoal;
         long ownerWay = FixVector3.Distance(goal, HalfASecondAhead(owner));
         foreach (var candidate in candidates)

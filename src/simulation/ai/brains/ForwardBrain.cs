@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Forwards look for room in front of the goal. The defensive line does not hold them back.</summary>
+/// <summary>Forwards look for space in front of the goal. The defensive line does not apply to them.</summary>
 public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
 {
     static readonly SFix kOffBallFrom = new(1, 10);

@@ -1,15 +1,15 @@
 namespace Simulation;
 
-// High balls that come down in front of his goal: those near him are his.
+// High balls that come down in front of the goal. The goalkeeper claims those close to him.
 public sealed partial class GoalkeeperBrain
 {
-    /// <summary>From the middle of his goal. Further out he leaves them to the heads of others.</summary>
+    /// <summary>Distance from the middle of the goal. Further out, he leaves crosses to his defenders.</summary>
     const long kClaimRange = 65000;
-    /// <summary>Between his chest and his hands over his head.</summary>
+    /// <summary>From his chest to his raised hands.</summary>
     const long kLowestClaim = 12000;
     const long kHighestClaim = 23000;
 
-    /// <summary>The first point on the ball's way where he can be before it.</summary>
+    /// <summary>Whether he can get to a high ball first. `point`: the first point on its path where he can.</summary>
     public bool ComesForBall(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
         const uint farthest = 1800, step = 60;

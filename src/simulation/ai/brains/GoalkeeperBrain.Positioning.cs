@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Where he stands while nobody shoots: how far he comes out depends on who threatens the goal and who covers that.
+// His position while nobody shoots. How far he comes out depends on the attackers who threaten the goal, and on who covers them.
 public sealed partial class GoalkeeperBrain
 {
     const long kFrontLine = 6999;
@@ -26,7 +26,7 @@ public sealed partial class GoalkeeperBrain
         FixVector3 goalEnd = workSegment.GetPoint(1);
         FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
 
-        // Falling back along his line he need not hurry.
+        // When he falls back along his line, he need not hurry.
         FixVector3 position = player.GetPosition();
         if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
             && (target - goal).Magnitude() < (position - goal).Magnitude())
@@ -34,16 +34,16 @@ public sealed partial class GoalkeeperBrain
         return target;
     }
 
-    /// <summary>Between the ball and whoever has it, nearer to the man.</summary>
+    /// <summary>A point between the ball and the player who has it, closer to the player.</summary>
     FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
     {
         MatchPlayer possessor = match.GetPossessionPlayer()!;
-        // Somebody who has just left the pitch is no longer there to be faced.
+        // He may have just left the pitch.
         if (!possessor.IsOnPitch()) return ball;
         return ball * 3 / 10 + evaluator.GetPlayerImage(possessor).Position * 7 / 10;
     }
 
-    /// <summary>The line from this point into the goal that halves the angle between the posts.</summary>
+    /// <summary>Sets `workSegment` to the line from this point into the goal that bisects the angle between the posts.</summary>
     void DrawBisector(FixVector3 from, FixVector3 goal, int side)
     {
         long post = match.Defines.goalHalfWidthL;
@@ -59,7 +59,8 @@ public sealed partial class GoalkeeperBrain
 
     static FixVector3 Ahead(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
 
-    /// <summary>How much of his line he comes out. Moves the line's outer end to where the danger will be.</summary>
+    /// <summary>How far along his line he comes out, as a fraction. Moves the line's outer end to where the threat will
+    /// be.</summary>
     SFix GetAdvanceShare(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long cap)
     {
         SFix control = controller.GetControlFactor();
@@ -99,8 +100,8 @@ public sealed partial class GoalkeeperBrain
         return share;
     }
 
-    /// <summary>Where a team-mate would have to stand to cover this opponent: how far from him, and how far the
-    /// nearest mate is from there.</summary>
+    /// <summary>Returns how far from this opponent a teammate should stand to cover him. `distance`: how far the nearest teammate
+    /// is from that point.</summary>
     long GetUncovered(FixVector3 opponent, FixVector3 goal, long most, out long distance)
     {
         long toGoal = (goal - opponent).Magnitude();

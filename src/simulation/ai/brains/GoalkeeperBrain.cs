@@ -1,17 +1,18 @@
 namespace Simulation;
 
-/// <summary>Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.</summary>
+/// <summary>Goalkeepers judge shots. Otherwise they stand on the line that bisects the angle between the posts.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// <summary>Where he waits while the ball is in the other half, in front of his goal line: the further away, the further
-    /// out.</summary>
+    /// <summary>Where he waits while the ball is in the other half, measured from his goal line: from `kWaitingPoint` to
+    /// `kFarthestPoint`, depending on how far away the ball is.</summary>
     const long kWaitingPoint = 100000;
     const long kFarthestPoint = 200000;
     const long kBallAtOtherEnd = 400000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
-    /// <summary>A hard shot that is in so soon beats him where he stands; at a slow one he still gets. ms</summary>
+    /// <summary>He cannot reach shots that cross the line within this time, in ms. Slow shots give him more time to
+    /// react.</summary>
     const int kSoon = 700, kSoonIfSlow = 400;
     static readonly SFix kShotMargin = new(13, 10);
 
@@ -25,7 +26,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     public bool IsShotOnGoal() => shotOnGoal;
     public void ForgetShot() => shotOnGoal = false;
 
-    /// <summary>Is the ball on its way into the goal? The worse he reads the game, the more shots beside it he takes for
+    /// <summary>Checks whether a shot is on target. The worse he reads the game, the more shots he wrongly considers
     /// dangerous.</summary>
     public void AssessShot(MatchThreadedEvaluator evaluator)
     {
@@ -50,7 +51,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         shotOnGoal = true;
     }
 
-    /// <summary>Nobody jumps at a ball that ends up in the stands.</summary>
+    /// <summary>Whether the ball passes so far above the bar that nobody would jump for it.</summary>
     bool FliesHighOverBar(MatchThreadedEvaluator evaluator, int side)
     {
         const long overBar = 10000;
@@ -105,7 +106,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         direction = way.NormalizedOr(player.GetFacing());
     }
 
-    /// <summary>A shot that is in before he can be there: he stands and watches it.</summary>
+    /// <summary>Whether a shot will be in before he can get there. He then stands still and watches it.</summary>
     bool IsShotBeyondReach(long goalLine, int side)
     {
         Ball ball = match.GetBall();
@@ -114,7 +115,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
             && ball.PredictL((int)GetMatchPlayer()!.Reach.GetReachTime()).x * side > goalLine;
     }
 
-    /// <summary>The point nearest to him on the way of the shot, not further than just in front of the line.</summary>
+    /// <summary>The point on the shot's path nearest to him, at the latest just in front of the goal line.</summary>
     FixVector3 GetPointOnShot(MatchThreadedEvaluator evaluator, long goalX)
     {
         FixVector3 start = GetFirstPointInReach(evaluator, Math.Abs(goalX)).FlattenZ();
@@ -127,7 +128,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         return start + (end - start) * along;
     }
 
-    /// <summary>A ball that flies over his hands he awaits where it comes down.</summary>
+    /// <summary>If the ball is too high to reach, waits where it drops into reach.</summary>
     FixVector3 GetFirstPointInReach(MatchThreadedEvaluator evaluator, long goalLine)
     {
         const long highest = 23000;
@@ -137,14 +138,14 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
             if (ball.x * side > goalLine) break;
-            // On its way up it is past him before he has it.
+            // A rising ball would be past him before he caught it.
             if (ball.z <= highest && evaluator.GetPredictedPosition(ms + step, player).z <= highest) return ball;
         }
         return evaluator.GetPredictedPosition(first, player);
     }
 
-    /// <summary>His person calls him out: at a free ball, and close before an opponent who has it, but never so far that his goal
-    /// stands open. Who ran on to the dribbler's feet would be passed.</summary>
+    /// <summary>When a user calls him out, he goes to a loose ball, or narrows the angle for an opponent on the ball. He keeps
+    /// some distance from a dribbler, who would go round him otherwise, and never leaves his goal wide open.</summary>
     FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
     {
         const long farthest = 250000, beforeDribbler = 50000;

@@ -2,10 +2,10 @@ namespace Simulation;
 
 public enum InfluenceKind { Attract, Repel }
 
-/// <summary>Whether a source is felt everywhere alike or fades with the distance.</summary>
+/// <summary>Whether a source has the same strength everywhere or fades with distance.</summary>
 public enum InfluenceFalloff { Constant, Variable }
 
-/// <summary>A point on the pitch that draws somebody on or keeps him off. `radius` in metres and `exponent` shape how a variable
+/// <summary>A point on the pitch that attracts or repels a player. `radius`, in metres, and `exponent` define how a variable
 /// source fades.</summary>
 public readonly record struct InfluenceSource(FixVector3 position, InfluenceKind kind, InfluenceFalloff falloff, SFix exponent,
     SFix weight, SFix radius)

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// One list for each question of DribbleEvaluator that needs one. The questions ask each other, but never themselves.
+// Working lists of `DribbleEvaluator`, one for each function that needs one. These functions call each other, but not themselves.
 public sealed partial class MatchScratch
 {
     internal readonly List<DribbleCandidate> candidates = new(22);

@@ -2,32 +2,32 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>What players perceive: everybody on the pitch and the ball's way as they were in one step. Players look back some
-/// steps, by their reaction; what they saw is carried forward by its age and kept near the truth.</summary>
+/// <summary>A snapshot of all players and the ball's predicted path in one step. Players perceive the match through a snapshot as
+/// old as their reaction time. Positions are extrapolated by its age, and kept close to the real ones.</summary>
 public sealed class MatchThreadedEvaluator(MatchSimulation match)
 {
-    /// <summary>Points of the ball's way, 10 ms apart.</summary>
+    /// <summary>Points of the predicted path, 10 ms apart.</summary>
     const int kPoints = 300;
-    /// <summary>What is carried forward never errs by more than 2.5 m and 5 m/s.</summary>
+    /// <summary>Extrapolated players are at most 2.5 m and 5 m/s off.</summary>
     const long positionTolerance = 25000;
     const long velocityTolerance = 50000;
 
     [Scratch] readonly MatchSimulation match = match;
-    // Copies of a state that was compared when it was young: `CaptureTime` says which.
+    // Not part of checksums: copies of the state at `CaptureTime`, which the checksum of that step covers.
     [Scratch] readonly List<PlayerImage> playerImages = new(22);
     [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
-    /// <summary>Set whenever the match hands this out.</summary>
+    /// <summary>Set whenever the match hands out this snapshot.</summary>
     [Scratch] uint ageMs;
 
-    /// <summary>Time of the step that was captured.</summary>
+    /// <summary>Match time of the captured step, in ms.</summary>
     public ulong CaptureTime { get; private set; }
 
     public void SetAge(uint ms) => ageMs = ms;
     public uint GetAge() => ageMs;
 
-    /// <summary>Takes in the match as it is now.</summary>
+    /// <summary>Captures the current state of the match.</summary>
     public void Capture()
     {
         CaptureTime = match.GetMatchTimeMs();
@@ -50,7 +50,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         Velocity = image.Velocity.EnforceMaximumDeviation(image.Player.GetVelocity(), velocityTolerance),
     };
 
-    /// <summary>Whoever was not on the pitch then is seen as he is.</summary>
+    /// <summary>Players who were not on the pitch at that time are returned as they are now.</summary>
     public PlayerImage GetPlayerImage(MatchPlayer player)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
@@ -58,17 +58,17 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return CreatePlayerImage(player);
     }
 
-    /// <summary>Appends the players of a side who are still on the pitch.</summary>
+    /// <summary>Appends the players of a team who are still on the pitch.</summary>
     public void FillPlayerImages(int side, List<PlayerImage> images)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
             if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));
     }
 
-    /// <summary>So many players were seen; `Sees` and `GetImage` have them one by one.</summary>
+    /// <summary>The number of players in the snapshot. `Sees` and `GetImage` access each of them.</summary>
     public int PlayerCount => playerImages.Count;
 
-    /// <summary>False: he plays for the other side, or no longer.</summary>
+    /// <summary>Whether the player plays for this team and is still on the pitch.</summary>
     public bool Sees(int index, int side, bool keeperToo = true)
     {
         ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
@@ -77,8 +77,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
 
     public PlayerImage GetImage(int index) => Carry(CollectionsMarshal.AsSpan(playerImages)[index]);
 
-    /// <summary>Whether in a fifth of a second he is seen further than `distance` from a point. As nobody is seen far from
-    /// where he is, this is often clear without his image; where it is close, the answer is no.</summary>
+    /// <summary>Whether this player is certainly perceived more than `distance` away from a point in 0.2 s. Cheaper than
+    /// `GetImage`, as it relies on players never being perceived far from where they are. False in cases of doubt.</summary>
     public bool IsSurelyBeyond(int index, FixVector3 point, long distance)
     {
         const long rounding = 1000;
@@ -87,7 +87,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > least * least;
     }
 
-    /// <summary>Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.</summary>
+    /// <summary>Where the ball will be in `ms` ms, as this player perceives it. For goalkeepers, the captured prediction is not
+    /// corrected.</summary>
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {
         uint point = Math.Min((ms + ageMs) / 10, kPoints - 1);

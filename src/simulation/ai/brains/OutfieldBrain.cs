@@ -1,14 +1,15 @@
 namespace Simulation;
 
-/// <summary>What defenders, midfielders and forwards have in common. Each mixes the same pulls in his own way.</summary>
+/// <summary>What defenders, midfielders and forwards have in common: all of them blend the same targets, each with different
+/// weights.</summary>
 public abstract class OutfieldBrain(AiPlayerController controller, string brainName) : RoleBrain(controller, brainName)
 {
-    /// <summary>Nearer to the ball than this a player keeps the place he has taken over; further away he drifts to his
-    /// own.</summary>
+    /// <summary>Closer to the ball than `kNearBall`, a player stays in the position that he has taken over. Beyond
+    /// `kFarFromBall`, he returns to his own.</summary>
     const long kNearBall = 150000;
     const long kFarFromBall = 200000;
 
-    /// <summary>Share of his own place; 0 near the ball.</summary>
+    /// <summary>Weight of his own position: 0 near the ball, 1 far from it.</summary>
     protected SFix GetFarShare(FixVector3 position) => SFixMath.InverseLerpLong(
         FixVector3.Distance(position, match.GetPossessionPlayer()!.GetPosition()), kNearBall, kFarFromBall);
 
@@ -16,21 +17,22 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
 
     protected static FixVector3 Mix(FixVector3 a, FixVector3 b, SFix shareOfB) => a * (SFix.kOne - shareOfB) + b * shareOfB;
 
-    /// <summary>A run behind the defence goes before a run to a cross, but only while his side has enough of the ball.</summary>
+    /// <summary>A run behind the defence takes precedence over a run for a cross, but only while his team has enough control of
+    /// the ball.</summary>
     protected OffBallRunKind GetRunKind(SFix share, SFix forwardRunFrom)
     {
         if (share > forwardRunFrom && player.IsLockActive()) return OffBallRunKind.ForwardRun;
         return player.GetStampTime() > match.GetMatchTimeMs() ? OffBallRunKind.CrossRun : OffBallRunKind.None;
     }
 
-    /// <summary>The less of the ball his side has and the deeper his place, the closer he marks.</summary>
+    /// <summary>He marks more closely when his team has little control of the ball, and in deeper positions.</summary>
     protected SFix GetMarkingWeight(MatchPlayer me, SFix most, SFix exponent)
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(me.GetAssignedFormationEntry().role);
         return SFix.Pow(SFix.Clamp(most - attack - controller.GetControlFactor(), SFix.kZero, SFix.kOne), exponent);
     }
 
-    /// <summary>Nobody runs to a place beyond the lines: he stops short of them, since a sprinter needs a few steps.</summary>
+    /// <summary>Targets outside the pitch are moved inside, far enough for a sprinting player to stop before the line.</summary>
     protected void RunTo(FixVector3 target, out FixVector3 direction, out long speed)
     {
         const long stop = 10000;

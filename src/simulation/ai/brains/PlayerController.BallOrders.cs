@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Orders to take the ball on the run or to trap it. An order that makes no sense now is not given.
+// Commands to take the ball on the run or to trap it. Not given when they make no sense in the current situation.
 public partial class PlayerController
 {
     const long kTameBall = 150000;
@@ -14,7 +14,7 @@ public partial class PlayerController
 
     FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
-    /// <summary>1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.</summary>
+    /// <summary>1: the opponent is between him and the ball. -1: the ball is on his side of the opponent.</summary>
     SFix GetShieldCosine()
     {
         MatchPlayer opponent = opponentTeam.GetControlledPlayer();
@@ -24,10 +24,10 @@ public partial class PlayerController
         return SFix.FromInt(FixVector3.Dot((there - here).NormalizedOr(default), (ball - there).NormalizedOr(default))) / 10000;
     }
 
-    /// <summary>How good a challenge would be: 0 with the ball behind the opponent's body.</summary>
+    /// <summary>How promising a challenge is: 0 if the opponent shields the ball with his body.</summary>
     SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
 
-    /// <summary>He is not asked to go anywhere.</summary>
+    /// <summary>Whether the command asks him to stand still.</summary>
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
     public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn,
@@ -107,7 +107,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    /// <summary>Away from the own goal, more or less the way he looks.</summary>
+    /// <summary>Clears the ball away from the own goal, roughly in the direction he faces.</summary>
     protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetFacing();
@@ -117,7 +117,7 @@ public partial class PlayerController
         Clear(commands, ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0), highPower);
     }
 
-    /// <summary>High or, if no clip fits, low.</summary>
+    /// <summary>Clears the ball high, or low if no clip allows a high kick.</summary>
     protected void Clear(PlayerCommandList commands, FixVector3 way, SFix highPower)
     {
         FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetFacing());

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-// Orders to go for an opponent's ball. The order of the tests decides how many random numbers a step draws.
+// Commands that challenge an opponent for the ball. Keep the order of the conditions: it decides how many random numbers a step
+// draws.
 public partial class PlayerController
 {
     public virtual void TryInterfere(PlayerCommandList commands, bool forced)
@@ -16,7 +17,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    /// <summary>An opponent swings his leg: before anybody else gets to the ball it is gone.</summary>
+    /// <summary>Whether an opponent is already swinging his leg: the ball will be gone before anybody else gets to it.</summary>
     bool IsBallLeaving()
     {
         foreach (var opponent in GetOpponentTeam().GetPlayers())
@@ -32,7 +33,8 @@ public partial class PlayerController
             && opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot
             && opponent.IsPlannedTouchAhead();
 
-    /// <summary>Draws in every case: the others' luck must not depend on the distance. Forwards hardly ever slide.</summary>
+    /// <summary>Always draws a random number, so that the distance has no influence on later draws. Forwards hardly ever
+    /// slide.</summary>
     bool RollSlideAttempt(long distance)
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
@@ -51,7 +53,7 @@ public partial class PlayerController
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
         if (!forced && (!me.GetTeam().MaySlide() || IsBallLeaving() && !IsOpponentShooting())) return;
-        // Before his own goal he stays on his feet, unless it is to block a shot.
+        // In his own penalty area he stays on his feet, unless he can block a shot.
         if (!forced && match.Defines.IsInBox(ball, ownTeam.GetDefendedSide()) && !IsOpponentShooting()) return;
 
         PlayerCommand command = commands.AcquireCommand();

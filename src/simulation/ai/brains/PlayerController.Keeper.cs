@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The keeper goes for the ball with his hands, and how well that turns out.
+// The goalkeeper's saves and how well they succeed.
 public partial class PlayerController
 {
     static readonly SFix kBaseChance = new(35, 100);
@@ -36,7 +36,8 @@ public partial class PlayerController
             || ball.x * ownTeam.GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
     }
 
-    /// <summary>Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.</summary>
+    /// <summary>He misses if he is late, too far from the ball's path or tired. Otherwise his catching is compared with the
+    /// shot's power.</summary>
     protected virtual BallTouchOutcome RateDeflectTouch()
     {
         MatchPlayer me = Me;
@@ -52,7 +53,7 @@ public partial class PlayerController
         if (opponentTeam.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 
-        // A ball that lies still leaves him all the time there is.
+        // A ball at rest leaves him all the time he needs.
         SFix flight = speed == SFix.kZero ? SFix.kOne : SFixMath.InverseLerp(distance / speed, SFix.kOneFourth, SFix.kOne);
         SFix ready = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
         SFix place = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);

@@ -1,15 +1,16 @@
 namespace Simulation;
 
-// Where a player runs who has an opponent to look after. He sees that opponent as late as everything else.
+// Man-marking. The marker perceives his opponent with the usual reaction delay.
 public partial class PlayerController
 {
-    /// <summary>How far from his own goal the marking point stays, with the opponent on the ball and without.</summary>
+    /// <summary>How far from his own goal the marking position stays at least, depending on whether the opponent has the
+    /// ball.</summary>
     const long kMarginOnBall = 240000;
     const long kMarginOffBall = 80000;
     const long kLeastDistance = 4000;
     const long kMarkingSlack = 40000;
 
-    /// <summary>False when he stands no longer on the pitch.</summary>
+    /// <summary>Returns false if the player has left the pitch.</summary>
     static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
         out FixVector3 velocity)
     {
@@ -19,8 +20,8 @@ public partial class PlayerController
         return true;
     }
 
-    /// <summary>Pulls a target towards the point from which he marks this opponent (-1: the one his side has given
-    /// him).</summary>
+    /// <summary>Moves a target towards the position from which he marks this opponent. -1: the opponent that his team has
+    /// assigned to him.</summary>
     public void PullTowardMarking(ref FixVector3 target, SFix weight, int opponentIndex)
     {
         MatchPlayer me = Me;
@@ -48,7 +49,7 @@ public partial class PlayerController
             pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
             pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
             FixVector3 onLine = pathSegmentA.IntersectLines(pathSegmentB);
-            // From beside the goal his way runs along the goal line and meets the other line nowhere near the pitch.
+            // From beside the goal, the line to it runs along the goal line and meets the defensive line far off the pitch.
             if (Math.Abs(onLine.y) <= 2 * width)
             {
                 mark = onLine;
@@ -69,7 +70,8 @@ public partial class PlayerController
         target = target * (SFix.kOne - weight) + wanted * weight;
     }
 
-    /// <summary>Just on the own goal's side of an opponent. An opponent who is not there leaves the player where he is.</summary>
+    /// <summary>A position just goal-side of an opponent. If the opponent has left the pitch, the player's own
+    /// position.</summary>
     public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
     {
         if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();

@@ -1,20 +1,21 @@
 namespace Simulation;
 
-// The run order: where the player wants to go, mixed with a run that the situation asks for.
+// The movement command: where the player wants to run, blended with a run that the situation calls for.
 public partial class PlayerController
 {
-    /// <summary>Long ago, whatever the clock says.</summary>
+    /// <summary>Lies far enough in the past at any time of the match.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
-    /// <summary>He looks to where the ball will be so many ms later.</summary>
+    /// <summary>How far ahead of the ball's current position players look, in ms.</summary>
     protected const uint kPerceivedMs = 40;
-    /// <summary>After taking the ball a player runs on towards it for so long.</summary>
+    /// <summary>For how long a player keeps running towards the ball after he has taken it.</summary>
     const int kRecentTakeMs = 2000;
     const long kAirborne = 9999;
 
     static readonly SFix kClosenessExponent = new(12, 10);
     static readonly SFix kNearlyFirst = new(99, 100);
 
-    /// <summary>The run that the situation asks for: how much of it counts, and where the player looks.</summary>
+    /// <summary>A run that the situation calls for: `weight` is its share in the final movement, `look` where the player
+    /// looks.</summary>
     struct RunAssist
     {
         public SFix weight;
@@ -23,7 +24,7 @@ public partial class PlayerController
         public SFix speed;
     }
 
-    /// <summary>1 in the moment in which a person takes over, then falling to 0.</summary>
+    /// <summary>1 when a user has just taken over the player, then falling to 0.</summary>
     public SFix GetTakeOverFade()
     {
         if (!match.IsClockRunning()) takeOverTime = NoTakeOver;
@@ -38,8 +39,8 @@ public partial class PlayerController
         && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
             || reachAdvantage > kNearlyFirst || winsBall);
 
-    /// <summary>autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows
-    /// the plan.</summary>
+    /// <summary>`autoChase`: run to the ball whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keep the
+    /// desired movement, and only look where the situation calls for.</summary>
     public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
     {
         MatchPlayer me = Me;
@@ -51,7 +52,7 @@ public partial class PlayerController
         command.hasDesiredDirection = true;
         command.hasDesiredLookAt = true;
 
-        // The faster he is, the less he turns towards the ball.
+        // The faster he runs, the less he turns towards the ball.
         long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();
@@ -77,7 +78,7 @@ public partial class PlayerController
         if (match.GetHolder() == me) return;
 
         MatchTeam team = me.GetTeam();
-        // 1: he wants to run straight back to his own goal.
+        // 1 when he wants to run straight back to his own goal.
         SFix retreat = SFixMath.InverseLerpLong(FixVector3.Dot(wanted, team.GetOwnGoalDirection()), -10000, 10000);
         bool sent = team.GetSameGroupPartner() == me;
         bool onBall = match.GetPossessionPlayer() == me;
@@ -86,8 +87,8 @@ public partial class PlayerController
         else PlanInterception(ref assist, wanted, retreat, autoChase, urgent, sent, onBall);
     }
 
-    /// <summary>Closes down the opponent who is first to the ball. Only a person who has just taken over gets this
-    /// help.</summary>
+    /// <summary>Closes down the opponent who gets to the ball first. Only assists users who have just taken over the
+    /// player.</summary>
     void PlanPress(ref RunAssist assist, FixVector3 wanted, SFix retreat)
     {
         MatchPlayer me = Me;
@@ -144,7 +145,7 @@ public partial class PlayerController
         FollowPlan(ref assist, time, target);
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;
 
-        // How well his own will already agrees with the plan: 1 the same way, a half the opposite.
+        // How well the desired direction agrees with the plan: from 0.5 (opposite) to 1 (the same).
         SFix off = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(wanted)) / SFix.kPi, SFix.kZero, SFix.kOne);
         SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;

@@ -2,10 +2,11 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// How the race for the ball stands.
+// State of the race for the ball.
 public partial class PlayerController
 {
-    /// <summary>Below this ratio a side is about to lose the ball, and players near it feel that at once.</summary>
+    /// <summary>Below this control ratio the team is about to lose the ball, and players near the ball react immediately instead
+    /// of to the smoothed ratio.</summary>
     static readonly SFix kBallAlmostLost = SFix.kDotFour;
 
     public virtual void RefreshReachInfo()
@@ -35,7 +36,7 @@ public partial class PlayerController
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
 
-    /// <summary>What a skill asks for that stands in for a button.</summary>
+    /// <summary>The kind of command that a skill gives in place of a button.</summary>
     protected static UserCommandMode GetModeOf(ButtonFunction button) => button switch
     {
         e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
@@ -45,7 +46,7 @@ public partial class PlayerController
         _ => UserCommandMode.None,
     };
 
-    /// <summary>A person's order has begun, was taken back, or its moment has passed.</summary>
+    /// <summary>Whether a user's command has begun, was cancelled or has expired.</summary>
     protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
         ulong orderTime = 0, bool isLetGo = false)
     {
@@ -53,7 +54,7 @@ public partial class PlayerController
         const uint outrun = 700;
         MatchPlayer me = Me;
         var action = me.GetCurrentActionType();
-        // What he did before he was told is not what he was told to do.
+        // An action that he began before the command was given does not carry it out.
         bool isAnswer = me.GetPlayback().startClock >= orderTime;
         bool hasBegun = isAnswer && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)

@@ -1,43 +1,44 @@
 namespace Simulation;
 
-/// <summary>What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run,
-/// and the orders for his body that follow from both.</summary>
+/// <summary>What AI players and users' players have in common: the race for the ball, where the player wants to run, and the
+/// movement and ball commands that follow from both.</summary>
 public partial class PlayerController : PlayerControllerBase
 {
-    /// <summary>Ahead of every opponent by this much, nobody needs to hurry.</summary>
+    /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
     static readonly SFix reachAdvantageMargin = new(11, 10);
 
-    /// <summary>Where the player wants to run and how fast, in m/s.</summary>
+    /// <summary>Desired running direction, and speed in m/s.</summary>
     protected FixVector3 moveDirection;
     protected SFix moveSpeed;
 
-    // Those of his player: a controller never leaves its side.
+    // The teams of `owner`: a controller always stays with the same team.
     [Scratch] protected MatchTeam ownTeam = null!;
     [Scratch] protected MatchTeam opponentTeam = null!;
 
-    /// <summary>What the player perceives in this step.</summary>
+    /// <summary>The match as the player perceives it in this step.</summary>
     [Scratch] protected MatchThreadedEvaluator evaluator = null!;
 
     // The race for the ball
     MatchPlayer? opponentFirstToBall;
-    /// <summary>Own time to the ball, in ms.</summary>
+    /// <summary>How long the player needs to reach the ball, in ms.</summary>
     protected SFix reachTime;
     protected bool canPlayBall;
     protected bool canPlayBallUncontested;
     protected bool opponentCanPlayBall;
     protected bool winsBall;
     protected bool ownSideInControl;
-    /// <summary>Above 1 he is there before every opponent.</summary>
+    /// <summary>The opponents' time to the ball relative to his own. Above 1, he gets there first.</summary>
     protected SFix reachAdvantage;
     protected SFix rawControlRatio;
     SFix controlFactor;
     int opponentMinReachTime;
 
-    /// <summary>When a person took this player over, and for how many ms that shows in his run.</summary>
+    /// <summary>When a user took over this player, and for how many ms his running is assisted after that.</summary>
     protected ulong takeOverTime;
     protected uint takeOverFadeMs;
 
-    /// <summary>How much staler than he is a keeper plays against a hard shot.</summary>
+    /// <summary>Added to the goalkeeper's stamina when he faces a hard shot: what the opponents' skills and combinations have
+    /// cost him.</summary>
     [Scratch] protected SFix staminaOffset;
 
     [Scratch] readonly FixSegment pathSegmentA = new();
@@ -50,9 +51,9 @@ public partial class PlayerController : PlayerControllerBase
     public MatchTeam GetOpponentTeam() => opponentTeam;
     public SFix GetControlFactor() => controlFactor;
 
-    /// <summary>The player of an order; there always is one while a match runs.</summary>
+    /// <summary>`owner` as a footballer. Never null while a match runs.</summary>
     protected MatchPlayer Me => (MatchPlayer)owner!;
-    /// <summary>The restart is his.</summary>
+    /// <summary>Whether he takes the current restart.</summary>
     protected bool IsTaker => ownTeam.GetPositioning().GetSetPieceTaker() == owner;
 
     public override void SetOwner(MatchPlayerBase player)
@@ -84,7 +85,8 @@ public partial class PlayerController : PlayerControllerBase
         opponentMinReachTime = 100;
     }
 
-    /// <summary>A player sees the world late by his reaction. Who has the ball, or is sent to it, sees it as it is.</summary>
+    /// <summary>Players perceive the match with the delay of their reaction time, except for the one on the ball and the one whom
+    /// a pass is meant for.</summary>
     public override void ProcessInput()
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
@@ -100,7 +102,7 @@ public partial class PlayerController : PlayerControllerBase
         ownTeam = opponentTeam = null!;
     }
 
-    /// <summary>10000 = 1 m/s</summary>
+    /// <summary>`speed`: 10000 = 1 m/s.</summary>
     public virtual void SetMoveIntent(FixVector3 direction, long speed)
     {
         moveDirection = direction;
@@ -109,10 +111,10 @@ public partial class PlayerController : PlayerControllerBase
 
     protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
 
-    /// <summary>Stand and look: at the ball, or ahead with it in his hands.</summary>
+    /// <summary>Makes the player stand still and look at the ball, or ahead when he holds it in his hands.</summary>
     public virtual void IssueIdleMovement(PlayerCommandList commands)
     {
-        // With the ball in his hands he first turns to where it is to go.
+        // With the ball in his hands, he first turns in the direction of his kick.
         FixVector3 kick = match.GetHolder() == owner ? GetKickDirection(commands) : default;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
@@ -126,7 +128,7 @@ public partial class PlayerController : PlayerControllerBase
         command.isFree = false;
     }
 
-    /// <summary>Of the kick that is ordered already.</summary>
+    /// <summary>The direction of the kick among the commands, or zero.</summary>
     static FixVector3 GetKickDirection(PlayerCommandList commands)
     {
         foreach (var command in commands.commands)

@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// <summary>Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they
-/// stand.</summary>
+/// <summary>Base of everything that controls somebody on the pitch: the AI, a user's input, or the positioning rules of match
+/// officials.</summary>
 public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
     [Scratch] PlayerControllerBase? fallbackController;
     [Scratch] protected readonly MatchSimulation match;
 
-    /// <summary>A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come
-    /// from.</summary>
+    /// <summary>The pass that a swipe up requests: -1 none, 0 a high pass, 1 a cross, because the player is in a crossing
+    /// zone.</summary>
     protected int crossIntent = -1;
 
-    /// <summary>Where the user steers in this step; the player's own heading while the stick rests.</summary>
+    /// <summary>The direction that the user steers in this step; the player's own heading while the stick is centred.</summary>
     protected FixVector3 inputDirection;
 
-    /// <summary>The keeper sees the ball go into his goal.</summary>
+    /// <summary>Whether the goalkeeper sees a shot that is heading into his goal.</summary>
     public bool SaveAlert { get; set; }
 
     protected PlayerControllerBase(MatchSimulation match) => this.match = match;
@@ -25,7 +25,8 @@ public abstract class PlayerControllerBase : Undoable
     public int GetCrossIntent() => crossIntent;
     public FixVector3 GetInputDirection() => inputDirection;
 
-    /// <summary>The body needs its next clip: offer it what to do, the most wanted first.</summary>
+    /// <summary>Called when the body needs its next clip. Adds the commands that the player would carry out, in order of
+    /// preference.</summary>
     public virtual void Step(PlayerCommandList commands) { }
 
     public virtual void Reset() => SaveAlert = false;
@@ -37,16 +38,16 @@ public abstract class PlayerControllerBase : Undoable
 
     public virtual void CancelUserCommand() { }
 
-    /// <summary>A person has let go of a kick's button and waits for the ball to leave.</summary>
+    /// <summary>Whether a user has released a kick button and the ball has not been kicked yet.</summary>
     public virtual bool IsKickDue => false;
 
-    /// <summary>A person has pressed a kick's button, and the ball has not left yet.</summary>
+    /// <summary>Whether a user has pressed a kick button and the ball has not been kicked yet.</summary>
     public virtual bool IsAboutToKick => false;
 
-    /// <summary>Once per step, before the body moves.</summary>
+    /// <summary>Runs once per step, before the body moves.</summary>
     public virtual void ProcessInput() { }
 
-    /// <summary>Who takes over again when this one lets go.</summary>
+    /// <summary>The controller that takes over when this one is removed.</summary>
     public void SetFallbackController(PlayerControllerBase? controller) => fallbackController = controller;
     public PlayerControllerBase? GetFallbackController() => fallbackController;
 
@@ -56,7 +57,7 @@ public abstract class PlayerControllerBase : Undoable
         fallbackController = null;
     }
 
-    /// <summary>How many ms late this player sees the world.</summary>
+    /// <summary>How far the player's perception lags behind the match, in ms.</summary>
     public virtual int GetReactionDelay()
     {
         var player = (MatchPlayer)owner!;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Decides for one role where to run, and how fast, while somebody else has the ball. Gives no orders: the controller
-/// makes them of it.</summary>
+/// <summary>Decides for one role where to run, and how fast, while somebody else has the ball. The controller turns this into
+/// commands.</summary>
 public abstract class RoleBrain
 {
     protected AiPlayerController controller;
@@ -22,7 +22,7 @@ public abstract class RoleBrain
 
     public MatchPlayer? GetMatchPlayer() => player as MatchPlayer;
 
-    /// <summary>direction comes in as the player's own, speed as 0; 10000 = 1 m/s.</summary>
+    /// <summary>`direction` starts as the player's own, `speed` as 0. 10000 = 1 m/s.</summary>
     public abstract void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed);
 
     public void Release()
