@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Whom he passes to and how, and which opponents could intercept.
+// Choice of receiver and type of pass, and which opponents could intercept it.
 public sealed partial class AiPlayerController
 {
     /// <summary>The teammate who is best placed and can be reached most safely.</summary>

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Whom a pass is meant for, and where it goes.
+// Choice of a pass's receiver and target.
 public static partial class DribbleEvaluator
 {
     /// <summary>Turns a passer's aim into a kick. Reads aim, power and the weights of assistance from `motion`, writes direction,

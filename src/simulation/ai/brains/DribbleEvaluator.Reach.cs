@@ -152,7 +152,7 @@ public static partial class DribbleEvaluator
         }
         if (!touchCounts)
         {
-            // While he turns he drifts on. What he can reach until then lies in a circle around the middle of that drift.
+            // While he turns he drifts on. Everything that he can reach by then lies in a circle around the middle of that drift.
             const int stepsOff = 600;
             long drift = 1000 * turning - turning * turning * 1000 / (2 * kTurnMs);
             long middleX = wayX + runner.velocity.x * drift / 2000000, middleY = wayY + runner.velocity.y * drift / 2000000;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What defenders, midfielders and forwards have in common: all of them blend the same targets, each with different
+/// <summary>Shared by defenders, midfielders and forwards. All of them blend the same targets, each with different
 /// weights.</summary>
 public abstract class OutfieldBrain(AiPlayerController controller, string brainName) : RoleBrain(controller, brainName)
 {

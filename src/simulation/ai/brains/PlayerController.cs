@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>What AI players and users' players have in common: the race for the ball, where the player wants to run, and the
-/// movement and ball commands that follow from both.</summary>
+/// <summary>Shared by AI players and users' players: the race for the ball, the direction in which the player wants to run, and
+/// the movement and ball commands that follow from both.</summary>
 public partial class PlayerController : PlayerControllerBase
 {
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>

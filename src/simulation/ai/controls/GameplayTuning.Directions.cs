@@ -1,26 +1,27 @@
 namespace Simulation;
 
-/// <summary>The stick points into one of up to 16 sectors, so that four bits carry a direction to the other side.</summary>
+/// <summary>Rounds stick directions to at most 16 sectors, so that a direction fits into four bits of an online match's
+/// input.</summary>
 public static partial class GameplayTuning
 {
     const int MaxSectors = 16;
 
-    /// <summary>0 lies along +x, the next ones go round toward +y.</summary>
+    /// <summary>Sector 0 lies along +x, and the next ones follow towards +y.</summary>
     public static int DirectionToSectorIndex(FixVector3 direction, int? sectors = null)
     {
         int count = CountSectors(sectors);
         return NearestSector(direction, count) % count;
     }
 
-    /// <summary>A direction of length 10000.</summary>
+    /// <summary>Returns a unit vector (length 10000).</summary>
     public static FixVector3 SectorIndexToDirection(int index, int? sectors = null) =>
         FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
 
-    /// <summary>For sticks: how far they snap to the middle of a sector.</summary>
+    /// <summary>How far stick directions snap to the middle of their sector: from 0 to 1.</summary>
     public static SFix GetQuantizedDirectionBias() => TacticParamSet.GetInstance().GetParamTable()
         .GetFix("gameplay_quantizeddirectionbias", GameDefines.kDefaultQuantizedDirectionBias);
 
-    /// <summary>Turns a direction toward the middle of its sector, by the share `bias`; its length stays.</summary>
+    /// <summary>Turns a direction towards the middle of its sector, by the fraction `bias`. Keeps its length.</summary>
     public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
     {
         int count = CountSectors(sectors);

@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// From the charge of a button to a kick.
+// Turns the charge of a button into a kick.
 public sealed partial class HumanPlayerController
 {
     FixVector3 KickAim => kickAim == default ? moveDirection : kickAim;
@@ -18,21 +18,22 @@ public sealed partial class HumanPlayerController
         firstIssuePending = false;
     }
 
-    /// <summary>A kick goes off when its button is let go, when a skill wants it to, or when nothing more can be
+    /// <summary>Whether the kick is still being charged. It is released with the button, by a skill, or when it is fully
     /// charged.</summary>
     bool WaitsForButton()
     {
         if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
-        // Once let go it is ordered: who presses again, or the referee who does it for him, takes nothing back.
+        // Once released, a kick is final, even if the button goes down again. The referee also presses it when a taker waits for
+        // too long.
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
         if (!isHeldSinceThePress && !match.IsPlayStopped()) return false;
         if (userCommandButton != e_ButtonFunction_ShortPass) return chargeMs <= kHoldLimitMs;
-        // A short pass at a corner charges on, unless it has become a cross.
+        // At corners, short passes keep charging unless they have become a cross.
         return !(crossIntent == 1 && chargeMs > kCrossHoldLimitMs || !highPassAllowed && chargeMs > kHoldLimitMs
             || !IsStoppedFor(SetPieceType.Corner) && chargeMs > kCornerHoldLimitMs);
     }
 
-    /// <summary>Of what the button can be held; at corners it grows more slowly and stays below two thirds.</summary>
+    /// <summary>The charge as a fraction. Corners charge more slowly and stay below two thirds.</summary>
     SFix GetChargeFraction()
     {
         const int dead = 60, corner = 1540, play = 740;
@@ -45,7 +46,7 @@ public sealed partial class HumanPlayerController
         var special = TimedMove;
         bool swipedUp = userSwipeDirection == SwipeDirection.Up;
         if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
-        // There is nobody to pass to: whichever kick he presses is his penalty.
+        // In a shoot-out there is nobody to pass to, so every kick button takes the penalty.
         if (match.GetPeriod() == MatchPeriod.Penalties)
             return BuildShot(commands, charge, special.IsShot() ? special : SpecialMoveCommand.None);
         if (userCommandButton == e_ButtonFunction_ChipPass || userCommandButton == e_ButtonFunction_LongPass && swipedUp)
@@ -61,7 +62,7 @@ public sealed partial class HumanPlayerController
         return userCommandButton == e_ButtonFunction_ShortPass ? BuildShortPass(commands, charge) : null;
     }
 
-    /// <summary>A skill may fix how hard he kicks, but not the kick for which it was not fired.</summary>
+    /// <summary>A skill may determine the power of a kick, but only of the kick for which it was activated.</summary>
     SFix GetCharge(SFix charge)
     {
         bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
@@ -71,7 +72,7 @@ public sealed partial class HumanPlayerController
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
 
-    // How far a pass turns to its receiver, and how far its length is made for him.
+    // Assistance for passes: how far their direction and length are adjusted to the receiver.
 
     static (SFix direction, SFix power) ShortPassHelp => (
         GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
@@ -131,7 +132,7 @@ public sealed partial class HumanPlayerController
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
         AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassHelp, true);
-        // A corner is for a man.
+        // Corners are aimed at a player.
         bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
         ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
@@ -139,7 +140,7 @@ public sealed partial class HumanPlayerController
 
     SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
 
-    /// <summary>So many metres from the ball his corner will come down, if he lets go now.</summary>
+    /// <summary>How far from the ball a corner would land if the user released the button now, in metres.</summary>
     public SFix GetCornerReach() => GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetReach(PlayerActionType.HighPass);
 
     void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) help, bool keepReceiver)
@@ -155,7 +156,7 @@ public sealed partial class HumanPlayerController
         command.isFree = false;
     }
 
-    /// <summary>None when he stands in his own half: then he clears the ball.</summary>
+    /// <summary>Returns null in his own half, where he clears the ball.</summary>
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         const long inside = 10000;
@@ -173,9 +174,10 @@ public sealed partial class HumanPlayerController
         kick.autoDirection = inputController.IsManualAim()
             ? GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection) : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
-        // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
+        // Same minimum as for AI shots, which the height of shots is tuned to. Harder shots from close range would fly over the
+        // bar.
         SFix weakest = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
-        // From eleven metres a full kick flies over the bar.
+        // From the penalty spot, a shot with full power would fly over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
             ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
             : GetPower(GetCharge(charge), 60, weakest, SFix.kOne);

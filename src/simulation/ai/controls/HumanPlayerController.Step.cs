@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// What the body is offered when it needs its next clip.
+// Commands offered to the body when it needs its next clip.
 public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)
@@ -12,7 +12,7 @@ public sealed partial class HumanPlayerController
         ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        // An opponent who only comes near does not take the kick away, one who has touched the ball does.
+        // A kick is cancelled when an opponent has touched the ball, but not when he only comes close to it.
         bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
         bool isLetGo = isLost && !IsDown(userCommandButton);
         if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo))
@@ -20,7 +20,7 @@ public sealed partial class HumanPlayerController
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 
-        // A keeper throws and kicks out of his hands from a stand.
+        // Goalkeepers stand still to throw the ball or kick it out of their hands.
         if (match.IsPlayStopped() && WaitsForRestart() || userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner)
         {
             IssueIdleMovement(commands);
@@ -42,8 +42,8 @@ public sealed partial class HumanPlayerController
         return userCommandMode != UserCommandMode.Ball || IsDown(userCommandButton) || holder == owner;
     }
 
-    /// <summary>So long he runs at the ball and waits for the moment in which his leg gets to it. Then he goes down all the
-    /// same, as he was told.</summary>
+    /// <summary>For how long he runs at the ball and waits until a slide can reach it. After that he slides anyway, as the user
+    /// has asked him to.</summary>
     const ulong slidePatience = 500;
 
     void IssueDefence(PlayerCommandList commands)
@@ -59,7 +59,8 @@ public sealed partial class HumanPlayerController
             ownTeam.GetPositioning().AssignPresser();
     }
 
-    /// <summary>For a moment the ball may seem to be his, while an opponent only pushes it ahead.</summary>
+    /// <summary>Whether a requested slide may still begin. The ball may seem to be his for a moment, while an opponent only
+    /// pushes it ahead.</summary>
     bool MayStillSlide =>
         userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slidePatience;
 
@@ -98,11 +99,11 @@ public sealed partial class HumanPlayerController
         var (direction, speed) = (moveDirection, moveSpeed);
         moveDirection = BendAtFullRun(TurnFromOwnGoal(moveDirection));
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
-        // Only his first touch: with the next ones he runs after the ball.
+        // Only his first touch knocks the ball on. After that he runs after it.
         PlayBallControl(commands, slow, true, knockOn && match.GetPossessionTeamLeadPlayer() != owner);
         TryTrap(commands, slow, knockOn);
         (moveDirection, moveSpeed) = (direction, speed);
-        // Nobody pokes at a ball that he dribbles or is about to kick.
+        // He does not poke at a ball that he dribbles or is about to kick.
         bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
         if (!isHis && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
@@ -110,7 +111,8 @@ public sealed partial class HumanPlayerController
     /// <summary>In radians.</summary>
     static readonly SFix kSharpest = SFix.kOneAndHalf;
 
-    /// <summary>At full run he can't turn on the spot with the ball: the first touch goes aside, the next one back.</summary>
+    /// <summary>At full speed he cannot turn on the spot with the ball. The first touch goes sideways, the next one
+    /// back.</summary>
     FixVector3 BendAtFullRun(FixVector3 direction)
     {
         const long fullRun = 55000;
@@ -120,8 +122,8 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(turn) <= kSharpest ? direction : heading.RotateXY(kSharpest * SFixMath.Sign(turn));
     }
 
-    /// <summary>Whoever has played the ball back to his keeper still points at his own goal, and now it is the keeper who hears
-    /// him: close before it the ball is only carried away from it.</summary>
+    /// <summary>After a pass back to the goalkeeper, the user's stick still points at his own goal, but now steers the
+    /// goalkeeper. Close to the goal, the ball is therefore only carried away from it.</summary>
     FixVector3 TurnFromOwnGoal(FixVector3 direction)
     {
         const long near = 120000, besidePost = 20000;
@@ -132,7 +134,7 @@ public sealed partial class HumanPlayerController
         return isBeforeGoal && direction.x * side > 0 ? direction.WithX(-direction.x) : direction;
     }
 
-    /// <summary>While a kick is charged he runs on, and the slower the further he would have to turn.</summary>
+    /// <summary>While a kick is being charged he runs on, but slows down the more he would have to turn.</summary>
     void PrepareForKick()
     {
         var heading = Me.GetFacing();
@@ -154,8 +156,8 @@ public sealed partial class HumanPlayerController
         bool presses = leftToHim && press && !kicks && !heldByHands;
 
         bool chase = !leftToHim || presses;
-        // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms. A ball that he lost
-        // and nobody took he fetches.
+        // Near the ball he goes for it by himself, but never against the stick or into a goalkeeper's arms. He also fetches a
+        // ball that he has lost and nobody else has taken.
         bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
@@ -164,7 +166,8 @@ public sealed partial class HumanPlayerController
         else if (pressRouteShown) HideRoute();
     }
 
-    /// <summary>A pass of his side is his: he goes to meet it, even where an opponent may be there first.</summary>
+    /// <summary>Whether a pass of his own team is meant for him. He goes to meet it, even if an opponent might get there
+    /// first.</summary>
     bool IsPlayedTo() => match.GetPossessionTeamIndex() == ownTeam.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
         && ownTeam.GetControlledPlayer() == owner;
 
@@ -174,7 +177,7 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(toBall.AngleTo(moveDirection)) > limit;
     }
 
-    /// <summary>He has just had the ball and fights to get it back.</summary>
+    /// <summary>Whether he lost the ball a moment ago and fights to win it back.</summary>
     bool IsInCloseDuel()
     {
         const int memory = 2000;
@@ -184,7 +187,7 @@ public sealed partial class HumanPlayerController
             && ownTeam.GetSmoothedControlRatio() >= new SFix(11, 10);
     }
 
-    /// <summary>The movement is the last of the commands.</summary>
+    /// <summary>Makes the movement command, which is the last one, follow the stick.</summary>
     void KeepOwnRun(PlayerCommandList commands)
     {
         for (int i = commands.commands.Count - 1; i >= 0; i--)

@@ -2,21 +2,22 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// <summary>What a person has asked for and is still waiting to see.</summary>
+/// <summary>Kind of a user's pending command.</summary>
 public enum UserCommandMode
 {
     None,
     /// <summary>A tackle or pressing.</summary>
     Defence,
-    /// <summary>A pass or shot: the longer its button is held, the harder.</summary>
+    /// <summary>A pass or a shot: the longer the button is held, the harder it gets.</summary>
     Ball,
 }
 
-/// <summary>Turns a person's buttons and stick into what his player does. It moves from player to player with him.
-/// Directions: one long = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
+/// <summary>Turns a user's buttons and stick into commands for his player. When the user switches players, the controller goes
+/// with him. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
-    // Held longer than this a kick goes off by itself: any, a short pass, and one that has become a cross.
+    // Kicks are released automatically when the button is held for longer than this: in general, for short passes, and for short
+    // passes that have become a cross.
     const int kHoldLimitMs = 800, kCornerHoldLimitMs = 800, kCrossHoldLimitMs = 800;
     const int kFullChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
@@ -25,25 +26,25 @@ public sealed partial class HumanPlayerController : PlayerController
 
     UserCommandMode userCommandMode;
     ButtonFunction userCommandButton = e_ButtonFunction_ShortPass;
-    /// <summary>When the button went down.</summary>
+    /// <summary>When the button was pressed.</summary>
     ulong commandTime;
-    /// <summary>Since the button was let go, or the kick handed on.</summary>
+    /// <summary>Time since the button was released or the kick was issued.</summary>
     int userCommandReleaseMs;
     int chargeMs;
-    /// <summary>The first swipe while the button is held.</summary>
+    /// <summary>The first swipe since the button was pressed.</summary>
     SwipeDirection userSwipeDirection;
-    /// <summary>All kicks of one press go to the receiver that the first one found.</summary>
+    /// <summary>The receiver found for the first kick command of a button press. The following ones keep him.</summary>
     MatchPlayer? passReceiver;
     bool commandIssued;
     bool firstIssuePending = true;
     bool highPassAllowed;
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
-    /// <summary>The stick rests: he looks where he looks.</summary>
+    /// <summary>Whether the stick is centred. The player then keeps facing the same way.</summary>
     [Scratch] bool stickIdle;
-    /// <summary>Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the
-    /// ball.</summary>
+    /// <summary>The last direction of the stick since a kick button was pressed. Users may release the stick before the foot
+    /// meets the ball.</summary>
     FixVector3 kickAim;
-    /// <summary>The grass shows where his pass goes, or whom he presses.</summary>
+    /// <summary>Whether the pitch shows the route of his pass, or the opponent he presses.</summary>
     bool passRouteShown, pressRouteShown;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
@@ -53,13 +54,13 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     public InputController GetInputController() => inputController;
-    /// <summary>How long the button of a kick has been held; 800 and more is full power.</summary>
+    /// <summary>How long a kick button has been held. From 800 on, the kick has full power.</summary>
     public int ChargeMs => chargeMs;
 
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
-    /// <summary>What a skill makes of the kick that he has ordered. Moves without a kick, like a step-over, take nothing
-    /// away.</summary>
+    /// <summary>The special kick that a skill turns the user's current command into. Moves without a kick, like step-overs, do
+    /// not count.</summary>
     SpecialMoveCommand TimedMove =>
         Me.Skills.GetTimedMoveCommand().ForKick(userCommandButton == e_ButtonFunction_Shot);
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
@@ -99,7 +100,8 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
-    /// <summary>The press has fired a skill: it orders no pass beside that, unless the skill makes another kick of it.</summary>
+    /// <summary>Called when a button press has activated a skill. The same press must not also cause a pass, unless the skill
+    /// turns that pass into another kick.</summary>
     public void UseUpPress(ButtonFunction button)
     {
         if (Me.Skills.GetTimedMoveCommand().ForKick(button == e_ButtonFunction_Shot) != SpecialMoveCommand.None) return;
@@ -111,7 +113,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;
 
-    /// <summary>He has pressed for a slide and has not gone down yet.</summary>
+    /// <summary>Whether the user has pressed for a slide that has not begun yet.</summary>
     bool IsAboutToSlide =>
         userCommandMode == UserCommandMode.Defence && userCommandButton == e_ButtonFunction_Sliding && !ownSideInControl;
 
@@ -123,7 +125,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     // Stick
 
-    /// <summary>Where the person wants to go.</summary>
+    /// <summary>Reads where the user wants to run, and how fast.</summary>
     void ReadStick(out FixVector3 direction, out long speed)
     {
         var heading = Me.GetFacing();
@@ -131,7 +133,7 @@ public sealed partial class HumanPlayerController : PlayerController
         speed = stickIdle ? 0 : GetWantedSpeed();
         if (!stickIdle) StayBeforeBoards(ref direction, ref speed);
 
-        // Right after the person has taken him over, the player goes on with half of what he did.
+        // Right after a user has taken over the player, half of his previous movement carries on.
         SFix fade = GetTakeOverFade();
         if (fade > default(SFix))
         {
@@ -143,8 +145,8 @@ public sealed partial class HumanPlayerController : PlayerController
         }
     }
 
-    /// <summary>Behind the lines there is room for a run-up and a slide, then come the boards: along them he may still
-    /// run.</summary>
+    /// <summary>Behind the lines there is room for a run-up or a slide, as far as the advertising boards. He can run along them
+    /// but not through them.</summary>
     void StayBeforeBoards(ref FixVector3 direction, ref long speed)
     {
         const long behindGoal = 55000, besideLine = 25000;
@@ -157,7 +159,8 @@ public sealed partial class HumanPlayerController : PlayerController
         direction = direction.NormalizedOr(Me.GetFacing());
     }
 
-    /// <summary>Where the stick itself points: kicks go there from the first moment on.</summary>
+    /// <summary>Reads the direction of the stick itself, which kicks use without delay. Returns false if the stick is
+    /// centred.</summary>
     bool ReadAim(out FixVector3 direction)
     {
         var heading = Me.GetFacing();
@@ -176,7 +179,7 @@ public sealed partial class HumanPlayerController : PlayerController
             || IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide)
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
-        // A tap sends somebody forward and must not stop him.
+        // A short press sends a teammate forward and must not stop this player.
         const int held = 300;
         return inputController.GetHoldTime(e_ButtonFunction_Switch) > held && match.GetPossessionPlayer() == owner
             ? 0 : GameDefines.kWalkVelocityL;
@@ -192,7 +195,7 @@ public sealed partial class HumanPlayerController : PlayerController
         UpdateBallSituation();
 
         if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickNew())) CancelUserCommand();
-        // Whoever presses the man on the ball need not let go first.
+        // A user who is pressing the opponent can slide without releasing the first button.
         if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
             && IsNew(e_ButtonFunction_Sliding))
             StartDefence(e_ButtonFunction_Sliding);
@@ -200,7 +203,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
         {
-            // Of two keys that mean a chip together, one comes down first.
+            // Of two keys that mean a chip when pressed together, one always comes first.
             if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued
                 && IsNew(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
@@ -209,7 +212,7 @@ public sealed partial class HumanPlayerController : PlayerController
         }
         if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
         {
-            // One press, one runner: used up, or each step of this input would send another man.
+            // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
             ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
@@ -217,10 +220,10 @@ public sealed partial class HumanPlayerController : PlayerController
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
 
-    /// <summary>For whoever wonders why no pass came: switched on under `./play --watch`, the log says so at once.</summary>
+    /// <summary>Set to true to find out why a pass was not played. Under `./play --watch` this takes effect at once.</summary>
     static bool DebugInputLog => false;
 
-    /// <summary>He has ordered a kick that has not begun, and presses for another one.</summary>
+    /// <summary>Whether the user presses for another kick before the one that he has requested begins.</summary>
     bool IsTakenBack()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
@@ -229,7 +232,7 @@ public sealed partial class HumanPlayerController : PlayerController
                 && Me.GetCurrentActionType().IsKick());
     }
 
-    /// <summary>The keys send these only to a side that has the ball.</summary>
+    /// <summary>Keys only send these buttons while the team has the ball.</summary>
     bool IsKickNew() => IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
         || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
 
@@ -240,7 +243,7 @@ public sealed partial class HumanPlayerController : PlayerController
         else ChooseKick();
     }
 
-    /// <summary>Below 0 he thinks of winning the ball, otherwise of playing it.</summary>
+    /// <summary>Below 0, button presses mean winning the ball, otherwise playing it.</summary>
     SFix GetStance()
     {
         const long high = 15000;
@@ -268,7 +271,7 @@ public sealed partial class HumanPlayerController : PlayerController
         commandTime = match.GetMatchTimeMs();
     }
 
-    /// <summary>Of several new buttons the last one here counts.</summary>
+    /// <summary>If several buttons are pressed at once, the last one here counts.</summary>
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
@@ -279,10 +282,11 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartDefence(ButtonFunction button) => Begin(UserCommandMode.Defence, button);
 
-    /// <summary>Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.</summary>
+    /// <summary>If several buttons are pressed at once, the last one here counts. A shot keeps the receiver of the pass before
+    /// it.</summary>
     void ChooseKick()
     {
-        // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
+        // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with his kick.
         bool stands = match.IsPlayStopped();
         bool shortPassAllowed = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
         bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ControlSwitchUntil);
@@ -315,12 +319,12 @@ public sealed partial class HumanPlayerController : PlayerController
             userCommandReleaseMs += GameDefines.kLogicFrameTime;
             return;
         }
-        // Corners are charged at half the pace.
+        // Corners charge at half speed.
         int step = IsStoppedFor(SetPieceType.Corner) ? GameDefines.kLogicFrameTime / 2 : GameDefines.kLogicFrameTime;
         chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kFullChargeMs);
         userCommandReleaseMs = 0;
         if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
-        // From the wing a high ball is a cross. A corner goes where he aims.
+        // High balls from the wing are crosses. Corners go where the user aims.
         if (IsStoppedFor(SetPieceType.Corner)) return;
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
@@ -329,7 +333,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     FixVector3 CrossSpot => DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
 
-    // What the view is told about passes and pressing. Only the person in front of it sees that, but both machines keep account.
+    // Signals that show passes and pressing. Only the local user sees them, but both machines of an online match keep track.
 
     void ShowPassRoute(PlayerActionType action, MatchPlayer? receiver)
     {
