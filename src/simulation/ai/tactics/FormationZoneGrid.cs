@@ -1,19 +1,20 @@
 namespace Simulation;
 
-/// <summary>What it costs to give row i column j, and who got which.</summary>
+/// <summary>An assignment problem and its solution: the cost of giving each row each column, and which row got which
+/// column.</summary>
 public sealed class FormationZoneGrid
 {
-    /// <summary>A whole side.</summary>
+    /// <summary>The number of players in a team.</summary>
     public const int kMaxSize = GameDefines.kPlayerNum;
 
     public int size;
-    /// <summary>Solving takes away from it what every solution has to pay.</summary>
+    /// <summary>Holds reduced costs after the problem was solved.</summary>
     public readonly int[,] costMatrix = new int[kMaxSize, kMaxSize];
-    /// <summary>1 where a row has its column.</summary>
+    /// <summary>1 where the column is assigned to the row.</summary>
     public readonly int[,] assignmentMatrix = new int[kMaxSize, kMaxSize];
 
-    /// <summary>Row after row. Missing rows or columns are filled up with zeros. `maximise`: the numbers are gains, not
-    /// costs.</summary>
+    /// <summary>Copies a matrix given row by row, and pads it with zeros until it is square. `maximise`: the values are gains
+    /// instead of costs.</summary>
     public int LoadProblem(ReadOnlySpan<int> costs, int rows, int columns, bool maximise = false)
     {
         size = Math.Max(rows, columns);
@@ -29,7 +30,7 @@ public sealed class FormationZoneGrid
         return size;
     }
 
-    /// <summary>Gives the largest of them.</summary>
+    /// <summary>Returns the largest cost.</summary>
     int FlatToMatrix(ReadOnlySpan<int> flat, int rows, int columns)
     {
         int largest = 0;

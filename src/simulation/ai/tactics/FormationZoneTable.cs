@@ -1,27 +1,28 @@
 namespace Simulation;
 
-/// <summary>Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of
-/// several equally good solutions comes out depends on the order of every loop, and is part of the match.</summary>
+/// <summary>Solves an assignment problem with the Hungarian method: each row gets a column of its own, at the lowest total cost.
+/// Which of several equally good solutions it finds depends on the order of all loops, and influences the match.</summary>
 public sealed class FormationZoneTable
 {
     const int kNone = -1;
 
     int[] rowColumn = [];
     int[] columnRow = [];
-    /// <summary>The row from which the search came to a column.</summary>
+    /// <summary>The row from which the search reached a column.</summary>
     int[] columnParent = [];
-    /// <summary>In the order in which the search found them.</summary>
+    /// <summary>Rows in the order in which the search found them.</summary>
     int[] searchRows = [];
     int searched;
-    /// <summary>Taken off each row and added to each column so far: what is left of a cost is never below 0.</summary>
+    /// <summary>The potentials of the Hungarian method: subtracted from each row, and added to each column. The remaining costs
+    /// are never negative.</summary>
     int[] rowReduction = [];
     int[] columnIncrease = [];
-    /// <summary>The least that is left between a column and the searched rows, and the row it is left from; 0 once the column is
-    /// reached.</summary>
+    /// <summary>The lowest remaining cost between a column and the searched rows, and the row that it comes from. 0 once the
+    /// column is reached.</summary>
     int[] columnSlack = [];
     int[] columnSlackRow = [];
 
-    /// <summary>Gives the sum of the costs.</summary>
+    /// <summary>Returns the total cost.</summary>
     public int Solve(FormationZoneGrid grid)
     {
         int size = grid.size;
@@ -48,7 +49,7 @@ public sealed class FormationZoneTable
         return total;
     }
 
-    /// <summary>Room for so many; where three play on a side they need little.</summary>
+    /// <summary>Tables only take as much memory as the team needs.</summary>
     void EnsureTables(int size)
     {
         if (rowColumn.Length >= size) return;
@@ -96,7 +97,7 @@ public sealed class FormationZoneTable
         StartSearch(size);
     }
 
-    /// <summary>From every row that is still without a column.</summary>
+    /// <summary>Starts from all rows that have no column yet.</summary>
     void StartSearch(int size)
     {
         searched = 0;
@@ -108,7 +109,7 @@ public sealed class FormationZoneTable
         }
     }
 
-    /// <summary>A searched row and a free column that cost nothing more together.</summary>
+    /// <summary>Finds a searched row and an unassigned column with no remaining cost between them.</summary>
     (int row, int column) FindBreakthrough(int[,] costs, int size)
     {
         for (int explored = 0; ;)
@@ -142,7 +143,8 @@ public sealed class FormationZoneTable
         searchRows[searched++] = columnRow[column];
     }
 
-    /// <summary>Shifts costs between rows and columns until one more column costs nothing. Gives it if it is free.</summary>
+    /// <summary>Changes the potentials until another column can be reached without cost. Returns it if it is
+    /// unassigned.</summary>
     int MakeZero(int size)
     {
         int least = int.MaxValue;
@@ -163,7 +165,8 @@ public sealed class FormationZoneTable
         return found;
     }
 
-    /// <summary>Gives the row its new column; whoever had to make room for it takes over the column that led to him.</summary>
+    /// <summary>Follows the augmenting path back: the row gets the column, and its previous column goes to the row from which
+    /// that column was reached.</summary>
     void Augment(int row, int column)
     {
         while (true)

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A pass, dribble or shot that counts towards a side's tactic routines. Never changes: snapshots and views may keep
+/// <summary>A pass, dribble or shot that counts towards a team's tactic routines. Immutable, so snapshots and views can share
 /// it.</summary>
 public sealed record KeyStepInfo
 {
@@ -10,12 +10,12 @@ public sealed record KeyStepInfo
     public FixVector3 position { get; init; }
     public int areaIndex { get; init; }
 
-    /// <summary>All 0 without a target.</summary>
+    /// <summary>The receiver of a pass. All 0 if there is none.</summary>
     public int targetPlayerId { get; init; }
     public int targetAreaIndex { get; init; }
     public int targetRoleId { get; init; }
 
-    /// <summary>The skill that brought the step about; 0: none.</summary>
+    /// <summary>The skill that was used for this step, or 0.</summary>
     public int skillId { get; init; }
 
     /// <summary>In ms of live play.</summary>

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Named numbers that would change how every match plays. None is set, so whoever asks gets the default he brings
-/// along.</summary>
+/// <summary>Named parameters that could change how every match plays. None of them is set, so all callers get their own default
+/// values.</summary>
 public sealed class TacticParamSet
 {
     static readonly TacticParamSet instance = new();
@@ -12,8 +12,8 @@ public sealed class TacticParamSet
 
     public TacticParamTable GetParamTable() => paramTable;
 
-    /// <summary>A switch that nobody turns.</summary>
+    /// <summary>Always true.</summary>
     public bool IsEnabledA() => true;
-    /// <summary>Somebody wants to read why players do what they do.</summary>
+    /// <summary>Whether players' decisions are logged.</summary>
     public bool IsDebugLogEnabled() => MatchDebugLog.IsOn;
 }

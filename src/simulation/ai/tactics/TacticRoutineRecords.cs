@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>A tactic routine that a side can play.</summary>
+/// <summary>A tactic routine that a team can play.</summary>
 public sealed class TacticRoutineEntry
 {
-    /// <summary>A row of `TeamTacticRoutine`.</summary>
+    /// <summary>Row of the table `TeamTacticRoutine`.</summary>
     public int id;
 
-    /// <summary>Two codes in one, in hundreds and ones, that a skill event must match.</summary>
+    /// <summary>The group's code plus 100 times its routine pool. Skill events have to match both.</summary>
     public int condition;
     public Config.TeamTacticRoutineDefine define = new();
     public FloatColor color;
 }
 
-/// <summary>The routine that a side has just completed, with those who took part, for the score board.</summary>
+/// <summary>The routine that a team has just completed, and the players who took part. For the scoreboard.</summary>
 public sealed class TacticRoutineInfo
 {
     public int teamId;
@@ -20,14 +20,14 @@ public sealed class TacticRoutineInfo
     public SFix power;
     public readonly List<string> portraits = [];
     public readonly List<string> names = [];
-    /// <summary>By the id that no other man of his side has.</summary>
+    /// <summary>Database ids, which are unique within a team.</summary>
     public readonly List<int> playerIds = [];
     public readonly List<SFix> energies = [];
 
-    /// <summary>For each player a row of the skill list, 0 for none.</summary>
+    /// <summary>The skill that each player used: a row of the skill list, or 0.</summary>
     public readonly List<int> skills = [];
 
-    /// <summary>Shown from this ms of live play on; 0: there is nothing to show.</summary>
+    /// <summary>When it is shown, in ms of live play. 0: there is nothing to show.</summary>
     public ulong activationTime;
     public bool pending;
     public short routineType;

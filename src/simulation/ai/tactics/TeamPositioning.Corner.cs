@@ -1,33 +1,33 @@
 namespace Simulation;
 
-/// <summary>Where a corner may go. The tasks of those who attack it, too.</summary>
+/// <summary>Targets of a corner, and tasks of the attacking players.</summary>
 public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 
-// A corner. Everybody has a place and keeps it until somebody meets the ball.
+// Corners. Each player has a position and keeps it until somebody touches the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>By then the ball has come down, touched or not.</summary>
+    /// <summary>By then the ball has come down, whether somebody has touched it or not.</summary>
     const ulong kCornerFlight = 3000;
 
-    /// <summary>Where each player belongs while the ball flies, by his place in the line-up.</summary>
+    /// <summary>Each player's position while the ball is in the air, by his index in the line-up.</summary>
     readonly FixVector3[] cornerPlaces = new FixVector3[GameDefines.kPlayerNum];
     readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
 
     static int Slot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
 
-    /// <summary>A corner is in the air, and nobody has touched it yet.</summary>
+    /// <summary>Whether a corner is in the air and nobody has touched it yet.</summary>
     bool IsCornerInFlight() => match.GetSetPieceType() == SetPieceType.Corner
         && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= kCornerFlight
         && match.GetPossessionTeam().GetBallHolderTime() == match.GetHistoryBaseTime();
 
-    /// <summary>Where he runs to while a corner is in the air.</summary>
+    /// <summary>Where he runs while a corner is in the air. Returns false at any other time, and for the taker.</summary>
     public bool TryGetCornerPlace(MatchPlayer player, out FixVector3 place)
     {
         place = cornerPlaces[Slot(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
-    /// <summary>Whom a corner with this aim is for, and where he will be.</summary>
+    /// <summary>The player for whom a corner with this aim is meant, and where he will be.</summary>
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 place)
     {
         var player = cornerTasks[(int)task];
@@ -43,7 +43,8 @@ public sealed partial class TeamPositioning
             if (Array.IndexOf(cornerTasks, player) < 0) cornerPlaces[Slot(player)] = player.GetPosition();
     }
 
-    /// <summary>The best in the air go where the ball comes down. They start from deeper and run in when it is kicked.</summary>
+    /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
+    /// kicked.</summary>
     void GiveCornerTasks(FixVector3 ball)
     {
         const long metre = 10000;
@@ -74,14 +75,14 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>The full backs wait at the halfway line for a ball that is cleared.</summary>
+    /// <summary>Full backs wait near the halfway line for clearances.</summary>
     void StayBehind(MatchPlayer player, int wing, FixVector3 ball)
     {
         const long ahead = 30000, aside = 60000;
         player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);
     }
 
-    /// <summary>The first three tasks are for heads, the others for feet.</summary>
+    /// <summary>The first three tasks go to the best in the air, the others to the best passers.</summary>
     MatchPlayer? TakeForCorner(CornerTask task)
     {
         MatchPlayer? best = null;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Who looks after the most dangerous opponents.
+// Man-marking of the most dangerous opponents.
 public sealed partial class TeamPositioning
 {
     [Scratch] readonly FixSegment coveringLine = new();
@@ -29,8 +29,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Best is who has the opponent 2 m before the line that he covers, in its middle, and stands between him and the
-    /// goal.</summary>
+    /// <summary>Rates how well a player can mark an opponent. Ideally the opponent is 2 m in front of the middle of the line that
+    /// the marker covers, and the marker stands between him and the goal.</summary>
     SFix RateMarker(MatchPlayer marker, MatchPlayer opponent)
     {
         const long ahead = 20000, farAway = 600000;
@@ -38,7 +38,7 @@ public sealed partial class TeamPositioning
         var goal = team.OwnGoal;
         FixVector3 from = Forward(marker), to = Forward(opponent);
 
-        // The line lies across his way to the goal, the longer the further he is away from it.
+        // The line crosses the marker's way to the goal. The further away the goal is, the longer the line.
         long half = SFixMath.ClampLong(FixVector3.Distance(goal, from), 40000, 140000);
         var home = (goal - from).NormalizedOr(new(side * 10000, 0, 0));
         var middle = from + -home / 2;

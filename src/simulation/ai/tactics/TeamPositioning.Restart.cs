@@ -1,15 +1,16 @@
 namespace Simulation;
 
-// How a side stands when play goes on after a stop. Nobody runs there: everybody is put in his place and faces the ball.
+// How a team lines up for a restart. Players do not run there: they are placed in position, facing the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>What opponents of a restart keep at least, and what the taker's own side does.</summary>
+    /// <summary>Minimum distances from the ball for opponents and for the taker's teammates.</summary>
     const long kOpponentDistance = 50000;
-    /// <summary>Who stands nearer gets between the thrower and his men.</summary>
+    /// <summary>Opponents who stood closer would get between the thrower and his teammates.</summary>
     const long kThrowInDistance = 80000;
     const long kOwnDistance = 20000;
 
-    /// <summary>awardedSide: 0 or 1; (None, -1, None) drops the arrangement. All lessons stand alike.</summary>
+    /// <summary>`awardedSide`: the team that takes the restart, 0 or 1. (None, -1, None) cancels the arrangement. `option` has no
+    /// effect: it is the same for all lessons.</summary>
     public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option)
     {
         setPieceKind = kind;
@@ -22,7 +23,7 @@ public sealed partial class TeamPositioning
         foreach (var player in team.GetPlayers())
         {
             if (!player.IsOnPitch()) continue;
-            // Who faces a penalty has his heels on the line.
+            // At a penalty, the goalkeeper has his heels on the line.
             long fromMiddle = kind == SetPieceType.Penalty && !awarded ? HalfLength - 3000 : HalfLength * 98 / 100;
             if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
             else scratchPlayers.Add(player);
@@ -46,7 +47,7 @@ public sealed partial class TeamPositioning
         KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
-    /// <summary>There, or beside whoever stands there, away from the middle.</summary>
+    /// <summary>Returns `place` or, if somebody already stands there, a position beside it, away from the middle.</summary>
     FixVector3 FindRoom(MatchPlayer player, FixVector3 place)
     {
         const long shoulders = 8000;
@@ -70,7 +71,7 @@ public sealed partial class TeamPositioning
         _ => GetKickOffPlace(player, awarded),
     };
 
-    /// <summary>In the own half, outside the circle, and never quite the same.</summary>
+    /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
     FixVector3 GetKickOffPlace(MatchPlayer player, bool awarded)
     {
         const long circle = 98000, offLine = 5000, aside = 30000;
@@ -78,7 +79,7 @@ public sealed partial class TeamPositioning
         var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
         var place = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
         long y = place.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
-        // The few on a small pitch all have the middle to themselves: two would stand in one place.
+        // On a small pitch all players have central positions, and two of them could end up in the same one.
         if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
         long depth = Math.Max((place.x / 2 + HalfLength / 5 * side) * side, offLine);
         place = new(depth * side, y, 0);
@@ -101,7 +102,7 @@ public sealed partial class TeamPositioning
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
                 break;
             case SetPieceType.Corner:
-                // Past the flag, not through it.
+                // He stands beside the corner flag, not in it.
                 taker.PlaceAndFace(ball + new FixVector3(0, SFixMath.SignLong(ball.y) * 23000, 0), ball);
                 break;
             case SetPieceType.FreeKick:
@@ -121,7 +122,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>The taker has left before he played.</summary>
+    /// <summary>Called when the taker has left the pitch before the restart.</summary>
     public void ReplaceTaker(MatchPlayer taker, FixVector3 ball)
     {
         setPieceTaker = taker;
@@ -129,7 +130,7 @@ public sealed partial class TeamPositioning
         PlaceTaker(taker, setPieceKind, ball);
     }
 
-    /// <summary>Whoever stands too close steps back by the whole distance, but not off the pitch.</summary>
+    /// <summary>Players who stand too close to the ball are moved back by the whole distance, but not off the pitch.</summary>
     void KeepDistance(FixVector3 ball, long distance)
     {
         foreach (var player in scratchPlayers)
@@ -143,7 +144,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Whom a situation that is set up by hand names. His side plays him from then on.</summary>
+    /// <summary>Sets the taker that a lesson or another prepared situation specifies. His team then controls him, too.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-// The part of the pitch that a side fills at each kind of restart.
+// The area that a team occupies at each kind of restart.
 public sealed partial class TeamPositioning
 {
     static readonly SFix wallDistance = new(915, 100);
-    /// <summary>A free kick from further away needs no wall.</summary>
+    /// <summary>Free kicks from further away need no wall.</summary>
     const long wallReach = 400000;
 
-    /// <summary>The formation is spread between these ends and sides. Then a line across the pitch, a line along it and a point
-    /// draw the players near them.</summary>
+    /// <summary>The area over which the formation is spread, from `back` to `front` and from `low` to `high`. A line across the
+    /// pitch, a line along it and a point then attract the players near them.</summary>
     struct RestartBand
     {
         public long back;
@@ -21,7 +21,7 @@ public sealed partial class TeamPositioning
         public SFix lateralPull;
         public FixVector3 focus;
         public SFix focusPull;
-        /// <summary>Sends the middle of the formation towards its front.</summary>
+        /// <summary>Moves the middle of the formation towards its front (1) or back (0).</summary>
         public SFix slotTarget;
         public SFix slotPull;
     }
@@ -35,7 +35,7 @@ public sealed partial class TeamPositioning
     static long Shift(long x, long length, SFix share) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * share);
     long OnPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
 
-    /// <summary>A place that is nearer to the ball than `closest` moves to `distance`, which is in metres.</summary>
+    /// <summary>Moves a position that is closer to the ball than `closest` to `distance` metres from it.</summary>
     static FixVector3 KeepAway(FixVector3 place, FixVector3 ball, long closest, SFix distance)
     {
         var away = place - ball;
@@ -57,7 +57,7 @@ public sealed partial class TeamPositioning
     FixVector3 GetFreeKickPlace(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         long side = DefendedSide, own = side * HalfLength;
-        // 0 at the own goal line, 1 at the other one.
+        // 0 at the own goal line, 1 at the opponents'.
         SFix advance = SFix.Clamp(SFix.FromInt(-ball.x * side) / HalfLength, -1, 1) / 2 + SFix.kHalf;
         SFix backShare = (awarded ? SFix.kDotSeven : SFix.kOne) - advance * SFix.kDotSeven;
         SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
@@ -79,7 +79,7 @@ public sealed partial class TeamPositioning
             : KeepAway(place, ball, 91500, wallDistance);
     }
 
-    /// <summary>Nobody of the taker's side stands among the men between ball and goal.</summary>
+    /// <summary>Keeps the taker's teammates out of the opponents' wall.</summary>
     FixVector3 StepOutOfWall(FixVector3 place, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
@@ -92,7 +92,8 @@ public sealed partial class TeamPositioning
         return place + aside * (off < 0 ? -4 : 4);
     }
 
-    /// <summary>Between ball and goal, shoulder to shoulder, the more men the nearer.</summary>
+    /// <summary>Places the wall between ball and goal, shoulder to shoulder. The closer the ball, the more players it
+    /// has.</summary>
     void BuildWall(FixVector3 ball)
     {
         const long far = 280000, near = 220000, beside = 160000;
@@ -112,17 +113,17 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>He stands there, and the kick has not been taken.</summary>
+    /// <summary>Whether he stands in the wall and the free kick has not been taken yet.</summary>
     public bool IsInWall(MatchPlayer player) => match.GetReferee().GetRestartState().active && StandsInWall(player);
 
-    /// <summary>He stands there, and somebody has just shot.</summary>
+    /// <summary>Whether he stands in the wall and somebody has just shot.</summary>
     public bool LeapsInWall(MatchPlayer player)
     {
         const ulong reaction = 300;
         return WasFreeKickShot(reaction) && StandsInWall(player);
     }
 
-    /// <summary>The keeper sees a free kick only once it has come over his wall.</summary>
+    /// <summary>Goalkeepers do not see a free kick until it has come over the wall.</summary>
     public bool WallHidesBall()
     {
         const ulong hidden = 180;
@@ -158,7 +159,7 @@ public sealed partial class TeamPositioning
         };
         if (awarded)
         {
-            // Full backs stay behind, the rest goes into the box.
+            // Full backs stay behind, the others go into the box.
             SFix width = role is PlayerRole.CB or PlayerRole.LB or PlayerRole.RB ? SFix.kDotSeven : SFix.kDotTwo;
             band.back = Part(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
             band.front = Part(-own, new SFix(93, 100));
@@ -204,7 +205,7 @@ public sealed partial class TeamPositioning
             focusPull = SFix.kDotSix,
         };
 
-        // Near an end of the pitch there is no room for the whole band: it moves away from there or gets shorter.
+        // Near an end of the pitch there is no room for the whole area, so it is moved or shortened.
         long beyondFront = Math.Abs(Shift(x, -own, SFix.kDotFour)) - end,
             beyondBack = Math.Abs(Shift(x, own, SFix.kDotSix)) - end;
         if (awarded)
@@ -227,7 +228,7 @@ public sealed partial class TeamPositioning
         return band;
     }
 
-    /// <summary>Outside the box, away from the spot, and not in the taker's way.</summary>
+    /// <summary>Outside the penalty area, away from the penalty spot, and out of the taker's way.</summary>
     FixVector3 GetPenaltyPlace(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;

@@ -1,17 +1,17 @@
 namespace Simulation;
 
-// Single players with a job of their own for a moment: a forward run, a run for a cross, pressing.
+// Temporary tasks of single players: forward runs, runs for a cross, pressing.
 public sealed partial class TeamPositioning
 {
     const int kMaxRuns = 3;
     const int kMaxCrossRunners = 3;
     const int kRunRefill = 3000;
 
-    /// <summary>Forward runs that may still start; one comes back every 3 s.</summary>
+    /// <summary>How many forward runs may still start. Another one is added every 3 s.</summary>
     int runBudget = kMaxRuns;
     int runRefillTimer = 2000;
     int runCooldown = 1000;
-    /// <summary>The last one sent on a forward run.</summary>
+    /// <summary>The last player who was sent on a forward run.</summary>
     MatchPlayer? specialRolePlayer;
     readonly List<MatchPlayer> crossRunners = new(kMaxCrossRunners);
 
@@ -48,7 +48,7 @@ public sealed partial class TeamPositioning
 
     static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
-    /// <summary>Near the ball, with room ahead of him.</summary>
+    /// <summary>Highest for players near the ball with space ahead of them.</summary>
     SFix RateRun(MatchPlayer player)
     {
         const long ahead = 100000, crowded = 150000, farAway = 400000;
@@ -68,7 +68,7 @@ public sealed partial class TeamPositioning
         return near * free;
     }
 
-    /// <summary>Somebody close ahead of the ball, best from the wing; failing that, whoever is far up the pitch.</summary>
+    /// <summary>A player close ahead of the ball, preferably a winger. Without one, a player far up the pitch.</summary>
     MatchPlayer? PickRunCandidate()
     {
         const long ahead = 30000, farAhead = 260000;
@@ -93,7 +93,7 @@ public sealed partial class TeamPositioning
         return null;
     }
 
-    /// <summary>Sends him forward for 5 s; without a player, whoever is best placed.</summary>
+    /// <summary>Sends a player on a forward run for 5 s. `null`: the one who is best placed.</summary>
     public void SetSpecialRolePlayer(MatchPlayer? player)
     {
         const ulong duration = 5000;
@@ -106,8 +106,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
     }
 
-    /// <summary>Once the ball comes to where crosses are hit from, or just as near to the goal, runners go for the near post, the
-    /// middle and the far post.</summary>
+    /// <summary>Once the ball is in a crossing zone, or as close to the goal as one, runners go for the near post, the middle and
+    /// the far post.</summary>
     void UpdateCrossRuns()
     {
         const ulong period = 500;
@@ -120,7 +120,7 @@ public sealed partial class TeamPositioning
         if (crossRunners.Count > 0) return;
         SelectCrossRunners();
 
-        // Nobody's way crosses another's.
+        // Assigned from one side to the other, so that their ways do not cross.
         var points = match.Tables.GetAIConfigByID(1)!;
         FixVector3 first = GetCrossPoint(points.CrossPointM1), middle = GetCrossPoint(points.CrossPointM2),
             last = GetCrossPoint(points.CrossPointM3);
@@ -138,10 +138,10 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Written down in metres towards the attacked goal.</summary>
+    /// <summary>The table contains metres towards the attacked goal.</summary>
     FixVector3 GetCrossPoint(List<int> point) => new(-DefendedSide * point[0] * 10000, point[1] * 10000, 0);
 
-    /// <summary>Two of those who are furthest forward, and a centre forward if one is left.</summary>
+    /// <summary>Two of the players furthest forward, and a centre forward if one is left.</summary>
     void SelectCrossRunners()
     {
         const int line = 55, candidates = 5;
@@ -161,7 +161,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Nobody runs to meet his own cross, and with three a side somebody stays in goal.</summary>
+    /// <summary>Nobody runs to meet his own cross. Goalkeepers stay in goal, even in three-a-side matches.</summary>
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
@@ -177,8 +177,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.CrossRun);
     }
 
-    /// <summary>An opponent has had the ball for too long, the sooner so the fresher the side and the more dangerous the
-    /// place.</summary>
+    /// <summary>Whether an opponent has had the ball for too long. Fresh teams press sooner, and so do all teams when the
+    /// opponent is in a dangerous position.</summary>
     bool IsPressDue()
     {
         const long ownBox = 280000, halfway = -100000, central = 140000, deepInHisHalf = -50000;
@@ -194,7 +194,7 @@ public sealed partial class TeamPositioning
                 && fitness >= SFix.kDotEight && depth < deepInHisHalf;
     }
 
-    /// <summary>The nearest outfield player closes down the opponent who will be first at the ball, from the side of the own
+    /// <summary>The nearest outfield player closes down the opponent who will be first to the ball, from the side of the own
     /// goal.</summary>
     public void AssignPresser()
     {

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// Players who have drifted apart from their places fill each other's.
+// Players who are out of position take over each other's positions.
 public sealed partial class TeamPositioning
 {
-    /// <summary>Costs count decimetres; this one is too far to go.</summary>
+    /// <summary>The cost of a way that is too long. Costs are in decimetres.</summary>
     const int kForbidden = 50000;
 
     [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
@@ -11,8 +11,8 @@ public sealed partial class TeamPositioning
     [Scratch] readonly int[] sortedDistances = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
     [Scratch] readonly int[] slotCosts = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
 
-    /// <summary>The outfield players share out their places so that all together run least. Long ways are only allowed when there
-    /// is no solution without them.</summary>
+    /// <summary>Distributes the positions among the outfield players so that they have to run as little as possible in total.
+    /// Long ways are only allowed when there is no solution without them.</summary>
     public void ReassignFormationSlots()
     {
         scratchPlayers.Clear();
@@ -49,7 +49,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Up to this limit some player has no place to go to, or nobody comes to some place.</summary>
+    /// <summary>Up to this limit, there is a player without any position in range, or a position without any player.</summary>
     int GetLeastLimit(int count)
     {
         int least = 0;

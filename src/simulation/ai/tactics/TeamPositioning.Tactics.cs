@@ -1,17 +1,17 @@
 namespace Simulation;
 
-// How deep, how wide and how far forward a side plays. All values go from 0 to 1.
+// How deep, how wide and how far forward a team plays. All values go from 0 to 1.
 public sealed partial class TeamPositioning
 {
     static readonly string[] tacticParamNames = Enum.GetNames<TeamTacticParam>();
 
-    // By TeamTacticParam. The line-up's own settings move a base value by up to its weight.
+    // By TeamTacticParam. The settings of the line-up change a base value by up to its weight.
     readonly SFix[] baseTactics = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] tacticWeights = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] activeTactics = new SFix[(int)TeamTacticParam.Count];
-    /// <summary>What each role adds.</summary>
+    /// <summary>Added to the values for each role.</summary>
     readonly SFix[][] roleTacticOffsets = new SFix[(int)PlayerRole.Count][];
-    /// <summary>How much the side has to push forward: 0.5 is neither.</summary>
+    /// <summary>How much the team has to push forward. 0.5 is neutral.</summary>
     SFix urgency = SFix.kHalf;
 
     void LoadTacticValues()
@@ -42,13 +42,13 @@ public sealed partial class TeamPositioning
     SFix GetTacticValue(PlayerRole role, TeamTacticParam param) =>
         activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
-    /// <summary>By how much the side wants more of it than usual: by its style, late in a match also by the score.</summary>
+    /// <summary>How much higher than usual the team's value is, because of its style and, late in a match, the score.</summary>
     public SFix GetLean(TeamTacticParam param) => activeTactics[(int)param] - baseTactics[(int)param];
 
-    /// <summary>1 is usual. Below it a side defends higher up and presses sooner, above it it waits.</summary>
+    /// <summary>1 is normal. Below 1 the team defends higher up and presses sooner, above 1 it waits longer.</summary>
     SFix Patience => SFix.kOne + 3 * GetLean(TeamTacticParam.DefenseOwnHalfFactor);
 
-    /// <summary>Every second, and at once for a side that has scored.</summary>
+    /// <summary>Called every second, and immediately when the team has scored.</summary>
     public void RefreshTactics()
     {
         UpdateUrgency();
@@ -63,8 +63,8 @@ public sealed partial class TeamPositioning
         FollowScore();
     }
 
-    /// <summary>Near the end who is behind defends high up and makes straight for goal; who is one goal ahead waits
-    /// deeper.</summary>
+    /// <summary>Near the end, a team that is behind defends high up and goes straight for goal. A team that leads by one goal
+    /// drops deeper.</summary>
     void FollowScore()
     {
         const int late = 70, end = 85;
@@ -77,7 +77,7 @@ public sealed partial class TeamPositioning
         activeTactics[(int)TeamTacticParam.DribbleOffensiveness] += boldness;
     }
 
-    /// <summary>Behind by four goals, late in the match, with the ball: then everybody goes forward.</summary>
+    /// <summary>When the team is four goals behind, late in the match, and has the ball, everybody goes forward.</summary>
     void UpdateUrgency()
     {
         const int manyGoals = 4;

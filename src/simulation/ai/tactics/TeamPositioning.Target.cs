@@ -2,16 +2,17 @@ using static Simulation.TeamTacticParam;
 
 namespace Simulation;
 
-// Where a player belongs while he has nothing to do with the ball.
+// Positions of players who are not involved with the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>How much of the pitch the formation covers with all tactic values at 1.</summary>
+    /// <summary>How much of the pitch the formation covers when all tactic values are 1.</summary>
     [Scratch] readonly SFix depthScale;
     static readonly SFix widthScale = new(95, 100);
-    /// <summary>Of their way to the middle they go so much when the ball is before their box.</summary>
+    /// <summary>How far players move inside when the ball is in front of their penalty area, as a fraction of their way to the
+    /// middle.</summary>
     static readonly SFix closeness = SFix.kDotTwo;
 
-    /// <summary>`useAssigned`: in the place that he fills for the moment, not in his own.</summary>
+    /// <summary>`useAssigned`: for the position that he fills at the moment, instead of his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
     {
         long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
@@ -24,7 +25,7 @@ public sealed partial class TeamPositioning
         SFix Blend(TeamTacticParam attacking, TeamTacticParam defending) =>
             GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * defence;
 
-        // The middle of the block follows the ball, and a little the way the match has gone.
+        // The middle of the block follows the ball and, to a small extent, the course of the match.
         SFix trendWeight = Blend(OffenseSideFocusStrength, DefenseSideFocusStrength);
         long trend = (long)(SFix.kDotTwo * (2 * attack - SFix.kOne) * ahead * halfLength
             + (SFix.kOne - SFix.kDotTwo) * -match.Balance.GetAverageBalance() * halfLength);
@@ -64,8 +65,7 @@ public sealed partial class TeamPositioning
             SFixMath.ClampLong(CloseRanks(target.y, defence), -halfWidth, halfWidth), target.z);
     }
 
-    /// <summary>The nearer the ball comes to the own goal, the closer a side stands together between the two, in the way of
-    /// passes and shots.</summary>
+    /// <summary>The closer the ball gets to its goal, the narrower the team defends, to block passes and shots.</summary>
     long CloseRanks(long y, SFix defence)
     {
         const long far = 450000, near = 150000;
@@ -76,8 +76,8 @@ public sealed partial class TeamPositioning
         return y + (long)(SFix.FromInt(ball.y / 3 - y) * share);
     }
 
-    /// <summary>While the others attack, the back four stand on the defensive line and midfielders before it, so that most are
-    /// between ball and goal. Where three or five play, everybody is near anyway.</summary>
+    /// <summary>While the opponents attack, the back four hold the defensive line and midfielders stay in front of it, so that
+    /// most players are between ball and goal. On small pitches everybody is close to the goal anyway.</summary>
     long FallBack(PlayerRole role, long x, SFix defence)
     {
         if (match.Options.IsSmallPitch) return x;
@@ -92,8 +92,8 @@ public sealed partial class TeamPositioning
         return missing <= 0 ? x : x + (long)(SFix.FromInt(missing) * defence) * side;
     }
 
-    /// <summary>Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come
-    /// down.</summary>
+    /// <summary>The recent average position of the ball, over a shorter time the closer its carrier is. For high balls, the point
+    /// where they come down.</summary>
     FixVector3 GetBallFocus(MatchPlayer player, FixVector3 carrier)
     {
         const long risingFast = 30000, high = 50000;
@@ -116,11 +116,12 @@ public sealed partial class TeamPositioning
         return new(x, y, 0);
     }
 
-    /// <summary>How far forward, seen by this side: from 0 to 1 between `reach` of both half lengths.</summary>
+    /// <summary>How far forward a point is from this team's view: 0 at `-reach` and 1 at `reach` times half the pitch
+    /// length.</summary>
     SFix GetAdvance(long x, SFix reach) => SFixMath.InverseLerp(SFix.FromInt(x) / HalfLength * -DefendedSide, -reach, reach);
 
-    /// <summary>0: the side defends, 1: it attacks. The reference point goes from the carrier to where the ball has
-    /// been.</summary>
+    /// <summary>0 when the team defends, 1 when it attacks. Moves the reference point from the ball carrier to where the ball has
+    /// been recently.</summary>
     SFix ComputeAttackRatio(ref FixVector3 reference, long focusX, MatchPlayer player)
     {
         bool cautious = player.GetAssignedFormationEntry().role == PlayerRole.CB;
@@ -140,8 +141,8 @@ public sealed partial class TeamPositioning
     static bool IsFullBackOnSide(MatchPlayer player, long ballY) =>
         player.GetFormationEntry().role is PlayerRole.LB or PlayerRole.RB && player.GetPosition().y >= 0 == ballY >= 0;
 
-    /// <summary>Attackers offer themselves 1 m ahead of the reference point, defenders stay 2 m behind it. Gives how much it
-    /// draws.</summary>
+    /// <summary>Returns how strongly the reference point attracts players. Attackers offer themselves 1 m ahead of it, defenders
+    /// stay 2 m behind it.</summary>
     SFix BlendMicroFocus(ref FixVector3 reference, SFix strength, SFix attack, long focusX, long back)
     {
         long side = DefendedSide, end = HalfLength, y = 9 * reference.y / 10;

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// <summary>The shape of a side: where each player belongs, who presses, who runs, who marks, and how it stands at a restart.
-/// Lengths: 10000 = 1 m. "Depth" counts towards the own goal: x times the sign of the end that the side defends.</summary>
+/// <summary>A team's shape: each player's position, who presses, who makes runs, who marks whom, and how the team lines up for a
+/// restart. Lengths: 10000 = 1 m. "Depth" grows towards the own goal: x times the sign of the end that the team
+/// defends.</summary>
 public sealed partial class TeamPositioning : Undoable
 {
     [Scratch] readonly MatchSimulation match;
@@ -10,7 +11,7 @@ public sealed partial class TeamPositioning : Undoable
     MatchPlayer? setPieceTaker;
     SetPieceType setPieceKind;
 
-    // How the side stands against the other one in this step.
+    // The race for the ball in this step
     bool canPlayBall;
     bool playsBallAlone;
     bool opponentCanPlayBall;
@@ -22,10 +23,10 @@ public sealed partial class TeamPositioning : Undoable
     int opponentReachTime;
 
     long defensiveLineX;
-    /// <summary>A team-mate close ahead of the controlled player.</summary>
+    /// <summary>A teammate close ahead of the controlled player.</summary>
     MatchPlayer? supportPlayer;
 
-    /// <summary>The opponents of this step, the most dangerous first.</summary>
+    /// <summary>The opponents in this step, the most dangerous first.</summary>
     [Scratch] readonly List<ThreatEntry> threats = new(GameDefines.kPlayerNum);
     [Scratch] readonly List<MatchPlayer> scratchPlayers = new(22);
 
@@ -54,10 +55,10 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// <summary>Until then a keeper would wait with a restart; nothing makes him.</summary>
+    /// <summary>Until when a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
     public ulong GetRestartHoldUntil() => 0;
 
-    /// <summary>Only while play runs.</summary>
+    /// <summary>Runs in every step while the ball is in play.</summary>
     public void Step()
     {
         const ulong tacticsPeriod = 1000, supportPeriod = 1500, pressPeriod = 500;
@@ -86,7 +87,8 @@ public sealed partial class TeamPositioning : Undoable
         opponentReachTime = opponent.GetMinReachTime();
     }
 
-    /// <summary>Behind the ball and behind whoever runs with it, but not far behind the own second last man.</summary>
+    /// <summary>The line lies behind the ball and behind an opponent who runs with it, but not far behind the team's own second
+    /// last player.</summary>
     void UpdateDefensiveLine()
     {
         const long margin = 40000, goalArea = 60000;
@@ -109,8 +111,8 @@ public sealed partial class TeamPositioning : Undoable
         defensiveLineX = side * Math.Max(line, lastMan - margin);
     }
 
-    /// <summary>Near the middle of the own goal and near the ball they are dangerous, a little more so when they are about to
-    /// play it.</summary>
+    /// <summary>Opponents are dangerous close to the middle of the own goal and to the ball, and slightly more so when they are
+    /// about to play it.</summary>
     void RankThreats()
     {
         long length = 2 * HalfLength;
@@ -137,7 +139,8 @@ public sealed partial class TeamPositioning : Undoable
         supportPlayer = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, controlled);
     }
 
-    /// <summary>Keeps a run from dropping behind the defensive line: from 2 m before it on, it gives way more and more.</summary>
+    /// <summary>Keeps a run from dropping behind the defensive line. From 2 m in front of the line on, targets are held back more
+    /// and more.</summary>
     public void SoftClampToLine(ref FixVector3 target)
     {
         const long zone = 20000;
@@ -147,10 +150,10 @@ public sealed partial class TeamPositioning : Undoable
         target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * share) * side);
     }
 
-    /// <summary>Before a match that begins anew.</summary>
+    /// <summary>Call this before a match starts again from the beginning.</summary>
     public void ForgetRuns() => crossRunners.Clear();
 
-    /// <summary>Before every restart.</summary>
+    /// <summary>Call this before every restart.</summary>
     public void Clear()
     {
         setPieceTaker = specialRolePlayer = presser = supportPlayer = null;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// A routine is complete.
+// Conditions and rewards of a complete routine.
 public sealed partial class TeamTacticRoutineManager
 {
     bool CheckRoutine(TacticRoutineEntry routine)
@@ -41,7 +41,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>Everybody who took part adds his energy; the finisher gets all of it.</summary>
+    /// <summary>All participants contribute their energy. The finisher gets the total.</summary>
     void ActivateRoutine(TacticRoutineEntry routine)
     {
         const int effectTime = 1500;

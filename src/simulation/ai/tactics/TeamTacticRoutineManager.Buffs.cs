@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// <summary>A buff that lets a side build longer chains. It grows with every time it is given again, up to its limit.</summary>
+/// <summary>A buff that allows a team to build longer chains. It grows each time it is given again, up to its limit.</summary>
 public record struct TacticRoutineStepEntry(int buffId)
 {
     public int stackCount;
     public int stepBonus;
-    /// <summary>So many men fewer are enough for a move.</summary>
+    /// <summary>By how many steps a routine may be shorter.</summary>
     public int stepForceCount;
-    /// <summary>What so many men have done still counts after a move.</summary>
+    /// <summary>How many steps still count after a routine was completed.</summary>
     public int stepConsumeCount;
     public ulong endTime;
-    /// <summary>In ms, as last given.</summary>
+    /// <summary>As last given, in ms.</summary>
     public ulong duration;
 }
 
@@ -20,7 +20,7 @@ public sealed partial class TeamTacticRoutineManager
     readonly List<TacticRoutineStepEntry> tacticBuffs = new(4);
     int buffStepBonus, buffStepForce, buffStepsKept;
 
-    /// <summary>Giving a buff at its limit only makes it last longer.</summary>
+    /// <summary>Giving a buff that has reached its limit only extends its duration.</summary>
     public void AddTacticBuff(int buffId, int durationMs)
     {
         buffId = (short)buffId;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// What counts as a step of an attack.
+// Recognises the steps of an attack.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// <summary>A player touches or kicks the ball; `kind` is a PlayerActionType.</summary>
+    /// <summary>Called when a player touches or kicks the ball. `kind` is a `PlayerActionType`.</summary>
     public void TryStartBehaviour(MatchPlayer player, int kind, MatchPlayer? target)
     {
         var action = (PlayerActionType)kind;
@@ -14,7 +14,7 @@ public sealed partial class TeamTacticRoutineManager
         if (RecordBehaviour(player, action, energy, target)) evaluateRequested = true;
     }
 
-    /// <summary>A personal skill does it instead.</summary>
+    /// <summary>Called when a player's own skill takes the place of a normal step.</summary>
     public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy)
     {
         SetKeyStep(player, trigger.actionType, trigger.playKind, energy, comboSkillId, null);
@@ -64,7 +64,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>True when he had none yet. What kind of step it is stays as it was first.</summary>
+    /// <summary>Returns true if the player had no step yet. The kind of an existing step does not change.</summary>
     bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
         MatchPlayer? target)
     {
@@ -100,7 +100,7 @@ public sealed partial class TeamTacticRoutineManager
         return true;
     }
 
-    /// <summary>The next player has the ball. Only what was done in the opponents' half counts.</summary>
+    /// <summary>Called when the next player has the ball. Only steps in the opponents' half count.</summary>
     void CommitKeyStep()
     {
         if (pendingStep == null) return;
@@ -122,7 +122,7 @@ public sealed partial class TeamTacticRoutineManager
         viewChanged = true;
     }
 
-    /// <summary>He carries the ball forward, at a sprint or past somebody.</summary>
+    /// <summary>Whether he carries the ball forward at a sprint or past an opponent.</summary>
     bool CheckDribble(MatchPlayer player, SFix energy)
     {
         const long shortest = 10000;

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-// Which routines a side knows, and how much they bring. Nothing of it changes during the match.
+// The routines that a team knows, and the energy they give. None of this changes during a match.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// <summary>Needs an opponent close by; the other types do not.</summary>
+    /// <summary>The only type that needs an opponent close by.</summary>
     const int kDribbleRoutine = 2;
 
-    /// <summary>What line-up, coach and team buffs make of a step's energy.</summary>
+    /// <summary>How line-up, coach and team buffs change the energy of a step.</summary>
     readonly record struct EnergyModifier(SFix factor, SFix before, SFix after)
     {
         public static readonly EnergyModifier None = new(SFix.kOne, SFix.kZero, SFix.kZero);
@@ -15,21 +15,21 @@ public sealed partial class TeamTacticRoutineManager
     }
 
     int baseChainLength;
-    /// <summary>What the practised groups add: so many men fewer are enough, and what so many have done still counts after a
-    /// move.</summary>
+    /// <summary>Bonuses of trained groups: by how many steps a routine may be shorter, and how many steps still count after a
+    /// routine was completed.</summary>
     int groupStepExtra1, groupStepExtra2;
     int maxChainLength;
     int minChainForLevel;
     int dribbleTriggerRange;
-    /// <summary>How much moves of each kind bring.</summary>
+    /// <summary>Energy factors by type of routine.</summary>
     [Scratch] readonly SFix[] strategyFactors = new SFix[10];
     bool hasDribbleRoutine;
-    /// <summary>By area of the pitch, seen from the own goal.</summary>
+    /// <summary>By area of the pitch, as seen from the own goal.</summary>
     int[] zoneLevels = [];
     [ByHand] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
-    /// <summary>The one with the highest id first: it is tried first.</summary>
+    /// <summary>Sorted by id, the highest first. They are checked in this order.</summary>
     public List<TacticRoutineEntry> Routines { get; } = [];
 
     void SetUpRoutines()
@@ -99,7 +99,7 @@ public sealed partial class TeamTacticRoutineManager
         foreach (int skill in row.StrategyID) strategySkills.Add((row.ID, new SkillActionSet(skill, team)));
     }
 
-    /// <summary>Team buffs replace groups of routines by others and say whose energy changes.</summary>
+    /// <summary>Team buffs replace groups of routines by others, and change the energy of their steps.</summary>
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
         List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } given ? [.. given[team.GetIndex()]] : [];
@@ -133,14 +133,14 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>What the coach has trained, by group. Perfectly trained groups bring a team buff as well.</summary>
+    /// <summary>Energy modifiers from the coach's training, by group. Perfectly trained groups also add a team buff.</summary>
     Dictionary<int, EnergyModifier> ReadCoach(List<int> buffs)
     {
         Dictionary<int, EnergyModifier> modifiers = [];
         var line = team.GetTeamData();
         int coach = line.onlineCoach[0];
         if (coach == 0) return modifiers;
-        // By id: both machines of an online match must come to the same list.
+        // Sorted by id, so that both machines of an online match get the same list.
         foreach (var (group, trained) in line.CoachTacticRoutine.OrderBy(static entry => entry.Key))
         {
             if (trained.IsPerfectActived

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
-/// Lengths: 10000 = 1 m. Times: ms of live play.</summary>
+/// <summary>Tactic routines: trained sequences of passes, dribbles and shots. The manager recognises them while they are played,
+/// and rewards the team when one is complete. Lengths: 10000 = 1 m. Times: ms of live play.</summary>
 public sealed partial class TeamTacticRoutineManager : Undoable
 {
     const int kWorkSteps = 3;
@@ -9,24 +9,23 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly MatchTeam team;
 
-    /// <summary>What the players who had the ball before have added to this attack, oldest first; nobody is in it
-    /// twice.</summary>
+    /// <summary>The steps of this attack by players who had the ball before, oldest first. At most one for each player.</summary>
     readonly List<KeyStepInfo> chain = new(8);
-    /// <summary>What the player who has the ball now would add.</summary>
+    /// <summary>The step of the player who has the ball now.</summary>
     KeyStepInfo? pendingStep;
 
-    /// <summary>Has received the ball and may become a dribbler.</summary>
+    /// <summary>A player who has received the ball and may start to dribble.</summary>
     MatchPlayer? watchedPlayer;
     bool dribbleCounted;
     FixVector3 dribbleStart;
 
     int stepCountdown = kWorkSteps;
-    /// <summary>Something was added: a routine may be complete.</summary>
+    /// <summary>Set when a step was added: a routine may be complete.</summary>
     bool evaluateRequested;
-    /// <summary>Level of the routines that may start where the controlled player stands; 0: none.</summary>
+    /// <summary>Level of the routines available where the controlled player stands. 0: none.</summary>
     int availableLevel;
     bool viewChanged;
-    /// <summary>The view shows something of the attack.</summary>
+    /// <summary>Whether the view shows a part of this attack.</summary>
     bool isShown;
 
     [Scratch] readonly List<MatchPlayer> nearbyOpponents = new(11);
@@ -84,7 +83,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         }
     }
 
-    /// <summary>The attack is over.</summary>
+    /// <summary>Called when the attack is over.</summary>
     void ResetChain()
     {
         viewChanged = true;
@@ -107,7 +106,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         isShown = shows;
     }
 
-    /// <summary>Before a match that begins anew.</summary>
+    /// <summary>Call this before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         ResetChain();
@@ -115,7 +114,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }
 
-    /// <summary>Before every restart of play.</summary>
+    /// <summary>Call this before every restart of play.</summary>
     public void ResetSituation()
     {
         ForgetAttack();
