@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// <summary>The buffs in force on one player, and what they add to his statistics. Times are of live play.</summary>
+/// <summary>The active buffs of a player, and how they change his stats. Times are of live play.</summary>
 public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : MatchViewComponentBase(player, match)
 {
-    /// <summary>Weakens its bearer: a cleanse takes it away, protection keeps it off.</summary>
+    /// <summary>The type of buffs that weaken a player. Cleansing removes them, protection prevents them.</summary>
     public const int kHarmful = 2;
 
-    /// <summary>In the order in which they came: shares of a statistic build on one another.</summary>
+    /// <summary>In the order in which they were added, since percentage changes of a stat build on one another.</summary>
     readonly RecordList<BuffRecord> buffs = new();
 
     int IndexOf(int buffId)
@@ -18,7 +18,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
 
     public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
 
-    /// <summary>The latest of those that weaken him.</summary>
+    /// <summary>The latest buff that weakens him, or null.</summary>
     public BuffRecord? Weakness
     {
         get
@@ -29,7 +29,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         }
     }
 
-    /// <summary>`tag`: the skill's name. `value`: of the skill, for buffs that take their strength from it.</summary>
+    /// <summary>`tag`: the skill's name. `value`: the skill's strength, for buffs that depend on it.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -51,7 +51,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         }
     }
 
-    /// <summary>A group holds so many buffs; a new one may push out one that matters less.</summary>
+    /// <summary>The size of a group is limited. A new buff may replace one with a lower priority.</summary>
     bool MakeRoom(Config.PlayerBuffDefine row)
     {
         int members = 0, weakest = -1;
@@ -67,13 +67,13 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         if (row.BuffGroupStack == 0) return false;
         if (row.BuffGroupStack == 1 && members > 1)
         {
-            // The group holds one buff, but has several.
+            // The group may hold only one buff, but has several.
             MatchDebugLog.Log("BuffGroup {0} 的BuffGroupStack 为1, 但是包含多个Buff", row.BuffGroupID);
             return false;
         }
         if (members < row.BuffGroupStack) return true;
         int ahead = row.BuffGroupPriority - buffs[weakest].groupPriority;
-        // Where there is room for one only, it takes more than an equal.
+        // If the group only holds one buff, the new one needs a higher priority.
         if (ahead < 0 || ahead == 0 && row.BuffGroupStack == 1) return false;
         buffs.RemoveAt(weakest);
         return true;
@@ -102,7 +102,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         SetupBuffTiming(record, row);
     }
 
-    /// <summary>[mode, property that it is taken from, factor, property that changes].</summary>
+    /// <summary>[mode, source property, factor, changed property]</summary>
     bool AddComputedChange(BuffRecord record, Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
     {
         if (row.PropTransform.Count == 0 || row.PropTransform[0] == 0) return true;
@@ -116,7 +116,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         return AddChange(record, row.PropTransform[3], (int)(amount * row.PropTransform[2]));
     }
 
-    /// <summary>A first id below 0 means all white statistics of that type.</summary>
+    /// <summary>If the first id is negative, the change applies to all white stats of that type.</summary>
     bool AddListedChanges(BuffRecord record, Config.PlayerBuffDefine row)
     {
         if (row.BuffPropID.Count == 0 || row.BuffPropID[0] == 0) return true;
@@ -130,7 +130,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         }
         if (row.BuffPropID.Count != row.BuffPropVal.Count)
         {
-            MatchDebugLog.Log("buff 【{0}】 属性id数量跟属性数量不匹配", row.ID); // as many ids as values are wanted
+            MatchDebugLog.Log("buff 【{0}】 属性id数量跟属性数量不匹配", row.ID); // different numbers of ids and values
             return true;
         }
         for (int i = 0; i < row.BuffPropID.Count; i++)
@@ -164,7 +164,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         if (index >= 0) buffs.RemoveAt(index);
     }
 
-    /// <summary>Takes away what weakens him, with what it looks like.</summary>
+    /// <summary>Removes buffs that weaken him, together with their effects.</summary>
     public void CleanseBuffs()
     {
         for (int i = 0; i < buffs.Count;)
@@ -176,14 +176,14 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
 
     public void RemoveAllBuffs() => buffs.Clear();
 
-    /// <summary>Takes away what is over and adds up the rest anew.</summary>
+    /// <summary>Removes buffs that are over, and adds up the others again.</summary>
     public void Step()
     {
         ulong now = GetMatchClock();
         player.GetPlayerData().ClearAddStat();
         for (int i = 0; i < buffs.Count; i++)
         {
-            // Given while the clock stood still, it waits until that runs on.
+            // Buffs that were given while the clock stood still start when it runs again.
             if (buffs[i].startTime >= now) continue;
             if (SkillUtil.IsOver(buffs[i], player.GetTeamIndex(), match)) buffs.RemoveAt(i--);
             else Apply(buffs[i]);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The colours that rank skills and tactic routines. Tables name them by a word.</summary>
+/// <summary>Colours for the ranks of skills and tactic routines. Tables refer to them by name.</summary>
 public static class ColorConst
 {
     public const string WhiteDimX = "989898";
@@ -34,7 +34,7 @@ public static class ColorConst
     public static readonly FloatColor Orange = Parse(OrangeX);
     public static readonly FloatColor LightBlack = new(0, 0, 0, 0.35f);
 
-    /// <summary>White for a word that names no colour.</summary>
+    /// <summary>Returns white for unknown names.</summary>
     public static FloatColor GetColor(string name) => name.ToLowerInvariant() switch
     {
         "whitedim" => WhiteDim,

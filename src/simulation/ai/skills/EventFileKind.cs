@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Where a skill comes from, and so which kind of event file describes it.</summary>
+/// <summary>The origin of a skill, which determines the type of its event file.</summary>
 public enum EventFileKind
 {
     None,

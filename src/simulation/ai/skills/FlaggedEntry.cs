@@ -2,7 +2,7 @@ global using EntryFlags = Simulation.PitchZoneFlags;
 
 namespace Simulation;
 
-/// <summary>A group of pitch areas by its name and its number in the tables.</summary>
+/// <summary>A group of pitch areas, with its name and its number in the tables.</summary>
 public sealed class FlaggedEntry
 {
     public string text = "";

@@ -4,16 +4,16 @@ namespace Simulation;
 
 public sealed partial class GameDefines
 {
-    /// <summary>How much of an attribute the defence of the other player takes away.</summary>
+    /// <summary>How much the opponent's defence reduces an attribute.</summary>
     public SFix PersonalDefenseFactor { get; private set; }
-    /// <summary>Least and most that green statistics make of a loss of stamina.</summary>
+    /// <summary>Limits of the factor by which green stats change a loss of stamina.</summary>
     public SFix DamagePercentMin { get; private set; }
     public SFix DamagePercentMax { get; private set; }
-    /// <summary>Share in percent at which a player counts as out of place.</summary>
+    /// <summary>A player with this percentage counts as out of position.</summary>
     public int UnadaptRoleDevalue { get; private set; }
-    /// <summary>Of the ball, in m/s.</summary>
+    /// <summary>Slower balls cost no stamina. In m/s.</summary>
     public int FatigueDamageMinSpeed { get; private set; }
-    /// <summary>A shot that flies longer than this many seconds does not tire the keeper.</summary>
+    /// <summary>Shots that fly for longer than this cost the goalkeeper no stamina. In seconds.</summary>
     public int ShotFatigueValid { get; private set; }
 
     void InitSkills(Config.Table tables)
@@ -34,7 +34,7 @@ public sealed partial class GameDefines
         DamagePercentMax = new SFix(max, 100);
     }
 
-    /// <summary>Older tables lack it, and a match can do without.</summary>
+    /// <summary>Older tables do not contain this constant, so it has a default value.</summary>
     static int GetFatigueDamageMinSpeed(Config.Table tables)
     {
         const string name = "FatigueDamageMinSpeed";

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What can set off a skill. The numbers, and the odd spellings, stand in the skill files.</summary>
+/// <summary>Events that can trigger a skill. Skill files contain the numbers, and the misspelt names.</summary>
 public enum MatchEventKind
 {
     None = 0,
@@ -54,7 +54,7 @@ public enum MatchEventKind
     SetPiece = 101,
 }
 
-/// <summary>A task that a player has for a while, beside his place in the formation.</summary>
+/// <summary>A temporary task of a player, in addition to his position in the formation.</summary>
 public enum SpecialRoleType
 {
     PossessionCollision = 1,

@@ -8,8 +8,9 @@ public sealed partial class MatchScratch
     public readonly SkillChain skillChain = new();
 }
 
-/// <summary>Skill events that set off one another inside one step. A faulty file can make them go round in circles, or each of
-/// them set off all others; then the whole chain stops. Nor may many such chains make a step last longer than it is.</summary>
+/// <summary>Limits how many skill events can trigger one another. With a faulty skill file they may go round in circles, or each
+/// of them may trigger all others; then the whole chain is stopped. The number of events per step is limited, too, so that a step
+/// does not take too long.</summary>
 [Scratch]
 public sealed class SkillChain
 {
@@ -29,10 +30,10 @@ public sealed class SkillChain
         }
     }
 
-    /// <summary>Before each half of a step: a step that was taken back has its second half alone before it.</summary>
+    /// <summary>Called before each half of a step, because a match can resume between the halves after an undo.</summary>
     public void BeginHalfStep() => inStep = 0;
 
-    /// <summary>False: the event must not run.</summary>
+    /// <summary>Returns false if the event must not run.</summary>
     public bool Enter(SkillSystem skill, SkillDefine define)
     {
         if (broken || inStep >= kMaxInStep) return false;
@@ -56,7 +57,7 @@ public sealed class SkillChain
         events = 0;
     }
 
-    /// <summary>Lists that nobody else writes into until the event that asks for them is over.</summary>
+    /// <summary>Lists for the current event. No other event writes to them before it has finished.</summary>
     public void GetRageLists(out List<MatchPlayer> targets, out List<SFix> amounts)
     {
         targets = this.targets[depth];

@@ -6,24 +6,25 @@ public delegate void TriggerHandlerC();
 public delegate void TriggerHandlerD(in TriggerArguments arguments);
 public delegate void TriggerHandlerE(MatchPeriod period);
 
-/// <summary>What a match event says. Which fields are set depends on its kind.</summary>
+/// <summary>Details of a match event. Which fields are set depends on its kind.</summary>
 public readonly struct TriggerArguments
 {
-    /// <summary>Who did it, or whom it happened to.</summary>
+    /// <summary>The player who acted or was affected.</summary>
     public MatchPlayer? Player { get; init; }
-    /// <summary>The opponent he met.</summary>
+    /// <summary>The opponent involved.</summary>
     public MatchPlayer? Other { get; init; }
     /// <summary>A SpecialMoveCommand, PlayerActionType, SpecialRoleType or MatchPeriod.</summary>
     public int Value { get; init; }
-    /// <summary>RoutineActivated.</summary>
+    /// <summary>Only for `RoutineActivated`.</summary>
     public RoutineActivation? Routine { get; init; }
-    /// <summary>RageChange: whose stamina changed, how much in the same order, and the skill that did it.</summary>
+    /// <summary>Only for `RageChange`: the players whose stamina changed, by how much, and the skill that caused it.</summary>
     public List<MatchPlayer>? Targets { get; init; }
     public List<SFix>? Amounts { get; init; }
     public SkillSystem? Skill { get; init; }
 }
 
-/// <summary>A tactic routine starts. Handlers write into Modifiers; each step then counts (1 + modifier) times.</summary>
+/// <summary>A tactic routine that starts. Handlers can change `Modifiers`: the energy of each step is multiplied by (1 +
+/// modifier).</summary>
 public sealed class RoutineActivation
 {
     public int TeamIndex;
@@ -33,7 +34,8 @@ public sealed class RoutineActivation
     public SkillPlayKind PlayKind;
 }
 
-/// <summary>Tells skills, and whoever else asks, what happens in the match. Handlers run at once, inside the step.</summary>
+/// <summary>Notifies skills and other listeners of what happens in the match. Handlers run immediately, within the
+/// step.</summary>
 public sealed class MatchTriggerEventHub : ISnapshots
 {
     public readonly TriggerList<TriggerHandlerB> BallOwnerInDistance = new();
@@ -98,7 +100,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void Raise(MatchEventKind kind, MatchPlayer? player, MatchPlayer? other) =>
         Raise(kind, new TriggerArguments { Player = player, Other = other });
 
-    /// <summary>Kinds that the hub fires by its own clock, and those that are no business of it, do nothing.</summary>
+    /// <summary>Does nothing for kinds that the hub raises on its own, and for those that it does not handle.</summary>
     public void Raise(MatchEventKind kind, in TriggerArguments arguments)
     {
         switch (kind)
@@ -134,7 +136,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
         }
     }
 
-    /// <summary>Once per step of the match.</summary>
+    /// <summary>Runs once per step of the match.</summary>
     public void Step()
     {
         FireClickButton();
@@ -153,7 +155,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
         if (!PeriodicHolder.IsEmpty && match?.GetPossessionPlayer() is { } holder) Fire(PeriodicHolder, holder);
     }
 
-    /// <summary>After a restart the polled triggers look at the new situation at once.</summary>
+    /// <summary>After a restart, polled triggers check the new situation immediately.</summary>
     public void ResetSituation() => periodicCountdown = 0;
 
     public void ClearAll()
@@ -195,7 +197,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void ClearSnapshots() => snapshots.Clear();
 }
 
-/// <summary>Who listened to what. The sequences are shared with the hub, never copied.</summary>
+/// <summary>All subscriptions at one time. Shares its arrays with the hub.</summary>
 public sealed class TriggerEventSnapshot
 {
     public const int kLists = 28;

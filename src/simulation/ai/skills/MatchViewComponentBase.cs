@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Something that skills put on one player. Its times are of live play.</summary>
+/// <summary>Base of everything that skills put on a player: buffs, effects and chains. Times are of live play.</summary>
 public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation match) : Undoable
 {
     [Scratch] protected readonly MatchPlayer player = player;
@@ -9,7 +9,7 @@ public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation
     protected ulong GetMatchClock() => match.GetMatchClock();
     protected MatchPeriod GetPeriod() => match.GetPeriod();
 
-    /// <summary>When a buff that he gets now will be over.</summary>
+    /// <summary>Sets when a buff that starts now will end.</summary>
     internal void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row)
     {
         const int untilPeriodEnds = 45;
@@ -37,21 +37,21 @@ public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation
     }
 }
 
-/// <summary>Effects on a player, or between him and others. The match decides when they come and go, for some of them decide
-/// something themselves; the view shows what it hears.</summary>
+/// <summary>Effects on a player, or between him and others. Some of them influence play, so the match decides when they start and
+/// end. The view only shows what it is told.</summary>
 public abstract class PlayerEffectManagerBase(MatchPlayer player, MatchSimulation match) : MatchViewComponentBase(player, match)
 {
-    /// <summary>A chain to an opponent, one to a team-mate, a man who is hit, and one whom that exhausts.</summary>
+    /// <summary>Effects of a chain to an opponent, a chain to a teammate, a hit, and exhaustion caused by a hit.</summary>
     public const string kChain1Effect = "Fx_chain1", kChain3Effect = "Fx_chain3", kStrike3Effect = "Fx_body_strike3",
         kShieldThroughEffect = "Fx_body_shield_through";
-    /// <summary>What a person has wished for.</summary>
+    /// <summary>Effects that confirm a user's command.</summary>
     public const string kBuff5BlueEffect = "Fx_body_buff5_blue", kBuff5YellowEffect = "Fx_body_buff5_yellow",
         kBuff5RedEffect = "Fx_body_buff5_red", kBuff5GreenEffect = "Fx_body_buff5_green";
 
-    /// <summary>Tables write "0" where there is no effect.</summary>
+    /// <summary>Tables contain "0" where there is no effect.</summary>
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
-    /// <summary>From now on. 0: until it is stopped.</summary>
+    /// <summary>Starts a record now. `durationMs` 0: until it is stopped.</summary>
     protected void Begin(TimedRecord record, int durationMs)
     {
         record.startTime = GetMatchClock();
@@ -59,6 +59,6 @@ public abstract class PlayerEffectManagerBase(MatchPlayer player, MatchSimulatio
         record.endTime = record.startTime + (ulong)durationMs;
     }
 
-    /// <summary>Play has stopped: nothing is shown any more.</summary>
+    /// <summary>Called when play stops. Removes everything that is visible.</summary>
     public abstract void ClearEffects();
 }

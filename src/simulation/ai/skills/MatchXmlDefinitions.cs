@@ -3,7 +3,7 @@ using System.Xml;
 
 namespace Simulation;
 
-/// <summary>Reads skill event files, and tells whether a pitch area belongs to a set of them.</summary>
+/// <summary>Reads skill event files, and checks whether a set of pitch areas contains an area.</summary>
 public static class MatchXmlDefinitions
 {
     const string kSkillEventPrefix = "SkillEvent_";
@@ -21,7 +21,7 @@ public static class MatchXmlDefinitions
         return $"{prefix}{id}.xml";
     }
 
-    /// <summary>The files come from a server: they may neither bring own document types nor refer to others.</summary>
+    /// <summary>The files come from a server, so they may neither define document types nor refer to other files.</summary>
     public static XmlElement LoadXmlRoot(byte[] file)
     {
         var settings = new XmlReaderSettings { DtdProcessing = DtdProcessing.Prohibit, XmlResolver = null };
@@ -31,7 +31,7 @@ public static class MatchXmlDefinitions
         return document.DocumentElement!;
     }
 
-    /// <summary>Null when there are no events, and when any of them is faulty.</summary>
+    /// <summary>Returns null if there are no events, or if any of them is invalid.</summary>
     public static List<SkillDefine>? ParseEvents(MatchPlayer? player, IReadOnlyList<XmlElement>? events, int skillId)
     {
         if (events == null || events.Count == 0) return null;
@@ -78,7 +78,7 @@ public static class MatchXmlDefinitions
         return define;
     }
 
-    /// <summary>Some conditions say something about the event itself.</summary>
+    /// <summary>Some conditions set properties of the event itself.</summary>
     static void TakeOver(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
     {
         int[]? values = condition.values;
@@ -167,7 +167,7 @@ public static class MatchXmlDefinitions
         _ => EventNodeKind.None,
     };
 
-    /// <summary>Area n is bit n - 1.</summary>
+    /// <summary>Bit n - 1 stands for area n.</summary>
     public static long BuildZoneMask(IReadOnlyList<int>? zones)
     {
         long mask = 0;
@@ -195,7 +195,7 @@ public static class MatchXmlDefinitions
             ? value
             : throw new FormatException($"<{element.Name}> {name}=\"{text}\" is no whole number.");
 
-    /// <summary>"3|5": anything that is no number reads as 0.</summary>
+    /// <summary>Parses "3|5". Parts that are not numbers count as 0.</summary>
     static int[]? ParseList(string? text)
     {
         if (string.IsNullOrEmpty(text)) return null;
@@ -206,7 +206,7 @@ public static class MatchXmlDefinitions
         return values;
     }
 
-    /// <summary>"255,128,0"</summary>
+    /// <summary>Parses "255,128,0".</summary>
     static FloatColor ParseColor(string text)
     {
         string[] pieces = text.Split(',');

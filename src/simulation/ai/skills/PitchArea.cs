@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>One tile of the pitch: as the tables have it, in whole metres, and its bounds on the pitch of this match.</summary>
+/// <summary>An area of the pitch: as defined in the tables, in whole metres, and its bounds on the pitch of this match.</summary>
 public sealed class PitchArea
 {
     public int id;
@@ -9,13 +9,13 @@ public sealed class PitchArea
     public int width;
     public int height;
 
-    /// <summary>Smallest x and y, largest x and y; 10000 = 1 m.</summary>
+    /// <summary>Minimum x and y, then maximum x and y. 10000 = 1 m.</summary>
     public long[]? bounds;
 
-    /// <summary>For whoever draws it; the match has none.</summary>
+    /// <summary>For debug views. The match does not set it.</summary>
     public FloatColor color;
 
-    /// <summary>Id and colour stay each area's own.</summary>
+    /// <summary>Does not copy id and colour.</summary>
     public void CopyFrom(PitchArea source)
     {
         startX = source.startX;

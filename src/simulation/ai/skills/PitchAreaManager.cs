@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>The numbered areas of this match's pitch, and the groups that skills and tactics ask for. The tables define them for
-/// one pitch; on another they grow and shrink with it. Areas of the first half of the numbers lie at x &gt;= 0, and area n
+/// <summary>The numbered areas of this match's pitch, and the groups of areas that skills and tactics refer to. The tables define
+/// them for one pitch size, and they are scaled to the actual one. The first half of the numbers lies at x &gt;= 0, and area n
 /// lies opposite area count + 1 - n.</summary>
 public sealed class PitchAreaManager
 {
-    /// <summary>The match whose pitch the areas were drawn on.</summary>
+    /// <summary>The row of `MatchDefine` with the pitch size that the areas are defined for.</summary>
     const int BaseMatchDefine = 1;
 
     readonly GameDefines defines;
-    /// <summary>Areas as the tables have them, by number - 1; their bounds are those of this match's pitch.</summary>
+    /// <summary>The areas by number - 1. Their sizes are those in the tables, their bounds those on this match's pitch.</summary>
     readonly PitchArea[] areas;
     readonly Dictionary<int, PitchZoneFlags> areaGroupMasks = new();
-    /// <summary>Of the pitch that the tables draw them on, in metres.</summary>
+    /// <summary>The pitch size that the areas are defined for, in metres.</summary>
     readonly int baseFieldWidth, baseFieldHeight;
 
     public int areaCount => areas.Length;
@@ -53,8 +53,8 @@ public sealed class PitchAreaManager
         }
     }
 
-    /// <summary>The tables count from a corner, x across the pitch and y along it; the match from the middle, x along
-    /// it.</summary>
+    /// <summary>Tables count from a corner, with x across the pitch and y along it. The match counts from the centre, with x
+    /// along the pitch.</summary>
     static void GetBounds(PitchArea area, long halfWidth, long halfHeight, Span<long> bounds)
     {
         bounds[0] = halfWidth - area.startY * 10000L - area.height * 10000L;
@@ -65,8 +65,8 @@ public sealed class PitchAreaManager
         if (bounds[1] > bounds[3]) (bounds[1], bounds[3]) = (bounds[3], bounds[1]);
     }
 
-    /// <summary>The number of the area that holds a point; 0: none. Whoever stands off the pitch counts as on its edge.
-    /// `last`: the area that held it before, as a rule it still does.</summary>
+    /// <summary>Returns the number of the area that contains a point, or 0. Points off the pitch count as on its edge. `last`:
+    /// the previous area, which usually still contains the point.</summary>
     public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
         FixVector2 place = new(Inside(point.x, defines.pitchHalfWL), Inside(point.y, defines.pitchHalfHL));
@@ -85,12 +85,12 @@ public sealed class PitchAreaManager
         return bounds[0] <= place.x && place.x < bounds[2] && bounds[1] <= place.y && place.y < bounds[3];
     }
 
-    /// <summary>For whoever looks for a fault. It belongs to the match.</summary>
+    /// <summary>For debugging. Do not modify the area.</summary>
     public PitchArea GetArea(int areaId) => areas[areaId - 1];
 
     static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
 
-    /// <summary>`side`: x sign of the goal from which the pitch is looked at.</summary>
+    /// <summary>`side`: the sign of x of the goal from which the pitch is viewed.</summary>
     public bool IsAreaInGroup(int areaId, int side, int group)
     {
         if (side == 1) areaId = areas.Length - areaId + 1;
@@ -101,11 +101,11 @@ public sealed class PitchAreaManager
         return false;
     }
 
-    /// <summary>Whether a player stands in a group of areas, seen from his own goal.</summary>
+    /// <summary>Whether a player is in a group of areas, as seen from his own goal.</summary>
     public bool GetPlayerAreaValue(MatchPlayer? player, int group) =>
         player != null && IsAreaInGroup(player.PitchAreaId, player.GetTeam().GetDefendedSide(), group);
 
-    /// <summary>The rectangle that neighbouring areas cover together: least x and y, greatest x and y.</summary>
+    /// <summary>The rectangle that adjacent areas cover together: minimum x and y, then maximum x and y.</summary>
     public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination)
     {
         Span<int> sorted = stackalloc int[areaIds.Length];

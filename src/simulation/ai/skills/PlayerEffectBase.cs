@@ -5,7 +5,7 @@ public sealed class PlayerChain : TimedRecord
 {
     public string effectName = "";
     public MatchPlayer? toPlayer;
-    /// <summary>It has fired, or has lost what it was for: it goes in the next step.</summary>
+    /// <summary>Set when it was triggered or has lost its purpose. It is removed in the next step.</summary>
     public bool ended;
 
     public override void Reset()
@@ -17,21 +17,21 @@ public sealed class PlayerChain : TimedRecord
     }
 }
 
-/// <summary>Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view
-/// stretches what the signals name.</summary>
+/// <summary>Chains from a player to others, created by his skills. They can trigger skills, so the match simulates them. The view
+/// only draws what the signals name.</summary>
 public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
     : PlayerEffectManagerBase(player, match)
 {
-    /// <summary>A chain fires when it is older.</summary>
+    /// <summary>How long a chain has to exist before it can be triggered.</summary>
     [Scratch] readonly ulong lineTriggerDelay = lineTriggerDelay;
     readonly RecordList<PlayerChain> chains = new();
 
     protected abstract string NoTarget { get; }
 
-    /// <summary>Whom the chain meets, if it fires now.</summary>
+    /// <summary>The player who triggers the chain now, or null.</summary>
     protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
 
-    /// <summary>Whether it has a purpose any more.</summary>
+    /// <summary>Ends the chain if it has lost its purpose.</summary>
     protected abstract void OnLineStep(PlayerChain chain);
 
     public void AddChain(string effectName, int durationMs, MatchPlayer? target)
@@ -84,13 +84,14 @@ public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match
     }
 }
 
-/// <summary>To a team-mate: an opponent who dribbles into it sets it off. It breaks when the own side gets the ball.</summary>
+/// <summary>A chain to a teammate. An opponent who dribbles into it triggers it. It ends when the own team gets the
+/// ball.</summary>
 public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 800)
 {
     /// <summary>0.8 m</summary>
     static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
 
-    protected override string NoTarget => "沒有找到合适的队友"; // no team-mate fits
+    protected override string NoTarget => "沒有找到合适的队友"; // no suitable teammate
 
     protected override void OnLineStep(PlayerChain chain) => chain.ended = player.GetTeam().IsAttacking();
 
@@ -104,7 +105,7 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
     }
 }
 
-/// <summary>To the opponent on the ball: it sets off when he stays near, and breaks when he loses the ball.</summary>
+/// <summary>A chain to the opponent on the ball. Triggered if he stays close, ends if he loses the ball.</summary>
 public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 1800)
 {
     static readonly SFix contactRadius = 8;

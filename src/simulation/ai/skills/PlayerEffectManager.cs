@@ -1,32 +1,33 @@
 namespace Simulation;
 
-/// <summary>What becomes of an effect on a player.</summary>
+/// <summary>Changes of an effect that the view has to show.</summary>
 public enum EffectAction
 {
     Add = 1,
-    /// <summary>It plays its end.</summary>
+    /// <summary>Plays the end of the effect.</summary>
     Stop,
     Delete,
-    /// <summary>It begins again.</summary>
+    /// <summary>Plays the effect again from the beginning.</summary>
     ReActive,
 }
 
-/// <summary>Where on a player an effect hangs, whether it turns with him, and its colour, if it has one of its own (alpha 0: it
-/// has not). Otherwise it is in the colours of `side`, of who has put it on him; -1: of his own.</summary>
+/// <summary>How an effect is attached to a player: to which bone, whether it turns with him, and its own colour, if any (alpha
+/// above 0). Without one, it has the colours of the team `side`, to which the player who caused it belongs, or of the player's
+/// own team if that is -1.</summary>
 public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default,
     int side = -1)
 {
     public static readonly EffectLook Usual = new(), Wings = new(HumanoidNode.wings_root, false);
 }
 
-/// <summary>An effect that somebody asked for.</summary>
+/// <summary>A request to show an effect.</summary>
 public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
     public EffectLook look = EffectLook.Usual;
-    /// <summary>Replays show it too.</summary>
+    /// <summary>Whether replays show it, too.</summary>
     public bool requestFlag = true;
-    /// <summary>From whom he has it; -1: nobody.</summary>
+    /// <summary>The player who caused it, or -1.</summary>
     public int sourceId = -1;
 
     public override void Reset()
@@ -39,16 +40,16 @@ public sealed class EffectRequest : TimedRecord
     }
 }
 
-/// <summary>Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live
-/// play: while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
-/// player by itself it also ends by itself.</summary>
+/// <summary>Manages which effects a player has, and until when. An effect that is requested several times is only shown once.
+/// Times are of live play: while the clock stands still, no effect appears or ends. The view shows what the signals say. Effects
+/// that it adds on its own, it also has to end on its own.</summary>
 public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
     const ulong kNever = ulong.MaxValue;
-    /// <summary>An effect ends so much earlier, and its end plays so long.</summary>
+    /// <summary>How long before its time is up an effect starts to end, and how long that takes.</summary>
     const ulong kEarlier = 500, kFinish = 1000;
 
-    /// <summary>One for each name: what he wears, and when that changes next.</summary>
+    /// <summary>The state of an effect, identified by its name, and when it changes next.</summary>
     sealed class WornEffect : ResettableItem
     {
         public string effectName = "";
@@ -70,11 +71,11 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     /// <summary>`durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
 
-    /// <summary>On his back, however he turns.</summary>
+    /// <summary>On his back, without turning with him.</summary>
     public void AddStillEffect(string name, int durationMs) => RequestEffect(name, durationMs, EffectLook.Wings);
 
-    /// <summary>`settings`: duration, how it is scaled, by how much. `options`: 1 keeps it out of replays, then the joint on
-    /// which it hangs, and a 1 when it does not turn with him. Black: in the colours of whose skill it is.</summary>
+    /// <summary>`settings`: duration, how it is scaled, and by how much. `options`: 1 hides it in replays; then the bone that it
+    /// is attached to; then 1 if it does not turn with him. Black `tint`: the colours of the team whose skill it is.</summary>
     public void AddSkillEffect(string name, int[] settings, int[]? options, MatchPlayer source, FloatColor tint = default)
     {
         int sideIndex = source.GetTeamIndex();
@@ -120,7 +121,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     void RegisterRequest(EffectRequest request, string name)
     {
         request.effectName = name;
-        // At the very start of a match there is no time to end earlier.
+        // Shortly after the start of a match, the difference would be negative.
         request.stopTime = request.endTime > kEarlier ? request.endTime - kEarlier : 1;
 
         ulong now = GetMatchClock();
@@ -142,7 +143,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
         return null;
     }
 
-    /// <summary>However many asked for it.</summary>
+    /// <summary>Also removes all requests for this effect.</summary>
     public void StopEffect(string name)
     {
         if (IsNoEffect(name)) return;

@@ -1,15 +1,16 @@
 namespace Simulation;
 
-/// <summary>What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.</summary>
+/// <summary>Everything that skills have put on a player: buffs, effects, chains to others, and protection. Times are of live
+/// play.</summary>
 public sealed class PlayerSkillHub : MatchViewComponentBase
 {
     readonly PlayerShowEffect showEffect;
     readonly OpponentChainEffect pitchEffect;
 
-    /// <summary>Until then harmful buffs and opponents' chains do not take.</summary>
+    /// <summary>Until then, harmful buffs and opponents' chains do not affect him.</summary>
     ulong protectedUntil;
 
-    /// <summary>He wears what belongs to his place in the formation.</summary>
+    /// <summary>Whether he already has the effects of his position in the formation.</summary>
     bool formationFxApplied;
 
     public PlayerSkillHub(MatchPlayer player, MatchSimulation match) : base(player, match)
@@ -23,7 +24,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     public BuffManager Buffs { get; }
     public PlayerEffectManager EffectManager { get; }
 
-    /// <summary>Where a technique in force wants the player in the formation, as an offset: 1 is half a pitch.</summary>
+    /// <summary>The offset by which an active technique moves the player in the formation. 1 is half a pitch.</summary>
     public SVector3 GetTargetPoint()
     {
         if (player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
@@ -35,8 +36,8 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         };
     }
 
-    /// <summary>`tag`: the skill's name. `value`: of the skill, for buffs that take their strength from it. The effect shows even
-    /// where the buff finds no room.</summary>
+    /// <summary>`tag`: the skill's name. `value`: the skill's strength, for buffs that depend on it. The effect is shown even if
+    /// the buff's group is full.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -62,17 +63,17 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         protectedUntil = GetMatchClock() + (ulong)durationMs;
     }
 
-    /// <summary>A chain to a team-mate.</summary>
+    /// <summary>Adds a chain to a teammate.</summary>
     public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) =>
         showEffect.AddChain(effect, durationMs, target);
 
-    /// <summary>A chain to an opponent.</summary>
+    /// <summary>Adds a chain to an opponent.</summary>
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
     {
         if (GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
     }
 
-    /// <summary>Every third step, and only while the ball is in play.</summary>
+    /// <summary>Runs every third step, and only while the ball is in play.</summary>
     public void Step()
     {
         Buffs.Step();
@@ -89,7 +90,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         foreach (string effect in player.FormationFxNames) EffectManager.AddEffect(effect, 0);
     }
 
-    /// <summary>The ball is out of play: nothing that shows survives that. Buffs do.</summary>
+    /// <summary>Called when the ball goes out of play. Removes everything visible, but keeps the buffs.</summary>
     public void ClearEffects()
     {
         formationFxApplied = false;

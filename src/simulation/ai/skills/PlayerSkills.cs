@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Where a skill wants his shots to go.</summary>
+/// <summary>Where a skill directs a player's shots.</summary>
 public enum ShotAimMode
 {
     None,
@@ -8,10 +8,10 @@ public enum ShotAimMode
     BestShotAngle,
 }
 
-/// <summary>A footballer's own skills, and what skills let him do for a while. Times are of live play.</summary>
+/// <summary>A footballer's own skills, and what skills currently allow him to do. Times are of live play.</summary>
 public sealed class PlayerSkills : Undoable
 {
-    /// <summary>The hub steps every third step.</summary>
+    /// <summary>`SkillHub` is only updated every third step.</summary>
     const int kHubSteps = 3;
     /// <summary>Techniques that every player has.</summary>
     static ReadOnlySpan<int> CommonTechniques => [999, 998, 997];
@@ -32,18 +32,19 @@ public sealed class PlayerSkills : Undoable
         match = player.GetMatch();
     }
 
-    /// <summary>His personal skill. None until he is on the pitch.</summary>
+    /// <summary>His personal skill. Null until he is on the pitch.</summary>
     public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
     SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
-    /// <summary>What skills have put on him.</summary>
+    /// <summary>Buffs and effects that skills have put on him.</summary>
     public PlayerSkillHub? SkillHub { get; private set; }
-    /// <summary>Until then none of his skills can be fired.</summary>
+    /// <summary>Until then none of his skills can be activated.</summary>
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
-    /// <summary>Charge in ms that a skill gives his kicks; 0: none.</summary>
+    /// <summary>The charge that a skill gives his kicks, in ms. 0: none.</summary>
     public int TimedEffectValue => IsTimedEffectOn ? timedEffectValue : 0;
-    /// <summary>How hard the computer's granted kicks are: what a person has who holds the key for as long.</summary>
+    /// <summary>The power of an AI player's kicks that a skill has granted. The same as for users who hold the button for this
+    /// long.</summary>
     public SFix GrantedPower
     {
         get
@@ -53,9 +54,9 @@ public sealed class PlayerSkills : Undoable
             return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
         }
     }
-    /// <summary>Where the shots go that a skill has granted him.</summary>
+    /// <summary>The target of shots that a skill has granted him.</summary>
     public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? timedEffectTarget : ShotAimMode.None;
-    /// <summary>In percent of the way from the middle of the goal to the post.</summary>
+    /// <summary>Distance from the middle of the goal, in percent of the way to the post.</summary>
     public int TimedEffectParam => timedEffectParam;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
@@ -108,7 +109,7 @@ public sealed class PlayerSkills : Undoable
         SkillHub?.Step();
     }
 
-    /// <summary>Before a match that begins anew.</summary>
+    /// <summary>Call this before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         skillCooldownEnd = 0;
@@ -117,7 +118,7 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetState();
     }
 
-    /// <summary>Before a restart.</summary>
+    /// <summary>Call this before a restart.</summary>
     public void ResetSituation()
     {
         hubTickCountdown = kHubSteps;
@@ -126,10 +127,10 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
-    /// <summary>Of his personal skill; 0: he has none.</summary>
+    /// <summary>The id of his personal skill, or 0.</summary>
     public int GetSkillId() => match.Options.SkillRule ? player.GetPlayerData().SkillID : 0;
 
-    /// <summary>The technique ids of his slots, locked ones too, and of his place.</summary>
+    /// <summary>Adds the techniques of his slots, including locked ones, and those of his position.</summary>
     public void GetTechIds(HashSet<int> ids)
     {
         ids.UnionWith(player.GetFormationEntry().addTechIDs ?? []);
@@ -137,17 +138,17 @@ public sealed class PlayerSkills : Undoable
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
-    /// <summary>Of his personal skill's rank.</summary>
+    /// <summary>The colour for the rank of his personal skill.</summary>
     public FloatColor GetSkillColour() => GetSkillId() != 0 && comboTrigger != null ? comboTrigger.color : ColorConst.Orange;
 
-    /// <summary>The button of his personal skill while it is ready for one.</summary>
+    /// <summary>The button of his personal skill while the skill is active.</summary>
     public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && comboTrigger?.IsActive() == true
         ? comboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
-    /// <summary>Where his skills want him in the formation, as an offset; zero: nowhere else.</summary>
+    /// <summary>The offset by which skills move him in the formation, or zero.</summary>
     public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetTargetPoint() ?? default;
 
-    /// <summary>No skill waits for the end of a press of this button.</summary>
+    /// <summary>Whether no skill locks this button at the moment.</summary>
     public bool IsInputReady(InputButton button)
     {
         if (comboTrigger?.IsInputLocked(button) == true) return false;
@@ -156,7 +157,7 @@ public sealed class PlayerSkills : Undoable
         return true;
     }
 
-    /// <summary>A running lock is not made longer.</summary>
+    /// <summary>Does not extend a cooldown that is already running.</summary>
     public void StartSkillCooldown(ulong ms)
     {
         ulong now = match.GetMatchClock();
@@ -165,13 +166,13 @@ public sealed class PlayerSkills : Undoable
 
     // Techniques in force
 
-    /// <summary>Those that have run out, too, until the next one comes.</summary>
+    /// <summary>Includes expired ones until the next one is added.</summary>
     public RecordList<TechniqueActivationRecord> GetBuffStates() => buffStates;
     public TechniqueActivationRecord? FindActiveBuff() => FindBuff(false, null);
     public TechniqueActivationRecord? FindActiveMarkedBuff() => FindBuff(true, null);
     public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindBuff(false, kind);
 
-    /// <summary>The one that goes first: the smallest priority number below 100.</summary>
+    /// <summary>Returns the one that takes precedence: the lowest priority value below 100.</summary>
     TechniqueActivationRecord? FindBuff(bool markedOnly, TechniqueActionKind? kind)
     {
         ulong now = match.GetMatchClock();
@@ -198,7 +199,7 @@ public sealed class PlayerSkills : Undoable
 
     public void ClearBuffStates() => buffStates.Clear();
 
-    /// <summary>Each technique that hurts makes one injury likelier.</summary>
+    /// <summary>Removes all active `hurt` techniques. Each of them makes this one injury more likely.</summary>
     public SFix ConsumeHurtBuffs()
     {
         SFix sum = default;
@@ -211,7 +212,7 @@ public sealed class PlayerSkills : Undoable
         return sum;
     }
 
-    /// <summary>A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.</summary>
+    /// <summary>Grants a special move for a while, and sets how hard it makes his kicks. `null` removes it.</summary>
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
         timedEffectValue = timedEffectParam = 0;
@@ -228,14 +229,15 @@ public sealed class PlayerSkills : Undoable
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
-    /// <summary>Without a move: his kicks are just as hard for a while.</summary>
+    /// <summary>Only sets how hard his kicks are, without granting a move.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
         timedEffectValue = charge;
         timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
     }
 
-    /// <summary>While play stands no move ends, so none counts: it would keep the taker from his kick.</summary>
+    /// <summary>Moves do not expire while play is stopped, so they are ignored. Otherwise they would keep the taker from his
+    /// kick.</summary>
     public SpecialMoveCommand GetTimedMoveCommand() =>
         IsTimedEffectOn && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

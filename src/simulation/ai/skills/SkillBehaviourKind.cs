@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What an action of a skill event does. The numbers, and the odd spellings, stand in the skill files.</summary>
+/// <summary>Actions of skill events. Skill files contain the numbers, and the misspelt names.</summary>
 public enum SkillBehaviourKind
 {
     None = 0, EnableSkillButton = 1, ShowTechName = 2, ShowSkillName = 3, ShowSpecialUI = 4, ShowUseTips = 5, ShowPerfectUI = 6,

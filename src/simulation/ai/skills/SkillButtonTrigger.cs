@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A skill that a person fires with a button, held or swiped.</summary>
+/// <summary>A skill that a user activates by holding a button or swiping.</summary>
 public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFileKind sourceKind)
     : SkillSystem(skillId, owner.GetTeam(), owner, sourceKind)
 {
@@ -8,7 +8,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     ButtonFunction buttonFunction = ButtonFunction.e_ButtonFunction_Size;
 
-    /// <summary>Where the panel shows it.</summary>
+    /// <summary>The button of the match panel that shows it.</summary>
     public ControlButtonSlot ControlButton { get; private set; }
 
     /// <summary>`e_ButtonFunction_Size`: none.</summary>
@@ -16,7 +16,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     protected abstract SwipeDirection Swipe { get; }
 
-    /// <summary>The computer's skills come more rarely at the easy levels and more often at the hard ones.</summary>
+    /// <summary>AI skills are ready less often at the easy levels and more often at the hard ones.</summary>
     protected void ScaleCooldown()
     {
         int user = match.GetUserSide();
@@ -33,7 +33,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
             case InputButton.Pass: Set(ButtonFunction.e_ButtonFunction_ShortPass, ControlButtonSlot.Pass_Offense); break;
             case InputButton.Shot: Set(ButtonFunction.e_ButtonFunction_Shot, ControlButtonSlot.Shot_Offense); break;
             case InputButton.Through: Set(ButtonFunction.e_ButtonFunction_LongPass, ControlButtonSlot.Through_Offense); break;
-            // Shown, but no button fires it.
+            // Shown, but no button activates it.
             case InputButton.Sprint: ControlButton = ControlButtonSlot.Sprint_Defense; break;
             case InputButton.Pressure: Set(ButtonFunction.e_ButtonFunction_Pressure, ControlButtonSlot.Pressure_Defense); break;
             case InputButton.Switch: Set(ButtonFunction.e_ButtonFunction_Switch, ControlButtonSlot.Switch_Defense); break;
@@ -47,12 +47,13 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         }
     }
 
-    /// <summary>Nobody steps over a ball that lies at the corner flag, a person as little as the computer.</summary>
+    /// <summary>During restarts neither users nor the AI can use skills: nobody steps over a ball that lies at the corner
+    /// flag.</summary>
     bool IsRestart => match.GetReferee().GetRestartState().active;
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)
     {
-        // Nor does the computer begin a second thing before the first is done.
+        // The AI does not start another special move before the current one is over.
         bool isBusy = arguments.Player == player && player?.Skills.GetTimedMoveCommand() is not (null or SpecialMoveCommand.None);
         if (!IsRestart && !isBusy) base.OnOwnBehavior(arguments);
     }
@@ -67,10 +68,10 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     }
 }
 
-/// <summary>A technique: a button, held or swiped down, fires it.</summary>
+/// <summary>A technique. Activated by holding a button or swiping down.</summary>
 public sealed class SkillKeyTrigger : SkillButtonTrigger
 {
-    /// <summary>Its rank: of several that are ready the highest goes first.</summary>
+    /// <summary>If several techniques are ready, the one with the highest quality takes precedence.</summary>
     public int quality { get; }
 
     public SkillKeyTrigger(int techniqueId, MatchPlayer owner) : base(techniqueId, owner, EventFileKind.Technich)
@@ -93,10 +94,11 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
     protected override SwipeDirection Swipe => SwipeDirection.Down;
 }
 
-/// <summary>The personal skill: a button, held or swiped up, fires it. It counts in his side's tactic routines.</summary>
+/// <summary>A player's personal skill. Activated by holding a button or swiping up. It counts as a step of his team's tactic
+/// routines.</summary>
 public sealed class SkillComboTrigger : SkillButtonTrigger
 {
-    /// <summary>1: for the attack, 2: for the defence.</summary>
+    /// <summary>1: attacking, 2: defensive.</summary>
     public int SkillType { get; }
 
     [Scratch] bool activates;
@@ -115,8 +117,8 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection Swipe => SwipeDirection.Up;
 
-    /// <summary>A press counts as an action of his even when the skill was not ready; but one that waits for his actions does not
-    /// answer itself.</summary>
+    /// <summary>A button press counts as an action of the player even if the skill was not ready. `activates` keeps skills that
+    /// react to his actions from triggering themselves.</summary>
     public override void OnActive()
     {
         if (activates) return;

@@ -2,7 +2,7 @@ global using SkillConfigNodeKind = Simulation.EventNodeKind;
 
 namespace Simulation;
 
-/// <summary>What conditions and actions of a skill file say in the same way.</summary>
+/// <summary>Attributes that conditions and actions of a skill file have in common.</summary>
 sealed class SkillConfigNode(SkillConfigNodeKind kind, string name, string comment, string color)
 {
     public readonly SkillConfigNodeKind kind = kind;
@@ -10,10 +10,10 @@ sealed class SkillConfigNode(SkillConfigNodeKind kind, string name, string comme
     public readonly string comment = comment;
     public readonly string color = color;
 
-    /// <summary>Which condition or action it is.</summary>
+    /// <summary>The number of the condition or action.</summary>
     public int id;
 
-    /// <summary>As written, and taken apart; null when nothing is.</summary>
+    /// <summary>The original text and its parsed numbers, null if it is empty.</summary>
     public string value = "";
     public int[]? values;
 }

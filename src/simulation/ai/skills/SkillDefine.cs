@@ -1,17 +1,17 @@
 namespace Simulation;
 
-/// <summary>One event of a skill, technique or team strategy, as its file has it: when it may happen and what it does.</summary>
+/// <summary>An event of a skill, technique or team strategy, as its file defines it: when it can fire and what it does.</summary>
 public sealed partial class SkillDefine : IComparable<SkillDefine>
 {
-    /// <summary>The kind of match event that fires it.</summary>
+    /// <summary>The `MatchEventKind` that triggers it.</summary>
     public int ID;
     public string Name = "";
     public string Comment = "";
 
-    /// <summary>Its place in the file.</summary>
+    /// <summary>Position in the file.</summary>
     public int Order;
 
-    /// <summary>How often it may happen.</summary>
+    /// <summary>How often it can fire.</summary>
     public int EventDoCount = 1;
     public bool HasIsActiveCondition;
     public int ActiveStartTiming;
@@ -25,7 +25,7 @@ public sealed partial class SkillDefine : IComparable<SkillDefine>
     public int CompareTo(SkillDefine? other) => other == null ? 1 : Order.CompareTo(other.Order);
 }
 
-/// <summary>How an event has gone in this match. Times in ms of live play.</summary>
+/// <summary>How often and when an event has fired in this match. Times in ms of live play.</summary>
 public struct SkillEventState()
 {
     public bool Enabled = true;
@@ -34,7 +34,7 @@ public struct SkillEventState()
     public ulong LastDoTime;
 }
 
-/// <summary>One thing that a skill event does.</summary>
+/// <summary>An action of a skill event.</summary>
 public sealed partial class SkillEffectDefine
 {
     public int ID;
@@ -46,7 +46,7 @@ public sealed partial class SkillEffectDefine
     public string ActionValueText = "";
     public int[]? ActionValues;
 
-    /// <summary>"Value1" to "Value4", as written and taken apart.</summary>
+    /// <summary>The attributes "Value1" to "Value4": the original texts and their parsed numbers.</summary>
     public readonly string[] ValueTexts = ["", "", "", ""];
     public readonly int[]?[] Values = new int[]?[4];
     public string OnEventDoCountText = "";

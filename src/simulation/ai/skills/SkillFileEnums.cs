@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>The child elements of an event in a skill file; the names are those of the elements.</summary>
+/// <summary>Child elements of an event in a skill file. The names match those of the elements.</summary>
 public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition, Action, EventParam, Condition }
 
-/// <summary>Conditions of skill events. Skill files carry the numbers.</summary>
+/// <summary>Conditions of skill events. Skill files contain the numbers.</summary>
 public enum SkillConditionType
 {
     None = 0, IsRageEnough = 1, IsReady = 2, InArea = 3, ButtonActive = 4, IsActive = 5, AtkDefState = 6, OwnBehavior = 7,
@@ -16,10 +16,10 @@ public enum SkillConditionType
     CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47, SeesPass = 48,
 }
 
-/// <summary>Among whom a skill looks for those it means. Skill files and buffs carry the numbers.</summary>
+/// <summary>The group in which a skill looks for its targets. Skill files and buffs contain the numbers.</summary>
 public enum SkillTargetSide { None, own, teamMate, Opponent }
 
-/// <summary>A set of pitch areas: area n is bit n - 1.</summary>
+/// <summary>A set of pitch areas. Bit n - 1 stands for area n.</summary>
 [Flags]
 public enum PitchZoneFlags : long
 {

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What an action counts as in a team's tactic routine.</summary>
+/// <summary>The kind of step that an action counts as in a tactic routine.</summary>
 public enum SkillPlayKind
 {
     None,

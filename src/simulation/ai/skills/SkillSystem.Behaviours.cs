@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// What the events of a skill do. An action whose parameters are wrong is left out, the others run.
+// Actions of a skill's events. An action with wrong parameters is skipped, the others run.
 public abstract partial class SkillSystem
 {
-    /// <summary>`target`: the player that the event is about, if it names one.</summary>
+    /// <summary>`target`: the player whom the event concerns, if any.</summary>
     void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)
     {
         ulong now = match.GetMatchClock();
@@ -51,16 +51,16 @@ public abstract partial class SkillSystem
                 MatchDebugLog.Log("No {0} Action", (SkillBehaviourKind)action.ID);
                 return;
             case SkillBehaviourKind.UnlockSkill:
-                MatchDebugLog.Log("缺少 UnlockSkill 逻辑"); // nothing unlocks a skill
+                MatchDebugLog.Log("缺少 UnlockSkill 逻辑"); // not supported
                 return;
         }
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
     }
 
-    /// <summary>Buttons and hints light up for so long at a time.</summary>
+    /// <summary>How long a button or hint stays visible each time.</summary>
     const ulong kShownMs = 70;
 
-    /// <summary>Its parameters are wrong, or there is nobody to act on.</summary>
+    /// <summary>Logs that the parameters are wrong, or that there is nobody to act on.</summary>
     void Refuse(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
     {
         SkillBehaviourKind.LockSkill or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.PressureTime
@@ -75,8 +75,7 @@ public abstract partial class SkillSystem
         _ => "{0} {1} param Error!",
     }, skillId, (SkillBehaviourKind)action.ID);
 
-    /// <summary>The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was
-    /// found.</summary>
+    /// <summary>Actions that need the skill's owner. Returns false if the parameters are wrong or nobody was found.</summary>
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments) =>
         ShowSomething(owner, e, action, values, target)
@@ -86,7 +85,7 @@ public abstract partial class SkillSystem
         ?? ChangeStamina(owner, action, values, target)
         ?? false;
 
-    // Each answers null when the action is none of its own.
+    // Each of these methods returns null if it does not handle the action.
 
     /// <summary>Texts and effects.</summary>
     bool? ShowSomething(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target)
@@ -137,7 +136,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>What he can do.</summary>
+    /// <summary>Abilities of the owner.</summary>
     bool? ChangeOwner(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -176,7 +175,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Who stops the ball, and whom he goes through.</summary>
+    /// <summary>Who can stop the ball, and through whom it or the player can pass.</summary>
     bool? ChangeTouches(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -260,10 +259,10 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>As strong as the tactic routine that set off this skill.</summary>
+    /// <summary>Adds buffs as strong as the tactic routine that triggered this skill.</summary>
     bool AddRoutineBuff(MatchPlayer owner, int[] buffs, MatchPlayer? target) => AddBuff(owner, buffs, target, routinePower);
 
-    /// <summary>Whoever he has just run into stumbles more easily.</summary>
+    /// <summary>Makes the opponent stumble more easily with whom he has just collided.</summary>
     static bool TripOpponent(MatchPlayer? opponent, int[] values)
     {
         if (opponent == null || values.Length == 0) return false;
@@ -271,7 +270,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Who tires, and who is refreshed.</summary>
+    /// <summary>Actions that cost or restore stamina.</summary>
     bool? ChangeStamina(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -290,7 +289,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>[.., side, kind, parameters ..] from `first` on.</summary>
+    /// <summary>Selects targets from [.., side, kind, parameters ..], beginning at `first`.</summary>
     void Select(MatchPlayer owner, int[] values, int first)
     {
         targets.Clear();
@@ -307,7 +306,7 @@ public abstract partial class SkillSystem
     void ShowName(MatchPlayer owner, HeadBarTextType type) =>
         owner.ShowText(type, displayName, skillName: type == HeadBarTextType.SkillText ? icon : "");
 
-    /// <summary>The text may go on behind the name: name|duration|size.</summary>
+    /// <summary>The text may contain more than the name: name|duration|size.</summary>
     void ShowTip(MatchPlayer owner, SkillDefine e, string text, bool appears, int duration, int size)
     {
         int end = text.IndexOf('|');
@@ -332,11 +331,11 @@ public abstract partial class SkillSystem
             else
                 other.Skills.SkillHub?.EffectManager.StopEffect(action.ActionValueText);
         }
-        if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
+        if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // no target found
         return true;
     }
 
-    /// <summary>A special move, and rows of [1, charge] or [kind, aim, number].</summary>
+    /// <summary>Whether the action grants a special move, with rows of [1, charge] or [kind, aim, number].</summary>
     static bool IsTimedEffect(SkillEffectDefine action)
     {
         if (action.ActionValues == null) return false;
@@ -345,8 +344,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>[kind of action, technique, priority, ms] for whom the second list means: [side, kind, parameters ..]. The third
-    /// says how strong it is, in percent.</summary>
+    /// <summary>`values`: [kind of action, technique, priority, ms]. The action's first list selects the players ([side, kind,
+    /// parameters ..]), the second one gives the strength in percent.</summary>
     bool ActivateTechnique(MatchPlayer owner, SkillEffectDefine action, int[] values)
     {
         ulong now = match.GetMatchClock();
@@ -374,16 +373,16 @@ public abstract partial class SkillSystem
             if (values[0] == runner)
             {
                 team.GetPositioning().SetSpecialRolePlayer(other);
-                MatchDebugLog.Log("赋予角色{0}前插者", other.GetLastName()); // he goes forward
+                MatchDebugLog.Log("赋予角色{0}前插者", other.GetLastName()); // sends him on a forward run
             }
-            else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
+            else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // unsupported role
             else other.SetAssignedPlayerId(team.GetOpponent().GetFirstToBallIndex());
         }
-        if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // nobody found
+        if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // no target found
         return true;
     }
 
-    /// <summary>The first three are for the own side, the others for the opponents.</summary>
+    /// <summary>Buffs 1 to 3 are for the own team, the others for the opponents.</summary>
     void AddRoutineBuff(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwn = 3;
@@ -401,7 +400,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// <summary>[0 own routine, 1 that of the opponents, 2 own part in it]</summary>
+    /// <summary>[0: own routine, 1: the opponents' routine, 2: his own part in a routine]</summary>
     bool ModifyRoutinePower(MatchPlayer owner, SkillEffectDefine action, int[] values, in TriggerArguments arguments)
     {
         if (arguments.Routine is not { } routine || values.Length == 0 || action.Values[0] is not [var percent, ..]) return false;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// When the events of a skill may fire. A condition whose parameters are wrong never holds.
+// Conditions of a skill's events. A condition with wrong parameters is never met.
 public abstract partial class SkillSystem
 {
     bool CheckConditions(SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action,
@@ -58,7 +58,7 @@ public abstract partial class SkillSystem
                 if (!Expect(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
                 bool controlled = team.IsPlayerControlled(acting.GetPlayerIndex());
                 return values[0] switch { 0 => controlled, 1 => !controlled, _ => true };
-            // Nothing starts a strategy.
+            // Strategies are never started.
             case SkillConditionType.StartStrategy:
                 return Expect(values, 3, "{0} StartStrategy param error!") && false;
             case SkillConditionType.StrategyLevel:
@@ -91,7 +91,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>The conditions that ask about the player whose skill it is.</summary>
+    /// <summary>Conditions that refer to the owner of the skill.</summary>
     bool CheckOwner(MatchPlayer owner, XmlDefinitionEntry condition, int[] values, in TriggerArguments arguments)
     {
         switch (condition.conditionType)
@@ -156,7 +156,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>How many men are in a place beside him; the last value says how many have to be.</summary>
+    /// <summary>Selects the players in an area around him. The last value is the required number of players.</summary>
     bool CheckMenAround(MatchPlayer owner, SkillConditionType place, int[] values)
     {
         const int rectangle = 12;
@@ -187,7 +187,7 @@ public abstract partial class SkillSystem
         return IsNumber(values[^1]);
     }
 
-    /// <summary>The player that the skill acts for.</summary>
+    /// <summary>The player on whose behalf the skill acts.</summary>
     protected virtual MatchPlayer? GetPlayer() => player;
 
     bool Expect(int[] values, int count, string message)
@@ -197,7 +197,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>0: nobody, else at least so many.</summary>
+    /// <summary>0: none, otherwise at least this many.</summary>
     bool IsNumber(int wanted) => wanted == 0 ? targets.Count == 0 : targets.Count >= wanted;
 
     // Areas of the pitch
@@ -216,7 +216,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// <summary>Files write areas for the side that defends -x.</summary>
+    /// <summary>Skill files define areas for the team that defends -x.</summary>
     bool IsPlayerInArea(MatchPlayer? other, XmlDefinitionEntry condition)
     {
         if (other == null || condition.values is null or [0, ..]) return false;
@@ -233,7 +233,7 @@ public abstract partial class SkillSystem
             if (code == 0) return true;
             if (code == 16)
             {
-                // Pressing is not provided for.
+                // Pressing is not supported.
                 MatchDebugLog.Log("球员 {0} 技能或技巧 {1} 缺少施压逻辑！！", player?.GetLastName(), skillId);
                 return false;
             }
@@ -268,7 +268,8 @@ public abstract partial class SkillSystem
 
     static bool IsClip(MatchPlayer player, ClipWords word) => player.GetPlayback().anim?.Is(word) == true;
 
-    /// <summary>Pairs of whose side he is on and which of them he must be.</summary>
+    /// <summary>Pairs of numbers: the first says whether he must be the owner, a teammate or an opponent, the second which of
+    /// them.</summary>
     bool CheckTouchBallRole(MatchPlayer? other, int[] values)
     {
         if (other == null) return false;
@@ -286,14 +287,15 @@ public abstract partial class SkillSystem
             };
             if (holds) return true;
             if (values[i] == 2 && who is 2 or >= 4 and <= 8 or 13)
-                MatchDebugLog.Log("缺少触球目标是队友的逻辑"); // no such team-mate
+                MatchDebugLog.Log("缺少触球目标是队友的逻辑"); // unsupported kind of teammate
             else if (values[i] == 3 && who is 2 or >= 4 and <= 8)
-                MatchDebugLog.Log("缺少触球目标是对手的逻辑"); // no such opponent
+                MatchDebugLog.Log("缺少触球目标是对手的逻辑"); // unsupported kind of opponent
         }
         return false;
     }
 
-    /// <summary>Towards (2) or away from (1) the middle of the pitch, and at which angle he stands to it, in degrees.</summary>
+    /// <summary>Whether he runs towards (1) or away from (2) the long axis of the pitch, and whether the angle between that axis
+    /// and his position is in the given range, in degrees.</summary>
     static bool CheckMoveDirection(MatchPlayer owner, int[] values)
     {
         var position = owner.GetPosition();
@@ -305,7 +307,7 @@ public abstract partial class SkillSystem
         return values[2] < degrees && degrees < values[3];
     }
 
-    /// <summary>[percent, attribute that helps, how much].</summary>
+    /// <summary>[percent, attribute that increases the chance, its weight]</summary>
     bool RollsProbability(MatchPlayer owner, int[] values)
     {
         SFix chance = new SFix(values[0], 100);
@@ -319,7 +321,7 @@ public abstract partial class SkillSystem
 
     // Routines
 
-    /// <summary>Both halves of a routine's code; 0 stands for any.</summary>
+    /// <summary>Compares both parts of a routine's code. 0 matches any.</summary>
     static bool IsRoutine(int code, int group, int member) =>
         (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
 
@@ -334,7 +336,7 @@ public abstract partial class SkillSystem
 
     // Stamina
 
-    /// <summary>Stamina is called rage where it pays for skills.</summary>
+    /// <summary>Checks the stamina that the skill requires. Where stamina pays for skills, it is called rage.</summary>
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
@@ -350,8 +352,8 @@ public abstract partial class SkillSystem
         return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
     }
 
-    /// <summary>`side` 0: what he did to others, who then are the targets; 1: what others did to him. The skill that caused the
-    /// change does not answer itself.</summary>
+    /// <summary>`side` 0: stamina changes that he has caused to others, who become the targets; 1: changes that others have
+    /// caused to him. Skills do not react to their own changes.</summary>
     bool CheckRageChange(MatchPlayer owner, int side, int sign, int mode, int percent, in TriggerArguments arguments)
     {
         targets.Clear();

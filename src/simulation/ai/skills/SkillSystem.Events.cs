@@ -2,20 +2,20 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-// How match events reach the skill's own, and how those lead to one another.
+// Connects the events of a match to those of a skill, and those to one another.
 public abstract partial class SkillSystem
 {
     [Scratch] SkillDefine[] events = [];
-    /// <summary>By their place in the file.</summary>
+    /// <summary>By the event's position in the file.</summary>
     readonly List<SkillEventState> eventStates = new();
     [Scratch] bool changesSpecialStats;
 
-    /// <summary>Events that belong to the active phase hear nothing outside of it.</summary>
+    /// <summary>Events that belong to the active phase are ignored outside of it.</summary>
     bool activePhase;
 
     static bool BelongsToActivePhase(SkillDefine e) => e.HasIsActiveCondition || e.ID == (int)MatchEventKind.PerfectActive;
 
-    /// <summary>Begins or ends the active phase for the events. Either way all of them may fire as often as at first.</summary>
+    /// <summary>Begins or ends the active phase. Both reset how often each event has fired.</summary>
     void SetActivePhase(bool value)
     {
         activePhase = value;
@@ -26,19 +26,20 @@ public abstract partial class SkillSystem
 
     ref SkillEventState StateOf(SkillDefine e) => ref CollectionsMarshal.AsSpan(eventStates)[e.Order];
 
-    /// <summary>Whether the match reaches it now. Some kinds listen all the time.</summary>
+    /// <summary>Whether match events can trigger it at the moment. Some kinds always react.</summary>
     bool Hears(SkillDefine e) =>
         (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
             or MatchEventKind.LineCollision
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
-    /// <summary>One handler for each kind of match event, from the loading of the file until the skill is released.</summary>
+    /// <summary>Adds one handler for each kind of match event when the file is loaded, and removes them when the skill is
+    /// released.</summary>
     void SubscribeEvents(bool on)
     {
         ulong known = 0;
         foreach (var e in events)
         {
-            // The event names none that goes before it.
+            // The event does not name the event before it.
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
             if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
             known |= 1ul << e.ID;
@@ -138,7 +139,7 @@ public abstract partial class SkillSystem
             DoEvent(MatchEventKind.OtherBehavior, arguments.Player, action: (PlayerActionType)arguments.Value);
     }
 
-    /// <summary>The value is the side that ends its strategy.</summary>
+    /// <summary>`arguments.Value`: the team that ends its strategy.</summary>
     void OnEndStrategy(in TriggerArguments arguments)
     {
         if (arguments.Value != team.GetIndex() || activeEnd == 0) return;
@@ -146,7 +147,8 @@ public abstract partial class SkillSystem
         DoEvent(MatchEventKind.EndStrategy, null);
     }
 
-    /// <summary>However often it has fired. The technique that everybody has for it leaves goalkeepers alone.</summary>
+    /// <summary>There is no limit to how often it fires. The technique that every player has for collisions does not affect
+    /// goalkeepers.</summary>
     void OnBodyCollisionSP(in TriggerArguments arguments)
     {
         const int everybodysTechnique = 998;
@@ -160,7 +162,7 @@ public abstract partial class SkillSystem
         RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
     }
 
-    /// <summary>The button of the skill counts only in the hands of a person, and not when the player is too tired.</summary>
+    /// <summary>Only users can activate a skill with its button, and only while the player is not too tired.</summary>
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd()) return;
@@ -181,8 +183,8 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the
-    /// skill leads there, whatever they hear.</summary>
+    /// <summary>Fires all events of one kind whose conditions are met, in the order of the file. `called`: another event of the
+    /// skill triggers them, even if they do not react to match events at the moment.</summary>
     void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
         PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default, bool called = false)
     {
@@ -206,7 +208,7 @@ public abstract partial class SkillSystem
         if (state.FirstDoTime == 0) state.FirstDoTime = state.LastDoTime;
     }
 
-    /// <summary>Events that hold for as long as their conditions do; they are not counted.</summary>
+    /// <summary>Events that last as long as their conditions are met. They are not counted.</summary>
     void OnConstantBuff()
     {
         foreach (var e in events)
@@ -218,7 +220,7 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// <summary>What the event does, then what it leads to.</summary>
+    /// <summary>Runs the event's actions, then the event that follows it.</summary>
     void RunBehaviours(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move,
         in TriggerArguments arguments)
     {

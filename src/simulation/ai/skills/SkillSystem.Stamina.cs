@@ -1,15 +1,15 @@
 namespace Simulation;
 
-// Skills that tire or refresh. Points: 100 are full stamina, below 0 they tire.
+// Skills that cost or restore stamina. Full stamina is 100 points, and losses are negative.
 public abstract partial class SkillSystem
 {
-    /// <summary>What the target really got, which may be nothing.</summary>
+    /// <summary>Returns the actual change, which may be 0.</summary>
     SFix ChangeRage(MatchPlayer source, MatchPlayer target, SFix amount, HeadBarTextType kind)
     {
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
         if (amount < default(SFix))
         {
-            // What a trained move has gained is meant for the others: his own men don't pay for it.
+            // The energy of a completed tactic routine only costs opponents stamina, not teammates.
             bool isRival = target.GetTeam() != team;
             if (isRival) amount -= team.KeeperPressure.CapacityEffectValue;
             if (IsShotFromFar(source, target)) amount = default;
@@ -34,7 +34,7 @@ public abstract partial class SkillSystem
         if (withText) target.ShowText(kind, "", amount, icon);
     }
 
-    /// <summary>The keeper has long seen the ball come.</summary>
+    /// <summary>Whether the shot was in the air for so long that it costs the goalkeeper no stamina.</summary>
     bool IsShotFromFar(MatchPlayer source, MatchPlayer target)
     {
         if (!target.IsGoalkeeper() || target != match.GetPossessionTeamLeadPlayer()) return false;
@@ -42,12 +42,12 @@ public abstract partial class SkillSystem
         return distance / match.GetBall().GetMovement().GetLength() > match.Defines.ShotFatigueValid;
     }
 
-    /// <summary>Without a target the action says whom it means. Everybody who listens learns of it.</summary>
+    /// <summary>Without a target, the action selects its own. Notifies all listeners.</summary>
     bool ApplyRageChange(SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not [var first, ..]) return false;
         var kind = (HeadBarTextType)first;
-        // Listeners may do the same in turn: they get lists of their own.
+        // Listeners may change stamina, too, so each call has lists of its own.
         match.Scratch.skillChain.GetRageLists(out var changed, out var amounts);
         if (target != null)
         {
@@ -73,7 +73,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>By the strength of the tactic routine that set off this skill.</summary>
+    /// <summary>Depends on the strength of the tactic routine that triggered this skill.</summary>
     bool TacticChangeRage(SkillEffectDefine action, MatchPlayer owner)
     {
         int[] values = action.ActionValues!;
@@ -88,7 +88,7 @@ public abstract partial class SkillSystem
         return targets.Count > 0 || FoundNobody(action);
     }
 
-    /// <summary>Nobody tires now: the side saves up the losses for its next shot.</summary>
+    /// <summary>Nobody loses stamina yet: the team collects the losses for its next shot.</summary>
     bool CalculateRage(SkillEffectDefine action, MatchPlayer owner)
     {
         targets.Clear();
@@ -99,7 +99,7 @@ public abstract partial class SkillSystem
         return targets.Count > 0 || FoundNobody(action);
     }
 
-    /// <summary>Nothing is wrong with the action: there is just nobody whose stamina could change.</summary>
+    /// <summary>The action is valid, but there is nobody whose stamina it could change.</summary>
     bool FoundNobody(SkillEffectDefine action)
     {
         MatchDebugLog.Log("技能{0} 行为{1}没有找到修改体力的目标", skillId, (SkillBehaviourKind)action.ID);

@@ -5,8 +5,8 @@ namespace Simulation;
 
 public delegate void SkillHandler();
 
-/// <summary>A skill: its timers and the events that make it act. Players' techniques, their personal skill and the strategy
-/// skills of a side are kinds of it. Times are ms of live play; 0: not set.</summary>
+/// <summary>A skill: its timers, and the events through which it acts. Base of players' techniques, their personal skills and the
+/// strategy skills of a team. Times are ms of live play; 0: not set.</summary>
 public abstract partial class SkillSystem : Undoable
 {
     const int kInputButtons = (int)InputButton.Direction + 1;
@@ -15,20 +15,21 @@ public abstract partial class SkillSystem : Undoable
     public readonly EventFileKind sourceKind;
     [Scratch] protected readonly MatchSimulation match;
     [Scratch] protected readonly MatchTeam team;
-    /// <summary>Of a side's skill: who completed the latest routine, nobody before the first.</summary>
+    /// <summary>The owner. For a team's skill, the player who completed the latest routine, or null before the first
+    /// one.</summary>
     protected MatchPlayer? player;
 
     // From the tables
-    /// <summary>Key of its name.</summary>
+    /// <summary>Text key of its name.</summary>
     public string displayName = "";
     public string icon = "";
-    /// <summary>Of its rank, for what stands for it on the screen.</summary>
+    /// <summary>The colour of its rank, for the screen.</summary>
     public FloatColor color = ColorConst.White;
     public int triggerType;
-    /// <summary>What it counts as in a tactic routine.</summary>
+    /// <summary>The kind of step that it counts as in a tactic routine.</summary>
     public SkillPlayKind playKind;
     public PlayerActionType actionType;
-    /// <summary>[least points, least and greatest percent] of stamina.</summary>
+    /// <summary>Required stamina: [minimum points, minimum percentage, maximum percentage].</summary>
     IReadOnlyList<int> rageRequire = [];
     protected IReadOnlyList<int> tacticEnergyFactor = [];
     ulong initialCooldownMs;
@@ -40,16 +41,16 @@ public abstract partial class SkillSystem : Undoable
     ulong activeEnd;
     ulong buttonEnabledUntil;
     ulong useTipsUntil;
-    /// <summary>Up to then, inclusive, its owner may not use that button.</summary>
+    /// <summary>Until when its owner cannot use each button, inclusive.</summary>
     readonly ulong[] inputLocks = new ulong[kInputButtons];
-    /// <summary>0: none.</summary>
+    /// <summary>The player found by `SkillBehaviourKind.FindTeammate`. 0: none.</summary>
     int foundTeammateIndex;
     int eventFrameCount;
-    /// <summary>Of the tactic routine that set it off.</summary>
+    /// <summary>The energy of the tactic routine that triggered it.</summary>
     protected SFix routinePower;
     [ByHand] bool released;
 
-    /// <summary>Called once when the active phase ends, and in every step.</summary>
+    /// <summary>Called once at the end of the active phase, and in every step.</summary>
     readonly TriggerList<SkillHandler> activeEndHandlers = new(), stepHandlers = new();
 
     [Scratch] readonly List<MatchPlayer> targets = new(22);
@@ -64,11 +65,11 @@ public abstract partial class SkillSystem : Undoable
         match = team.GetMatch();
     }
 
-    /// <summary>Its place among its owner's skills: 1 the personal one, then his techniques.</summary>
+    /// <summary>Position among its owner's skills: 1 for the personal skill, followed by his techniques.</summary>
     public int SlotIndex { get; private set; }
     public void SetSlotIndex(int index) => SlotIndex = index;
 
-    /// <summary>False when the row is no use: then the skill stays and never fires.</summary>
+    /// <summary>Returns false if the table row is invalid. The skill then never fires.</summary>
     protected bool Configure(string name, string icon, string colour, int triggerType, List<int> type, List<int> rageRequire,
         List<int> energy, int initCD, int CD, int activeTime)
     {
@@ -92,7 +93,7 @@ public abstract partial class SkillSystem : Undoable
         return true;
     }
 
-    /// <summary>The file may have come from a server: with a faulty one the skill stays and never fires.</summary>
+    /// <summary>The file may come from a server. If it is invalid, the skill never fires.</summary>
     protected void LoadEvents()
     {
         string file = MatchXmlDefinitions.GetEventFileName(skillId, sourceKind);
@@ -118,7 +119,7 @@ public abstract partial class SkillSystem : Undoable
 
     public bool IsActive() => activeEnd != 0 && activeEnd >= match.GetMatchClock();
 
-    /// <summary>The skill keeps its owner from using that button.</summary>
+    /// <summary>Whether the skill prevents its owner from using this button.</summary>
     public bool IsInputLocked(InputButton button) => inputLocks[(int)button] is var end and not 0 && end >= match.GetMatchClock();
 
     public bool IsReady()
@@ -130,39 +131,39 @@ public abstract partial class SkillSystem : Undoable
         return true;
     }
 
-    /// <summary>For the panels: 1 just fired, 0 ready.</summary>
+    /// <summary>For the UI: 1 right after activation, falling to 0 when the skill is ready again.</summary>
     public float GetCooldownProgress()
     {
         ulong now = match.GetMatchClock();
         if (cooldownEnd <= now) return 0;
-        // In a match played again nothing rests at its start: it may fire at once.
+        // When a match starts again from the beginning, skills have no initial cooldown.
         bool hasFired = activeStart != 0 || initialCooldownMs == 0;
         return (cooldownEnd - now) / (hasFired ? cooldownMs : (float)initialCooldownMs);
     }
 
-    /// <summary>For the panels: what is left while it is at work, 1 just fired.</summary>
+    /// <summary>For the UI: 1 right after activation, falling to 0 at the end of the active phase.</summary>
     public float GetActiveProgress()
     {
         ulong now = match.GetMatchClock();
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
-    /// <summary>For the panels: its button lights up, and a hint shows.</summary>
+    /// <summary>For the UI: whether its button is highlighted, and whether a hint is shown.</summary>
     public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
     public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
 
-    /// <summary>Fires, if it is ready and its own conditions allow it.</summary>
+    /// <summary>Activates the skill if it is ready and its conditions are met.</summary>
     public virtual void OnActive()
     {
         if (released || !IsReady()) return;
         var active = FindEvent(MatchEventKind.Active);
         if (active == null)
         {
-            MatchDebugLog.Log("{0} 不包含激活事件", skillId); // no event sets it off
+            MatchDebugLog.Log("{0} 不包含激活事件", skillId); // no activation event
             return;
         }
         if (!CheckConditions(active, null, SpecialMoveCommand.None, PlayerActionType.None, default)) return;
-        if (player == null) MatchDebugLog.LogError("找不到当前控制的球员"); // nobody is steered
+        if (player == null) MatchDebugLog.LogError("找不到当前控制的球员"); // no controlled player
 
         StartActiveTimers();
         RunBehaviours(active, null, player, SpecialMoveCommand.None, default);
@@ -178,8 +179,8 @@ public abstract partial class SkillSystem : Undoable
         buttonEnabledUntil = 0;
     }
 
-    /// <summary>Strategy skills come here every third step only: the end counts as reached one step early and is never
-    /// missed.</summary>
+    /// <summary>Strategy skills are only updated every third step. The end of the active phase counts as reached one step early,
+    /// so that it is never missed.</summary>
     public void Step()
     {
         if (activeEnd != 0 && activeEnd <= match.GetMatchClock() + GameDefines.kLogicFrameTime)
@@ -202,7 +203,7 @@ public abstract partial class SkillSystem : Undoable
         stepHandlers.Clear();
     }
 
-    /// <summary>The active phase is over.</summary>
+    /// <summary>Called when the active phase is over.</summary>
     void Clear()
     {
         foundTeammateIndex = eventFrameCount = 0;
@@ -210,7 +211,7 @@ public abstract partial class SkillSystem : Undoable
         Array.Clear(inputLocks);
     }
 
-    /// <summary>Before a match that begins anew.</summary>
+    /// <summary>Call this before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         Clear();
@@ -218,16 +219,16 @@ public abstract partial class SkillSystem : Undoable
         routinePower = default;
     }
 
-    /// <summary>Before a restart; the timers run on.</summary>
+    /// <summary>Call this before a restart. The timers keep running.</summary>
     public void ResetSituation()
     {
         player?.Skills.SetTimedSkillEffect(null, 0);
         SetActivePhase(false);
-        // They end by the clock, which waits until the restart is taken: the taker could not play.
+        // Locks expire by the match clock, which stands still until the restart is taken, so the taker could never play.
         Array.Clear(inputLocks);
     }
 
-    /// <summary>An undo may bring back who listened to match events: a released skill no longer answers.</summary>
+    /// <summary>An undo may restore subscriptions to match events, so a released skill has to ignore them.</summary>
     public void Release()
     {
         if (released) return;

@@ -2,8 +2,8 @@ namespace Simulation;
 
 public static partial class SkillUtil
 {
-    /// <summary>Everybody of a side inside a rectangle: [where it starts, where it ends, width in cm, greatest length in
-    /// cm].</summary>
+    /// <summary>Selects all players of a team inside a rectangle: [kind of start point, kind of end point, width in cm, maximum
+    /// length in cm].</summary>
     static void SelectArea(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         FixVector3 start = default, end = default;
@@ -18,7 +18,7 @@ public static partial class SkillUtil
             if (IsInRectArea(other.GetPosition(), start, end, halfWidth)) targets.Add(other);
     }
 
-    /// <summary>Most stand nowhere near: that is seen without an angle.</summary>
+    /// <summary>Quickly removes players who are far away, since `IsInRectArea` is slow.</summary>
     static void RemoveOutsideBox(List<MatchPlayer> players, FixVector3 a, FixVector3 b, SFix halfWidth)
     {
         long margin = (long)halfWidth;
@@ -30,15 +30,14 @@ public static partial class SkillUtil
         }
     }
 
-    /// <summary>The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the
-    /// pitch.</summary>
+    /// <summary>The middle of both ends of a skill's area. An end that does not exist is at the centre of the pitch.</summary>
     static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
         ref FixVector3 end)
     {
         var team = player.GetTeam();
         var match = player.GetMatch();
         if (At(parameters, 0) == 1) start = player.GetPosition();
-        // No rule for this kind of starting point.
+        // Unsupported kind of start point.
         else MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 起点类型{0}缺少逻辑", At(parameters, 0));
 
         long length = At(parameters, 3) * 10000L / 100;
@@ -67,7 +66,7 @@ public static partial class SkillUtil
                 else MatchDebugLog.Log("没有找到对方持球者"); // no opponent on the ball
                 break;
             default:
-                // No rule for this kind of end point.
+                // Unsupported kind of end point.
                 MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", At(parameters, 1));
                 break;
         }
@@ -76,8 +75,8 @@ public static partial class SkillUtil
         if (distance >= length) end = start + way * new SFix((int)length, (int)distance);
     }
 
-    /// <summary>Strictly inside the rectangle around the line from a to b, seen from above. `halfWidth`: whole 1/10000
-    /// m.</summary>
+    /// <summary>Whether a point is inside the rectangle around the line from a to b, seen from above. Its edges do not count.
+    /// `halfWidth`: 10000 = 1 m.</summary>
     public static bool IsInRectArea(FixVector3 point, FixVector3 a, FixVector3 b, SFix halfWidth)
     {
         SFix across = (b - a).HeadingAngle() + SFix.kDotFive * SFix.kPi;
@@ -95,8 +94,8 @@ public static partial class SkillUtil
         static bool SameSide(long a, long b) => a > 0 && b > 0 || a < 0 && b < 0;
     }
 
-    /// <summary>`half` 1: the half that his side attacks, else his own. `target` as in SelectTargets. Sorts out the whole
-    /// list.</summary>
+    /// <summary>`half` 1: the half that his team attacks, otherwise his own. `target`: a `SkillTargetSide`. Also removes players
+    /// in the other half who were already in the list.</summary>
     public static void GetPlayerInArea(MatchPlayer player, List<MatchPlayer> targets, int half, int target)
     {
         var team = player.GetTeam();
@@ -113,12 +112,13 @@ public static partial class SkillUtil
             if (side * targets[i].GetPosition().x <= 0) targets.RemoveAt(i);
     }
 
-    /// <summary>`kind`: 2 his team, 3 the opponents, 4 the opponent on the ball; within `radius` m (0: however far) and a cone of
-    /// `cone` degrees around the way he runs. Sorts out the whole list.</summary>
+    /// <summary>`kind`: 2 his team, 3 the opponents, 4 the opponent on the ball. Selects players within `radius` m (0: any
+    /// distance) and within a cone of `cone` degrees around the direction he runs in. Also removes players outside the cone who
+    /// were already in the list.</summary>
     public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, false);
 
-    /// <summary>`where` 1: behind him.</summary>
+    /// <summary>`where` 1: behind him, otherwise in front of him.</summary>
     public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where,
         int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, where == 1);

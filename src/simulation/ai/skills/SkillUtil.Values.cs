@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// What skills take and give. Stamina is counted in hundredths of full stamina; losses are below 0.
+// How much skills change. Stamina is counted in hundredths of full stamina, and losses are negative.
 public static partial class SkillUtil
 {
     static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
@@ -8,7 +8,8 @@ public static partial class SkillUtil
     public static bool IsExhausted(MatchPlayer player) =>
         player.Stamina.GetFatigueFactorInv() <= player.Stamina.GetFatigueFactorInvMax() * GameDefines.FatigueWeakValue;
 
-    /// <summary>Every change of stamina that a skill, a routine or a ball causes passes through here.</summary>
+    /// <summary>Adjusts a change of stamina to the stats of both players. Every change by a skill, a routine or a ball passes
+    /// through here.</summary>
     public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target)
     {
         SFix one = SFix.kOne;
@@ -31,7 +32,7 @@ public static partial class SkillUtil
         return value * share * combat + Green(source, PlayerGreenStat.AtkEXValue) + extra;
     }
 
-    /// <summary>The sum of an action's formulas, each [kind, number, percent]; they only compute.</summary>
+    /// <summary>Adds up an action's formulas, each given as [kind, number, percent]. Changes nothing.</summary>
     public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)
@@ -55,7 +56,7 @@ public static partial class SkillUtil
     {
         if (kind == 1)
         {
-            // However strong the other is, three tenths of the attribute count.
+            // At least three tenths of the attribute count, however strong the opponent is.
             SFix own = source.GetPropertyStat(number, false);
             SFix defence = Green(target, target.IsGoalkeeper() ? PlayerGreenStat.Catch : PlayerGreenStat.Body);
             return SFix.Max(own - defence * source.GetMatch().Defines.PersonalDefenseFactor, own * SFix.kDotThree);
@@ -68,7 +69,8 @@ public static partial class SkillUtil
         return target.Stamina.GetFatigueFactorInvMaxEx() * share;
     }
 
-    /// <summary>Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.</summary>
+    /// <summary>Selects the targets of an action ([.., side, kind, parameters ..]), and calculates the change for each of
+    /// them.</summary>
     public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action,
         List<SFix> values)
     {
@@ -78,7 +80,7 @@ public static partial class SkillUtil
         foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
     }
 
-    /// <summary>What a tactic routine of this strength changes.</summary>
+    /// <summary>Calculates the change caused by a tactic routine of this strength.</summary>
     public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action,
         MatchPlayer? target)
     {
@@ -98,7 +100,8 @@ public static partial class SkillUtil
         return ApplyGreenStats(total, owner, target);
     }
 
-    /// <summary>What an action of his adds to a tactic routine: triples of kind, number and factor.</summary>
+    /// <summary>The energy that an action of this player adds to a tactic routine. `factors`: triples of kind, number and
+    /// factor.</summary>
     public static SFix GetStrategyEnergy(MatchPlayer player, IReadOnlyList<int> factors)
     {
         SFix energy = default;
@@ -112,7 +115,8 @@ public static partial class SkillUtil
         return energy;
     }
 
-    /// <summary>[ms, attribute, weight]: the better the attribute, the longer. 0.7 leaves the time as it is.</summary>
+    /// <summary>Calculates a duration from [ms, attribute, weight]. Better attributes make it longer, 0.7 leaves it
+    /// unchanged.</summary>
     public static int GetKeepTime(MatchPlayer player, IReadOnlyList<int> parameters)
     {
         if (parameters.Count != 3)
@@ -126,7 +130,8 @@ public static partial class SkillUtil
         return (int)(SFix.FromInt(time) * (SFix.kOne + SFix.Atan(new SFix(points, 30)) * weight / 100));
     }
 
-    /// <summary>A ball or a body with a routine behind it strikes him. True when he ends up exhausted.</summary>
+    /// <summary>Called when a ball or a player strengthened by a routine hits somebody. Returns true if that exhausts
+    /// him.</summary>
     public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target)
     {
         const int showMs = 2000, slowMs = 150;
@@ -140,7 +145,7 @@ public static partial class SkillUtil
 
     static readonly SFix kMostSpecial = 20;
 
-    /// <summary>Where an action that changes a special statistic wants it. `kind` counts from 1.</summary>
+    /// <summary>Calculates the new value of a special stat that an action changes. `kind` counts from 1.</summary>
     public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
         out SFix value)
     {
@@ -152,13 +157,13 @@ public static partial class SkillUtil
             MatchDebugLog.Log("修改特殊属性的actionValue不正确"); // wrong value for a special property
             return false;
         }
-        // However much a file asks for: a ball can't be made to turn so fast that nobody could count it.
+        // Limits what skill files can ask for. Otherwise, for example, the spin of a ball could overflow.
         value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, owner) / 100;
         value = SFix.Clamp(value, -kMostSpecial, kMostSpecial);
         return true;
     }
 
-    /// <summary>`mode` 1: by ms, else by percent of the whole cool-down.</summary>
+    /// <summary>`mode` 1: `amount` is in ms, otherwise in percent of the whole cooldown.</summary>
     public static ulong ChangeCooldownEnd(ulong end, ulong cooldown, int mode, int amount)
     {
         ulong change = (ulong)Math.Abs((long)amount);
@@ -166,16 +171,16 @@ public static partial class SkillUtil
         return amount >= 0 ? end + change : end - Math.Min(change, end);
     }
 
-    /// <summary>The special move of a number in the skill files.</summary>
+    /// <summary>Converts the number of a special move in the skill files to a `SpecialMoveCommand`.</summary>
     public static int GetAnimModifyFlag(int id)
     {
-        if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id); // an animation command without a meaning
+        if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id); // unknown animation command
         return 1 << ((id - 1) & 31);
     }
 
     // Buffs
 
-    /// <summary>Turns of possession that are left; only for records with a turn limit.</summary>
+    /// <summary>The turns of possession that are left. Only for records with a turn limit.</summary>
     public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
     {
         int own = match.GetStatistics().GetAttackRounds(side) - record.turnStart[0];
@@ -189,7 +194,7 @@ public static partial class SkillUtil
         };
     }
 
-    /// <summary>By time, period or turns.</summary>
+    /// <summary>Whether its time, period or turns are over.</summary>
     public static bool IsOver(TimedRecord record, int side, MatchSimulation match) =>
         record.duration != 0 && match.GetMatchClock() >= record.endTime
         || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// <summary>Whom skills mean. Parameters that are not given count as 0. Targets are added to the caller's list, those already in
-/// it stay. Lengths: 10000 = 1 m.</summary>
+/// <summary>Selects the targets of skills. Missing parameters count as 0. Targets are added to the caller's list, which keeps its
+/// previous entries. Lengths: 10000 = 1 m.</summary>
 public static partial class SkillUtil
 {
     static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
-    /// <summary>`side`: a SkillTargetSide.</summary>
+    /// <summary>`side`: a `SkillTargetSide`.</summary>
     public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -33,7 +33,7 @@ public static partial class SkillUtil
             case 10:
                 if (DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), false, player) is { } nearest)
                     targets.Add(nearest);
-                else MatchDebugLog.Log("没有找到最近的队友"); // no team-mate near
+                else MatchDebugLog.Log("没有找到最近的队友"); // no teammate nearby
                 break;
             case 11:
                 foreach (var other in team.GetPlayers())
@@ -56,7 +56,7 @@ public static partial class SkillUtil
                 break;
             case 9:
                 if (team.FindGoalkeeper() is { } keeper) targets.Add(keeper);
-                else MatchDebugLog.Log("没有找到对方守门员"); // no opposing keeper
+                else MatchDebugLog.Log("没有找到对方守门员"); // no opposing goalkeeper
                 break;
             case 10:
                 DribbleEvaluator.CollectNearestTeamPlayers(team, player.GetPosition(), false, targets, 1);
@@ -71,7 +71,7 @@ public static partial class SkillUtil
         }
     }
 
-    /// <summary>The kinds that mean the same for both sides.</summary>
+    /// <summary>Kinds that mean the same for both teams.</summary>
     static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -122,7 +122,7 @@ public static partial class SkillUtil
     static void CollectWithin(List<MatchPlayer> targets, MatchTeam team, MatchPlayer player, int metres) =>
         DribbleEvaluator.CollectTeamPlayersInRange(targets, team, player.GetPosition(), metres * 10000L);
 
-    /// <summary>Which of the three strips along the pitch he is in: -1, 0 or 1, the same for both sides.</summary>
+    /// <summary>Which of three lanes along the pitch he is in: -1, 0 or 1, the same for both teams.</summary>
     static int GetLane(MatchPlayer player)
     {
         long across = player.GetMatch().Defines.pitchHalfHL - player.GetPosition().y;
@@ -135,7 +135,7 @@ public static partial class SkillUtil
             if (player.IsOnPitch() && GetLane(player) == lane) targets.Add(player);
     }
 
-    /// <summary>Who has the ball, if he is the one that the user of his side controls.</summary>
+    /// <summary>The player on the ball, if he is also his team's controlled player.</summary>
     static MatchPlayer? GetBallCarrier(MatchTeam team) =>
         team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
 
@@ -144,7 +144,7 @@ public static partial class SkillUtil
         public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
     }
 
-    /// <summary>[radius in m, how many, 1: the freshest first].</summary>
+    /// <summary>[radius in m, number of players, 1: freshest first]</summary>
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         var candidates = player.GetMatch().Scratch.candidatePlayers;
@@ -154,7 +154,7 @@ public static partial class SkillUtil
         for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
     }
 
-    /// <summary>Whom a buff is for, as its row says.</summary>
+    /// <summary>Selects the players whom a buff affects, as its table row says.</summary>
     public static void GetEffectedPlayers(MatchPlayer player, List<MatchPlayer> targets, int buffId, int skillId)
     {
         var row = player.GetMatch().Tables.GetPlayerBuffByID(buffId);
@@ -168,8 +168,8 @@ public static partial class SkillUtil
             System.Runtime.InteropServices.CollectionsMarshal.AsSpan(row.TargetBuffZone));
     }
 
-    /// <summary>Whom the behaviour that looks for a team-mate finds. `mode` 1: who is best placed to help against the opponent
-    /// who gets to the ball; 2: who covers behind the ball.</summary>
+    /// <summary>Finds a teammate for `SkillBehaviourKind.FindTeammate`. `mode` 1: the one best placed to help against the
+    /// opponent who gets to the ball. 2: the one who covers behind the ball.</summary>
     public static MatchPlayer? FindTeammate(MatchPlayer player, int mode)
     {
         var team = player.GetTeam();
@@ -182,7 +182,7 @@ public static partial class SkillUtil
         return mode == 2 ? FindCover(player, team) : null;
     }
 
-    /// <summary>Neither he himself nor the keeper, nor whom a person steers.</summary>
+    /// <summary>Leaves out the player himself, the goalkeeper, and players whom a user controls.</summary>
     static MatchPlayer? FindNearestMate(MatchPlayer player, FixVector3 point)
     {
         var nearest = player.GetMatch().Scratch.candidatePlayers;
@@ -219,7 +219,7 @@ public static partial class SkillUtil
         return across.Count == 0 ? FindNearestToPoint(behind, ball) : FindNearestToPoint(across, ball);
     }
 
-    /// <summary>Somebody who stands exactly there gives way to the next in the list.</summary>
+    /// <summary>A player who stands exactly at the point is passed over for the next one in the list.</summary>
     static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
     {
         long best = 0;

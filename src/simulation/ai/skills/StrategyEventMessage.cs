@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A line for the match panel: somebody has recovered, or a strategy has become active.</summary>
+/// <summary>A message on the match panel: a player has recovered, or a strategy has become active.</summary>
 public sealed class StrategyEventMessage : ResettableItem
 {
     public StrategyEventKind kind;
@@ -12,10 +12,10 @@ public sealed class StrategyEventMessage : ResettableItem
     public int barFrom;
     public int barTo;
 
-    /// <summary>The panel shows its state one above.</summary>
+    /// <summary>The state that the scoreboard switches to, minus 1.</summary>
     public int stateIndex;
 
-    /// <summary>The rest stays: whoever fills the message sets what its kind needs.</summary>
+    /// <summary>Keeps the other fields: each message sets those that its kind needs.</summary>
     public override void Reset()
     {
         base.Reset();

@@ -1,24 +1,24 @@
 namespace Simulation;
 
-/// <summary>A technique that is in force on a player for a while.</summary>
+/// <summary>A technique that is active on a player for a limited time.</summary>
 public sealed partial class TechniqueActivationRecord : ResettableItem
 {
     public TechniqueActionKind actionKind;
 
-    /// <summary>The smallest wins.</summary>
+    /// <summary>The lowest value takes precedence.</summary>
     public int priority;
     public EventFileKind source;
     public TechniqueKind technique;
-    /// <summary>His side sees that he has it.</summary>
+    /// <summary>1 if his team can see that he has it, else 0.</summary>
     public int enabled;
     public SFix strength;
     public int available;
 
-    /// <summary>First and last ms of match time.</summary>
+    /// <summary>Both inclusive, in ms of live play.</summary>
     public ulong startTime;
     public ulong endTime;
 
-    /// <summary>The kind of action stays.</summary>
+    /// <summary>Keeps `actionKind`.</summary>
     public override void Reset()
     {
         technique = TechniqueKind.None;

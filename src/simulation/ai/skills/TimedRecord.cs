@@ -1,27 +1,29 @@
 namespace Simulation;
 
-/// <summary>Something in force on a player until its time, its period or its turns are over. Times in ms of live play.</summary>
+/// <summary>Something that affects a player until its time, its period or its turns are over. Times in ms of live play.</summary>
 public class TimedRecord : ResettableItem
 {
     public ulong startTime;
 
-    /// <summary>An effect goes when this comes; 0: not used.</summary>
+    /// <summary>When an effect starts to end. 0: not used.</summary>
     public ulong stopTime;
     public ulong endTime;
 
-    /// <summary>0: time does not end it.</summary>
+    /// <summary>0: not limited by time.</summary>
     public int duration = -1;
 
-    /// <summary>`PreMatch`: no period ends it.</summary>
+    /// <summary>`PreMatch`: not limited to a period.</summary>
     public MatchPeriod periodLimit;
 
-    /// <summary>Whose turns count (1 both sides', 2 the holder's, 3 the other side's; 0 and below: none) and how many.</summary>
+    /// <summary>Whose turns count (1: both teams', 2: his team's, 3: the opponents', 0 and below: no limit), and how
+    /// many.</summary>
     public readonly int[] turnLimit = [-1, 0];
 
-    /// <summary>Turns of the holder's and of the other side when it began.</summary>
+    /// <summary>Turns of his team and of the opponents when it began.</summary>
     public readonly int[] turnStart = [0, 0];
 
-    /// <summary>How the scene object is scaled: 0 not, 1 times `scaleValue`, 2 to tenths of `scaleValue` on the ground.</summary>
+    /// <summary>How the scene object is scaled. 0: not at all, 1: by `scaleValue`, 2: to tenths of `scaleValue` on the
+    /// ground.</summary>
     public int scaleMode;
     public int scaleValue;
 
@@ -39,24 +41,24 @@ public class TimedRecord : ResettableItem
     public void CopyFrom(TimedRecord source) => CopyPlan.CopyAll(source, this);
 }
 
-/// <summary>A buff and what it changes: entry i of each list belongs to the i-th statistic.</summary>
+/// <summary>A buff and what it changes: entry i of each list belongs to the i-th stat.</summary>
 public sealed class BuffRecord : TimedRecord
 {
     public int buffId;
     public int buffType;
-    /// <summary>So often at once at most; 0: it does not add up.</summary>
+    /// <summary>Maximum value of `stackCount`. 0: the buff does not stack.</summary>
     public int maxStack;
     public int groupId;
-    /// <summary>So many of its group at once.</summary>
+    /// <summary>How many buffs of its group can be active at the same time.</summary>
     public int groupStack;
     public int groupPriority;
     public int stackCount;
 
-    /// <summary>Who gave it, and by which skill of his.</summary>
+    /// <summary>The player who gave it, and the skill with which he did.</summary>
     public int sourcePlayerId;
     public string sourcePlayerName = "";
     public int sourceSkillId;
-    /// <summary>Key of that skill's name.</summary>
+    /// <summary>Text key of the skill's name.</summary>
     public string sourceTag = "";
     public int sourceTeamIndex;
 
@@ -65,7 +67,7 @@ public sealed class BuffRecord : TimedRecord
     public readonly List<int> propertyValues = [];
     public readonly List<int> propertyTypes = [];
 
-    /// <summary>Which buff, from whom, from which side: no two that are in force have the same.</summary>
+    /// <summary>The buff, the player who gave it, and his team. Unique among active buffs.</summary>
     public string key => $"{buffId}{sourcePlayerId}{sourceTeamIndex}";
 
     public override void Reset()

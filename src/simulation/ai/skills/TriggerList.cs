@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>The handlers of one match event, in the order they were added. The sequence itself never changes: who is called
-/// right now may subscribe and drop others, and a snapshot keeps it by reference.</summary>
+/// <summary>The handlers of a match event, in the order in which they were added. The array is replaced, never modified, so
+/// handlers may subscribe and unsubscribe while they are being called, and snapshots can keep a reference.</summary>
 public abstract class TriggerList
 {
     protected internal abstract Delegate[] Sequence { get; set; }
@@ -35,7 +35,7 @@ public sealed class TriggerList<T> : TriggerList where T : Delegate
         }
     }
 
-    /// <summary>Takes away the handler that was added last, if it is there.</summary>
+    /// <summary>Removes the handler. If it was added several times, removes the last one.</summary>
     public void Remove(T handler)
     {
         while (true)

@@ -10,10 +10,10 @@ public sealed partial class XmlDefinitionEntry
     public FloatColor color;
     public string colorText = "";
 
-    /// <summary>As written, and taken apart; null when nothing is.</summary>
+    /// <summary>The original text and its parsed numbers, null if there is none.</summary>
     public string? strValue;
     public int[]? values;
 
-    /// <summary>The areas in `values`, and the same areas of the other half. Made when first needed.</summary>
+    /// <summary>The areas in `values`, and the corresponding areas of the other half. Set when the events are loaded.</summary>
     public PitchZoneFlags[]? areaMasks;
 }
