@@ -5,7 +5,7 @@ public sealed partial class AiPlayerController
 {
     /// <summary>Above this height, the ball cannot be played along the ground.</summary>
     const long kHighBall = 15000;
-    /// <summary>Within this distance, headers go at goal.</summary>
+    /// <summary>Players head at goal from within this distance.</summary>
     const long headerRange = 150000;
 
     /// <summary>How much better placed than a centre back a teammate has to be to get the ball. Falls to 0 for
@@ -144,7 +144,7 @@ public sealed partial class AiPlayerController
         outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
     }
 
-    /// <summary>A high ball is played on first time, or headed at goal.</summary>
+    /// <summary>High balls are played first time, or headed at goal.</summary>
     void JudgeHighBall(ref Outlook outlook, bool isInBox)
     {
         const long near = 20000;

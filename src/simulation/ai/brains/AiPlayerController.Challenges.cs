@@ -4,7 +4,7 @@ namespace Simulation;
 // expert difficulty.
 public sealed partial class AiPlayerController
 {
-    /// <summary>The opponent who has the ball near him, and since when.</summary>
+    /// <summary>The opponent on the ball while the ball is in range for a challenge, and since when it has been.</summary>
     MatchPlayer? rival;
     ulong rivalSince;
 

@@ -98,7 +98,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>Opponents repel defenders most.</summary>
+    /// <summary>Defenders keep the greatest distance from opponents.</summary>
     static SFix ScaleByRole(SFix value, PlayerRole role) => value * role switch
     {
         PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
@@ -151,7 +151,7 @@ public sealed partial class AiPlayerController
             far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
         long distance = FixVector3.Distance(Me.GetPosition(), opponentTeam.GetControlledPlayer().GetPosition());
 
-        // Defenders ease off while their side has the ball, forwards while it has not.
+        // Defenders ease off while their team has the ball, forwards while it has not.
         SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);
         SFix ease = attack + control * (SFix.kOne - 2 * attack) + SFix.kOne
             - GameplayTuning.BiasedUnitFactor(Me.GetFatigueScaledAiLevel());

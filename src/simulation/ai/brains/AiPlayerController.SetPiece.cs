@@ -126,8 +126,7 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case var _ when match.GetHolder() == owner:
-                // He considers another teammate each time. If none of them is free for too long, he kicks the ball into the
-                // opponents' half.
+                // He considers another teammate each time. If nobody is free in time, he kicks the ball into the opponents' half.
                 const int patience = 2200;
                 var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
                     DrawBetween(-height / 2, height / 2), 0);

@@ -18,8 +18,7 @@ public static partial class DribbleEvaluator
     const long kHighBall = 10000;
 
     /// <summary>Plans a run to the ball that suits the requested direction. `aimScale`: the requested speed in m/s. `aimWeight`:
-    /// above 0 the earliest meeting point wins, from 1 on also one where he has to use his head. Returns the time until then in
-    /// ms.</summary>
+    /// above 0 the earliest meeting point wins, from 1 on even if it takes a header. Returns the time until then in ms.</summary>
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
         SFix aimWeight)

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>The time a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
 public readonly record struct ReachTimes(int contact, int arrival);
 
-/// <summary>A runner's current movement, and what all estimates of his running times share. `topSpeed` per second.</summary>
+/// <summary>A runner's current movement, and values that all estimates for him share. `topSpeed` per second.</summary>
 public readonly struct Runner
 {
     public readonly FixVector3 start, velocity;

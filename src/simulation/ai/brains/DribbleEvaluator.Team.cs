@@ -95,7 +95,7 @@ public static partial class DribbleEvaluator
 
     // Lines and zones
 
-    /// <summary>The offside line in `lookAheadMs`: level with the second last player of this team, or with the ball if it is
+    /// <summary>The offside line in `lookAheadMs`: level with the second-last player of this team, or with the ball if it is
     /// nearer to the goal. Never beyond the halfway line.</summary>
     public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
     {

@@ -14,7 +14,7 @@ public static partial class GameplayTuning
     public static long GetRunSpeed(long distance, long fastest = long.MaxValue) =>
         SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, fastest);
 
-    /// <summary>From 0.2 to 1.2.</summary>
+    /// <summary>Maps values from 0 to 1 to the range from 0.2 to 1.2.</summary>
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
     /// <summary>Whether an AI player takes an opportunity to act; fresh players do so more often. Always true for a user's team,

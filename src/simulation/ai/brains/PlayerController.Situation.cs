@@ -36,7 +36,7 @@ public partial class PlayerController
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
 
-    /// <summary>The kind of command that a skill gives in place of a button.</summary>
+    /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
     protected static UserCommandMode GetModeOf(ButtonFunction button) => button switch
     {
         e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>

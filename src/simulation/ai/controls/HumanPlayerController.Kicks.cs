@@ -132,7 +132,7 @@ public sealed partial class HumanPlayerController
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
         AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassHelp, true);
-        // Corners are aimed at a player.
+        // Unlike other crosses, corners are aimed at a player.
         bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
         ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The active buffs of a player, and how they change his stats. Times are of live play.</summary>
+/// <summary>The active buffs of a player, and how they change his stats. Times only count live play.</summary>
 public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : MatchViewComponentBase(player, match)
 {
     /// <summary>The type of buffs that weaken a player. Cleansing removes them, protection prevents them.</summary>

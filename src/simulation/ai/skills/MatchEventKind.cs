@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Events that can trigger a skill. Skill files contain the numbers, and the misspelt names.</summary>
+/// <summary>Events that can trigger a skill. The numbers and the misspelt names are those of the skill files.</summary>
 public enum MatchEventKind
 {
     None = 0,

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Base of everything that skills put on a player: buffs, effects and chains. Times are of live play.</summary>
+/// <summary>Base of everything that skills put on a player: buffs, effects and chains. Times only count live play.</summary>
 public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation match) : Undoable
 {
     [Scratch] protected readonly MatchPlayer player = player;

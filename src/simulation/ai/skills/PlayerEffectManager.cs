@@ -4,7 +4,7 @@ namespace Simulation;
 public enum EffectAction
 {
     Add = 1,
-    /// <summary>Plays the end of the effect.</summary>
+    /// <summary>Starts the closing phase of the effect.</summary>
     Stop,
     Delete,
     /// <summary>Plays the effect again from the beginning.</summary>
@@ -41,12 +41,12 @@ public sealed class EffectRequest : TimedRecord
 }
 
 /// <summary>Manages which effects a player has, and until when. An effect that is requested several times is only shown once.
-/// Times are of live play: while the clock stands still, no effect appears or ends. The view shows what the signals say. Effects
-/// that it adds on its own, it also has to end on its own.</summary>
+/// Times only count live play: while the clock stands still, no effect appears or ends. The view shows what the signals say.
+/// Effects that it adds on its own, it also has to end on its own.</summary>
 public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
     const ulong kNever = ulong.MaxValue;
-    /// <summary>How long before its time is up an effect starts to end, and how long that takes.</summary>
+    /// <summary>The closing phase of an effect starts `kEarlier` ms before its time is up, and takes `kFinish` ms.</summary>
     const ulong kEarlier = 500, kFinish = 1000;
 
     /// <summary>The state of an effect, identified by its name, and when it changes next.</summary>

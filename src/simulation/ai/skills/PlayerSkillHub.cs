@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Everything that skills have put on a player: buffs, effects, chains to others, and protection. Times are of live
+/// <summary>Everything that skills have put on a player: buffs, effects, chains to others, and protection. Times only count live
 /// play.</summary>
 public sealed class PlayerSkillHub : MatchViewComponentBase
 {

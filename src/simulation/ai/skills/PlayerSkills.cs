@@ -8,7 +8,7 @@ public enum ShotAimMode
     BestShotAngle,
 }
 
-/// <summary>A footballer's own skills, and what skills currently allow him to do. Times are of live play.</summary>
+/// <summary>A footballer's own skills, and what skills currently allow him to do. Times only count live play.</summary>
 public sealed class PlayerSkills : Undoable
 {
     /// <summary>`SkillHub` is only updated every third step.</summary>
@@ -164,7 +164,7 @@ public sealed class PlayerSkills : Undoable
         if (now >= skillCooldownEnd) skillCooldownEnd = now + ms;
     }
 
-    // Techniques in force
+    // Active techniques
 
     /// <summary>Includes expired ones until the next one is added.</summary>
     public RecordList<TechniqueActivationRecord> GetBuffStates() => buffStates;
@@ -199,7 +199,7 @@ public sealed class PlayerSkills : Undoable
 
     public void ClearBuffStates() => buffStates.Clear();
 
-    /// <summary>Removes all active `hurt` techniques. Each of them makes this one injury more likely.</summary>
+    /// <summary>Uses up all `hurt` techniques. Returns how much more likely they make an injury.</summary>
     public SFix ConsumeHurtBuffs()
     {
         SFix sum = default;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Actions of skill events. Skill files contain the numbers, and the misspelt names.</summary>
+/// <summary>Actions of skill events. The numbers and the misspelt names are those of the skill files.</summary>
 public enum SkillBehaviourKind
 {
     None = 0, EnableSkillButton = 1, ShowTechName = 2, ShowSkillName = 3, ShowSpecialUI = 4, ShowUseTips = 5, ShowPerfectUI = 6,

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Child elements of an event in a skill file. The names match those of the elements.</summary>
 public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition, Action, EventParam, Condition }
 
-/// <summary>Conditions of skill events. Skill files contain the numbers.</summary>
+/// <summary>Conditions of skill events. Skill files refer to them by number.</summary>
 public enum SkillConditionType
 {
     None = 0, IsRageEnough = 1, IsReady = 2, InArea = 3, ButtonActive = 4, IsActive = 5, AtkDefState = 6, OwnBehavior = 7,
@@ -16,7 +16,7 @@ public enum SkillConditionType
     CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47, SeesPass = 48,
 }
 
-/// <summary>The group in which a skill looks for its targets. Skill files and buffs contain the numbers.</summary>
+/// <summary>The group in which a skill looks for its targets. Skill files and buffs refer to it by number.</summary>
 public enum SkillTargetSide { None, own, teamMate, Opponent }
 
 /// <summary>A set of pitch areas. Bit n - 1 stands for area n.</summary>

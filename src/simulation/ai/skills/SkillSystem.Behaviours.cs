@@ -175,7 +175,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Who can stop the ball, and through whom it or the player can pass.</summary>
+    /// <summary>Changes how players stop the ball and each other.</summary>
     bool? ChangeTouches(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -262,7 +262,7 @@ public abstract partial class SkillSystem
     /// <summary>Adds buffs as strong as the tactic routine that triggered this skill.</summary>
     bool AddRoutineBuff(MatchPlayer owner, int[] buffs, MatchPlayer? target) => AddBuff(owner, buffs, target, routinePower);
 
-    /// <summary>Makes the opponent stumble more easily with whom he has just collided.</summary>
+    /// <summary>Makes the opponent with whom he has just collided stumble more easily.</summary>
     static bool TripOpponent(MatchPlayer? opponent, int[] values)
     {
         if (opponent == null || values.Length == 0) return false;

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-// How much skills change. Stamina is counted in hundredths of full stamina, and losses are negative.
+// Values of skills: how much they change, and for how long. Stamina is counted in hundredths of full stamina, and losses are
+// negative.
 public static partial class SkillUtil
 {
     static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
@@ -32,7 +33,7 @@ public static partial class SkillUtil
         return value * share * combat + Green(source, PlayerGreenStat.AtkEXValue) + extra;
     }
 
-    /// <summary>Adds up an action's formulas, each given as [kind, number, percent]. Changes nothing.</summary>
+    /// <summary>Adds up an action's formulas, each given as [kind, number, percent]. Has no side effects.</summary>
     public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)

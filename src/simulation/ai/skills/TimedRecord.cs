@@ -5,7 +5,7 @@ public class TimedRecord : ResettableItem
 {
     public ulong startTime;
 
-    /// <summary>When an effect starts to end. 0: not used.</summary>
+    /// <summary>When the closing phase of an effect starts. 0: not used.</summary>
     public ulong stopTime;
     public ulong endTime;
 
@@ -15,8 +15,8 @@ public class TimedRecord : ResettableItem
     /// <summary>`PreMatch`: not limited to a period.</summary>
     public MatchPeriod periodLimit;
 
-    /// <summary>Whose turns count (1: both teams', 2: his team's, 3: the opponents', 0 and below: no limit), and how
-    /// many.</summary>
+    /// <summary>Limit in turns of possession: whose turns count (1: both teams', 2: his team's, 3: the opponents', 0 and below:
+    /// no limit), and how many.</summary>
     public readonly int[] turnLimit = [-1, 0];
 
     /// <summary>Turns of his team and of the opponents when it began.</summary>
@@ -54,7 +54,7 @@ public sealed class BuffRecord : TimedRecord
     public int groupPriority;
     public int stackCount;
 
-    /// <summary>The player who gave it, and the skill with which he did.</summary>
+    /// <summary>The player and the skill that gave it.</summary>
     public int sourcePlayerId;
     public string sourcePlayerName = "";
     public int sourceSkillId;

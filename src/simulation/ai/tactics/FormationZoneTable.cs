@@ -49,7 +49,7 @@ public sealed class FormationZoneTable
         return total;
     }
 
-    /// <summary>Tables only take as much memory as the team needs.</summary>
+    /// <summary>Allocates the tables. Three-a-side teams only need small ones.</summary>
     void EnsureTables(int size)
     {
         if (rowColumn.Length >= size) return;

@@ -9,8 +9,8 @@ public sealed partial class TeamPositioning
     const long kThrowInDistance = 80000;
     const long kOwnDistance = 20000;
 
-    /// <summary>`awardedSide`: the team that takes the restart, 0 or 1. (None, -1, None) cancels the arrangement. `option` has no
-    /// effect: it is the same for all lessons.</summary>
+    /// <summary>`awardedSide`: the team that takes the restart, 0 or 1. (None, -1, None) cancels the arrangement. All lessons use
+    /// the same arrangement, so `option` has no effect.</summary>
     public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option)
     {
         setPieceKind = kind;

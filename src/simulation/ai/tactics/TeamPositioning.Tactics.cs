@@ -9,7 +9,7 @@ public sealed partial class TeamPositioning
     readonly SFix[] baseTactics = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] tacticWeights = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] activeTactics = new SFix[(int)TeamTacticParam.Count];
-    /// <summary>Added to the values for each role.</summary>
+    /// <summary>Offsets of the tactic values for each role.</summary>
     readonly SFix[][] roleTacticOffsets = new SFix[(int)PlayerRole.Count][];
     /// <summary>How much the team has to push forward. 0.5 is neutral.</summary>
     SFix urgency = SFix.kHalf;

@@ -87,8 +87,8 @@ public sealed partial class TeamPositioning : Undoable
         opponentReachTime = opponent.GetMinReachTime();
     }
 
-    /// <summary>The line lies behind the ball and behind an opponent who runs with it, but not far behind the team's own second
-    /// last player.</summary>
+    /// <summary>The line lies behind the ball and behind an opponent who runs with it, but not far behind the team's own
+    /// second-last player.</summary>
     void UpdateDefensiveLine()
     {
         const long margin = 40000, goalArea = 60000;

@@ -117,13 +117,13 @@ public sealed partial class TeamTacticRoutineManager
             for (int i = 0; i < groups.Count; i++)
             {
                 int group = groups[i], target = group;
-                // The same id twice.
+                // Duplicate id.
                 if (modifiers.ContainsKey(group)) MatchDebugLog.LogErrorWithTime("Error teamBuff 包含重复id {0}", group);
                 if (groups.Count == changes.Count)
                 {
                     target = changes[i];
                     if (!replacements.TryAdd(group, target))
-                        // The same group replaced twice.
+                        // A group that is replaced twice.
                         MatchDebugLog.LogError("Teambuff 表包含重复的perkID需要替换  teamBuffID = " + id);
                 }
                 if (match.Options.TacticRoutineGroupAddParam?.GetValueOrDefault(id) is [var factor, var before, var after])
