@@ -126,7 +126,7 @@ public sealed partial class AiPlayerController
     bool IsBefore(MatchPlayer scorer) =>
         SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetFacing())) < SFix.kOne;
 
-    /// <summary>The way to his position in the ring around the scorer. On either side the nearest player stands beside the
+    /// <summary>The vector to his position in the ring around the scorer. On either side the nearest player stands beside the
     /// scorer, and the others behind that player.</summary>
     FixVector3 WayToRing(MatchPlayer scorer)
     {

@@ -12,7 +12,7 @@ public sealed partial class AiPlayerController
     /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
-    /// <summary>The way to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
+    /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
         const long longestWait = 40000;

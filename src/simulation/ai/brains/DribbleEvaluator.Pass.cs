@@ -88,8 +88,8 @@ public static partial class DribbleEvaluator
         action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
         || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass;
 
-    /// <summary>Blends the aim with the way to the receiver, by one weight for the direction and one for the length. `length` in
-    /// metres.</summary>
+    /// <summary>Blends the aim with the direct line to the receiver, by one weight for the direction and one for the length.
+    /// `length` in metres.</summary>
     static FixVector3 BendTowardsReceiver(MatchPlayer passer, FixVector3 aimed, FixVector3 toReceiver, SFix autoDirection,
         SFix autoPower, out SFix length)
     {

@@ -56,7 +56,7 @@ public sealed class PlayerSkills : Undoable
     }
     /// <summary>The target of shots that a skill has granted him.</summary>
     public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? timedEffectTarget : ShotAimMode.None;
-    /// <summary>Distance from the middle of the goal, in percent of the way to the post.</summary>
+    /// <summary>Distance from the middle of the goal, in percent of the distance to the post.</summary>
     public int TimedEffectParam => timedEffectParam;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;

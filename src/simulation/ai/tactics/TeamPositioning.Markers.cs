@@ -38,7 +38,7 @@ public sealed partial class TeamPositioning
         var goal = team.OwnGoal;
         FixVector3 from = Forward(marker), to = Forward(opponent);
 
-        // The line crosses the marker's way to the goal. The further away the goal is, the longer the line.
+        // The line runs across the marker's path to the goal. The further away the goal is, the longer the line.
         long half = SFixMath.ClampLong(FixVector3.Distance(goal, from), 40000, 140000);
         var home = (goal - from).NormalizedOr(new(side * 10000, 0, 0));
         var middle = from + -home / 2;

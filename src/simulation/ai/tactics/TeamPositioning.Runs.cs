@@ -120,7 +120,7 @@ public sealed partial class TeamPositioning
         if (crossRunners.Count > 0) return;
         SelectCrossRunners();
 
-        // Assigned from one side to the other, so that their ways do not cross.
+        // Assigned from one side to the other, so that the runs do not cross.
         var points = match.Tables.GetAIConfigByID(1)!;
         FixVector3 first = GetCrossPoint(points.CrossPointM1), middle = GetCrossPoint(points.CrossPointM2),
             last = GetCrossPoint(points.CrossPointM3);

@@ -3,7 +3,7 @@ namespace Simulation;
 // Players who are out of position take over each other's positions.
 public sealed partial class TeamPositioning
 {
-    /// <summary>The cost of a way that is too long. Costs are in decimetres.</summary>
+    /// <summary>The cost of a run that is too long. Costs are in decimetres.</summary>
     const int kForbidden = 50000;
 
     [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
@@ -12,7 +12,7 @@ public sealed partial class TeamPositioning
     [Scratch] readonly int[] slotCosts = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
 
     /// <summary>Distributes the positions among the outfield players so that they have to run as little as possible in total.
-    /// Long ways are only allowed when there is no solution without them.</summary>
+    /// Long runs are only allowed when there is no solution without them.</summary>
     public void ReassignFormationSlots()
     {
         scratchPlayers.Clear();

@@ -8,8 +8,8 @@ public sealed partial class TeamPositioning
     /// <summary>How much of the pitch the formation covers when all tactic values are 1.</summary>
     [Scratch] readonly SFix depthScale;
     static readonly SFix widthScale = new(95, 100);
-    /// <summary>How far players move inside when the ball is in front of their penalty area, as a fraction of their way to the
-    /// middle.</summary>
+    /// <summary>How far players move inside when the ball is in front of their penalty area, as a fraction of their distance from
+    /// the middle.</summary>
     static readonly SFix closeness = SFix.kDotTwo;
 
     /// <summary>`useAssigned`: for the position that he fills at the moment, instead of his own.</summary>
