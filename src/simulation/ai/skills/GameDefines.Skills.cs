@@ -29,7 +29,7 @@ public sealed partial class GameDefines
         if (parts.Length != 2 || !int.TryParse(parts[0], NumberStyles.Integer, CultureInfo.InvariantCulture, out int min)
             || !int.TryParse(parts[1], NumberStyles.Integer, CultureInfo.InvariantCulture, out int max))
             throw new FormatException(
-                $"The constant \"{region}\" is \"{text}\"; the table C needs two whole numbers for it, as in 80|120.");
+                $"Table C: the constant \"{region}\" must be two whole numbers such as 80|120, not \"{text}\".");
         DamagePercentMin = new SFix(min, 100);
         DamagePercentMax = new SFix(max, 100);
     }
@@ -41,7 +41,7 @@ public sealed partial class GameDefines
         const int usual = 12;
         string? text = tables.GetCByVariable(name)?.Value;
         if (int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int speed)) return speed;
-        MatchDebugLog.LogError($"The constant \"{name}\" is \"{text}\", not a whole number; {usual} is used.");
+        MatchDebugLog.LogError($"Table C: the constant \"{name}\" must be a whole number, not \"{text}\". Using {usual}.");
         return usual;
     }
 }

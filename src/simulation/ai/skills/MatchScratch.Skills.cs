@@ -46,7 +46,7 @@ public sealed class SkillChain
         }
         broken = true;
         MatchDebugLog.LogError(
-            $"{skill.sourceKind} {skill.skillId}, event \"{define.Name}\": skill events set off one another without end.");
+            $"{skill.sourceKind} {skill.skillId}, event \"{define.Name}\": skill events trigger one another endlessly.");
         return false;
     }
 

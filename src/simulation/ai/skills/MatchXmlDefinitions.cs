@@ -193,7 +193,7 @@ public static class MatchXmlDefinitions
     static int ParseNumber(XmlElement element, string name, string text) =>
         int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int value)
             ? value
-            : throw new FormatException($"<{element.Name}> {name}=\"{text}\" is no whole number.");
+            : throw new FormatException($"<{element.Name}> {name}=\"{text}\" is not a whole number.");
 
     /// <summary>Parses "3|5". Parts that are not numbers count as 0.</summary>
     static int[]? ParseList(string? text)
