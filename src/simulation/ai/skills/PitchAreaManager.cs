@@ -22,7 +22,7 @@ public sealed class PitchAreaManager
         this.defines = defines;
         var tables = options.Tables;
         var pitch = tables.GetMatchDefineByID(BaseMatchDefine)
-            ?? throw new InvalidDataException($"The table MatchDefine needs row {BaseMatchDefine}: pitch areas are defined for its pitch size.");
+            ?? throw new InvalidDataException($"Table MatchDefine needs row {BaseMatchDefine} with the pitch size of all areas.");
         (baseFieldWidth, baseFieldHeight) = (pitch.FieldWidth, pitch.FieldHeight);
         areas = new PitchArea[tables.PlayfieldArea.Count];
         for (int i = 0; i < areas.Length; i++)
