@@ -47,7 +47,8 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         }
     }
 
-    /// <summary>During restarts neither users nor the AI can use skills: nobody steps over a ball that lies at the corner
+    /// <summary>Whether a restart is being taken. Neither users nor the AI can use skills then: nobody steps over a ball that
+    /// lies at the corner flag.</summary>
     /// flag.</summary>
     bool IsRestart => match.GetReferee().GetRestartState().active;
 
