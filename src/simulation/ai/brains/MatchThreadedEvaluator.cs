@@ -27,7 +27,6 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     public void SetAge(uint ms) => ageMs = ms;
     public uint GetAge() => ageMs;
 
-    /// <summary>Captures the current state of the match.</summary>
     public void Capture()
     {
         CaptureTime = match.GetMatchTimeMs();

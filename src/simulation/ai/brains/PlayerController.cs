@@ -53,7 +53,6 @@ public partial class PlayerController : PlayerControllerBase
 
     /// <summary>`owner` as a footballer. Never null while a match runs.</summary>
     protected MatchPlayer Me => (MatchPlayer)owner!;
-    /// <summary>Whether he takes the current restart.</summary>
     protected bool IsTaker => ownTeam.GetPositioning().GetSetPieceTaker() == owner;
 
     public override void SetOwner(MatchPlayerBase player)

@@ -136,7 +136,6 @@ public sealed class MatchTriggerEventHub : ISnapshots
         }
     }
 
-    /// <summary>Runs once per step of the match.</summary>
     public void Step()
     {
         FireClickButton();

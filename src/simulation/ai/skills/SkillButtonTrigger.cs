@@ -49,7 +49,6 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     /// <summary>Whether a restart is being taken. Neither users nor the AI can use skills then: nobody steps over a ball that
     /// lies at the corner flag.</summary>
-    /// flag.</summary>
     bool IsRestart => match.GetReferee().GetRestartState().active;
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)

@@ -18,7 +18,6 @@ public sealed partial class SkillDefine : IComparable<SkillDefine>
     public int PreEvent;
     public int OutEvent;
 
-    /// <summary>Null when there are none.</summary>
     public List<SkillEffectDefine>? Actions;
     public List<XmlDefinitionEntry>? Conditions;
 

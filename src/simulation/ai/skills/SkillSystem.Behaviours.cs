@@ -270,7 +270,6 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Actions that cost or restore stamina.</summary>
     bool? ChangeStamina(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         switch ((SkillBehaviourKind)action.ID)

@@ -4,7 +4,6 @@ namespace Simulation;
 /// column.</summary>
 public sealed class FormationZoneGrid
 {
-    /// <summary>The number of players in a team.</summary>
     public const int kMaxSize = GameDefines.kPlayerNum;
 
     public int size;

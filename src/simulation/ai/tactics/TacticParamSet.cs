@@ -12,7 +12,6 @@ public sealed class TacticParamSet
 
     public TacticParamTable GetParamTable() => paramTable;
 
-    /// <summary>Always true.</summary>
     public bool IsEnabledA() => true;
     /// <summary>Whether players' decisions are logged.</summary>
     public bool IsDebugLogEnabled() => MatchDebugLog.IsOn;
