@@ -67,7 +67,7 @@ public sealed class BuffRecord : TimedRecord
     public readonly List<int> propertyValues = [];
     public readonly List<int> propertyTypes = [];
 
-    /// <summary>The buff, the player who gave it, and his team. Unique among active buffs.</summary>
+    /// <summary>Identifies a buff by its id, the player who gave it, and his team.</summary>
     public string key => $"{buffId}{sourcePlayerId}{sourceTeamIndex}";
 
     public override void Reset()
