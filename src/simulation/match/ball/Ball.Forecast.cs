@@ -1,27 +1,27 @@
 namespace Simulation;
 
-// One routine moves the ball and keeps the path ahead of it. As long as nothing disturbs the ball, the old path is moved
-// up by one point and one new point is computed at its far end.
+// Moves the ball and maintains its predicted path. As long as nothing disturbs the ball, each step shifts the path by one point
+// and computes only a new last point.
 public sealed partial class Ball
 {
-    /// <summary>Above this height a ball counts as high until it lands.</summary>
+    /// <summary>Height from which a ball counts as high until it lands.</summary>
     const long kHighBall = 30000;
 
-    // What the computation works on; nothing of it outlives a call.
+    // Working state of the simulation; it has no meaning between calls.
     [Scratch] FixVector3 workPosition;
     [Scratch] FixVector3 workVelocity;
     [Scratch] FixQuaternion workSpin;
     [Scratch] FixQuaternion workOrientation;
     [Scratch] bool goalBound;
 
-    /// <summary>The ground that the path covers in each part of the next three seconds. It is measured so far ahead that it holds
-    /// for some steps, as long as nothing disturbs the ball.</summary>
+    /// <summary>Bounding rectangles on the ground for the six parts of the path, half a second each. They include
+    /// `kStepsMeasured` more points, so that they stay valid for as many steps unless something disturbs the ball.</summary>
     const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts, kStepsMeasured = 10;
     [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
     [Scratch] int measuredStepsLeft;
 
-    /// <summary>Up to this time, in ms, the path is out of his reach, so that nobody has to ask point by point. For most players
-    /// it is out of reach to its end.</summary>
+    /// <summary>Time in ms up to which the path is certainly out of the player's reach, so that callers need not test every
+    /// point. For most players that is the whole path.</summary>
     public int GetOutOfReachMs(in Runner runner)
     {
         if (measuredStepsLeft <= 0) MeasurePath();
@@ -55,7 +55,7 @@ public sealed partial class Ball
         ground.High = Math.Max(ground.High, point.y);
     }
 
-    /// <summary>The path has moved up: only its first two points and the last one are new.</summary>
+    /// <summary>Extends the rectangles after the path has shifted: only its first two points and the last one are new.</summary>
     void KeepPathMeasured()
     {
         measuredStepsLeft--;
@@ -70,7 +70,7 @@ public sealed partial class Ball
         measuredStepsLeft = 0;
     }
 
-    /// <summary>Once per step of the match.</summary>
+    /// <summary>Called once per step of the match.</summary>
     public void Process()
     {
         goalBound = false;
@@ -91,7 +91,8 @@ public sealed partial class Ball
         if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
     }
 
-    /// <summary>Moves the ball by one step. `full`: the path ahead of it is no longer that of before.</summary>
+    /// <summary>Moves the ball by one step. `full`: something has disturbed it, so the whole path has to be computed
+    /// again.</summary>
     void CalculatePrediction(bool full)
     {
         workPosition = position;
@@ -119,8 +120,8 @@ public sealed partial class Ball
         tailSpin = workSpin;
     }
 
-    /// <summary>On which side, as a sign, the goal lies that the ball is now close enough to for a shot; 0: there is
-    /// none.</summary>
+    /// <summary>The goal that the team in possession attacks, as the sign of x, once the ball is level with its penalty area;
+    /// otherwise 0.</summary>
     int GetGoalInRange()
     {
         int attack = match.GetAttackedSide();
@@ -145,7 +146,7 @@ public sealed partial class Ball
         }
     }
 
-    /// <summary>By one point; only the one at its far end is new.</summary>
+    /// <summary>Shifts the path by one point; only the last one is new.</summary>
     void MovePathUp(int watchedGoal)
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
@@ -159,8 +160,8 @@ public sealed partial class Ball
         KeepPathMeasured();
     }
 
-    /// <summary>A ball that has come down trembles between two points for ever. `before`: its velocity at the other
-    /// one.</summary>
+    /// <summary>Fills the rest of the path of a ball that has come to rest: rounding makes it alternate between two points
+    /// forever. `before`: its velocity at the other point.</summary>
     void RestFrom(int point, FixVector3 before)
     {
         for (int k = point + 1; k < kPathPoints; k++) predictedPoints[k] = predictedPoints[k - 2];

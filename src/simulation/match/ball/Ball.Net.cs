@@ -1,16 +1,16 @@
 namespace Simulation;
 
-// The nets of both goals. Only the real step meets them; the path ahead does not know them.
+// Collisions with the goal nets. The predicted path ignores them.
 public sealed partial class Ball
 {
-    /// <summary>What a net leaves of the speed across it in a step, and how hard it pushes back for each metre that it is drawn
-    /// out.</summary>
+    /// <summary>`netDamping`: fraction of the speed across the net that is left after a step. `netStiffness`: spring force, in
+    /// m/s per step for each metre that the net is stretched.</summary>
     static readonly SFix netDamping = new(85, 100);
     static readonly SFix netStiffness = SFix.kDotThree;
-    /// <summary>Each metre makes it stiffer by so much, and so many metres are the most that it gives.</summary>
+    /// <summary>`kNetTautness`: added stiffness per metre of stretch. `kNetGive`: maximum stretch in metres.</summary>
     static readonly SFix kNetTautness = SFix.FromInt(3);
     static readonly SFix kNetGive = SFix.FromInt(3);
-    /// <summary>What it leaves in a step of the speed along it.</summary>
+    /// <summary>Fraction of the speed along the net that is left after a step.</summary>
     static readonly SFix kNetRub = new(9, 10);
 
     void ApplyGoalNet()
@@ -22,7 +22,7 @@ public sealed partial class Ball
         if (drawn == default) return;
 
         netTouched = true;
-        // Near the posts sides and roof are tied.
+        // Near the posts, the sides and the roof are tied to the frame and give less.
         SFix tied = SFix.kOne - SFix.FromInt(SFixMath.ClampLong(2 * behindLine, 0, 10000)) / 10000;
         SFix stiffness = netStiffness + tied * 3;
         bool dropsDown = drawn.z == 0 && workVelocity.z < 0;
@@ -32,7 +32,8 @@ public sealed partial class Ball
             dropsDown ? workVelocity.z : InNet(workVelocity.z, drawn.z, stiffness));
     }
 
-    /// <summary>The match counts a goal only after the ball's step, and a hard shot is in the net by then.</summary>
+    /// <summary>Whether the ball has just entered through the goal mouth. The match registers a goal only after the ball's step,
+    /// and by then a hard shot is already in the net.</summary>
     bool ComesThroughMouth()
     {
         FixVector3 before = workPosition - workVelocity * (2 * kStepMs) / 1000;
@@ -40,13 +41,14 @@ public sealed partial class Ball
             && Math.Abs(before.y) < defines.goalHalfWidthL && before.z < defines.goalHeightL;
     }
 
-    /// <summary>How far the ball has drawn out back, side and roof, and to where.</summary>
+    /// <summary>How far a ball inside the goal stretches the back, a side and the roof of the net, with the direction as the
+    /// sign.</summary>
     FixVector3 DrawnFromInside() => new(
         SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - ToBack),
         SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - ToSide),
         Math.Max(0, GameDefines.kBallRadiusL - ToRoof));
 
-    /// <summary>Into the goal: the ball lies against the one of the three that it is nearest to.</summary>
+    /// <summary>The same for a ball outside the goal. It presses only against the nearest of the three.</summary>
     FixVector3 DrawnFromOutside()
     {
         long nearest = Math.Min(ToBack, Math.Min(ToSide, ToRoof)), depth = nearest + GameDefines.kBallRadiusL;
@@ -56,12 +58,13 @@ public sealed partial class Ball
             : new(-SFixMath.SignLong(workPosition.x) * depth, 0, 0);
     }
 
-    // From the ball's middle; negative when it is beyond.
+    // Distance of the ball's centre from each part of the net; negative outside the goal.
     long ToBack => defines.pitchHalfWL + defines.goalDepthL - Math.Abs(workPosition.x);
     long ToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
     long ToRoof => defines.goalHeightL - workPosition.z;
 
-    /// <summary>What one step leaves of a speed. A net that is not drawn out this way only rubs on the ball.</summary>
+    /// <summary>Speed along one axis after a step in the net. If the net is not stretched along this axis, it only causes
+    /// friction.</summary>
     static long InNet(long speed, long drawn, SFix stiffness)
     {
         if (drawn == 0) return (long)(SFix.FromInt(speed) * kNetRub);

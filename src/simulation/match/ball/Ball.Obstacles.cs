@@ -1,12 +1,12 @@
 namespace Simulation;
 
-// Goal frame and boards. Only the real step meets them; the path ahead does not know them.
+// Collisions with the goal frame and the advertising boards. The predicted path ignores them.
 public sealed partial class Ball
 {
     static readonly SFix kReach = postRadius + GameDefines.kBallRadius;
     static readonly SFix kAwayFromFrame = new(11, 10);
 
-    /// <summary>Where the boards around the pitch stand and how high they are, in m.</summary>
+    /// <summary>Distance of the boards from the centre of the pitch, and their height, in m.</summary>
     static readonly SFix kBoardX = new(6306, 100);
     static readonly SFix kBoardY = new(402, 10);
     static readonly SFix kBoardHeight = new(117, 100);
@@ -45,7 +45,7 @@ public sealed partial class Ball
         return hit;
     }
 
-    /// <summary>Off the wood goes the ball with four fifths of its speed.</summary>
+    /// <summary>Bounces the ball off post or crossbar with four fifths of its speed.</summary>
     static FixVector3 Deflect(FixVector3 velocity, FixVector3 normal)
     {
         FixVector3 way = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();

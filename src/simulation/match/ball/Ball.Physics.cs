@@ -1,21 +1,21 @@
 namespace Simulation;
 
-// The forces of one step. Their order and where they round off are part of the result.
+// The forces of one physics step. Their order and their rounding are part of the deterministic result.
 public sealed partial class Ball
 {
-    /// <summary>Height of the ball's middle where the ground lets go of it.</summary>
+    /// <summary>Height of the ball's centre from which the ground no longer affects it.</summary>
     static readonly long kBandTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
     static readonly long kBounceLossRaw = (long)(bounceLoss * 10000);
     static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
-    /// <summary>Not quite half a turn in a step: more could not be told from a turn the other way.</summary>
+    /// <summary>Just under half a turn per step: a faster spin could not be told from one in the opposite direction.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
     static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
-    /// <summary>A bounce may change the spin by so much more, in rad/s.</summary>
+    /// <summary>How much more a bounce may change the spin than rolling does, in rad/s.</summary>
     static readonly SFix kBounceSpin = SFix.FromInt(4) * SFix.kPi;
-    /// <summary>Spin bends the path most at half this speed.</summary>
+    /// <summary>The Magnus effect is strongest at half this speed (35 m/s).</summary>
     const long kMaxMagnusSpeed = 700000;
 
-    /// <summary>Sets the spin by three speeds in rad/s; blend 0 keeps the old spin, 1 takes the new one.</summary>
+    /// <summary>Sets the spin from angular velocities in rad/s. `blend` 0 keeps the old spin, 1 replaces it.</summary>
     public void SetRotation(SFix x, SFix y, SFix z, SFix blend, bool recompute)
     {
         FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x / 100), SVector3.SVm100)
@@ -27,10 +27,11 @@ public sealed partial class Ball
 
     static SFix ClampSpin(SFix angle) => SFix.Clamp(angle, kMinSpin, kMaxSpin);
 
-    /// <summary>A ball that somebody has let fall, as each one in a keeper's hands would: nothing turns it aside.</summary>
+    /// <summary>Whether the ball moves only vertically and without spin, like the predicted path of a ball in a goalkeeper's
+    /// hands.</summary>
     bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsNoTurn;
 
-    /// <summary>All that `SimulateStep` does to it.</summary>
+    /// <summary>Shortcut with the same result as `SimulateStep` for a ball in free fall.</summary>
     void FallStraight()
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
@@ -41,7 +42,8 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
     }
 
-    /// <summary>True when something in its way has turned it aside; only a real step meets anything.</summary>
+    /// <summary>Returns whether an obstacle deflected the ball. Only a real step checks for obstacles; the predicted path ignores
+    /// them.</summary>
     bool SimulateStep(bool real)
     {
         if (!real && FallsStraight)
@@ -67,7 +69,7 @@ public sealed partial class Ball
 
         workPosition += workVelocity * kStepMs / 1000;
 
-        // Nobody looks at how the ball is turned further along its path.
+        // Nothing needs the ball's orientation further along the predicted path.
         if (!real) return false;
         FixQuaternion turn = FixQuaternion.FromEulerAngles(
             SFix.FromInt(x) / 10000, SFix.FromInt(y) / 10000, SFix.FromInt(z) / 10000);
@@ -75,7 +77,7 @@ public sealed partial class Ball
         return turnedAside;
     }
 
-    /// <summary>True: posts, crossbar or boards; the net only slows it down.</summary>
+    /// <summary>Returns true for goal frame and boards. A net only slows the ball.</summary>
     bool MeetObstacles()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
@@ -98,7 +100,7 @@ public sealed partial class Ball
         workVelocity = workVelocity.NormalizedOr(default) * speed;
     }
 
-    /// <summary>How hard the ball hits the ground: 0 not at all, 1 at 12.5 m/s.</summary>
+    /// <summary>Bounces the ball off the ground. Returns the strength of the impact: 0 for none, 1 from 12.5 m/s.</summary>
     SFix GroundContact()
     {
         SFix bounce = SFix.kZero;
@@ -123,7 +125,7 @@ public sealed partial class Ball
         workVelocity = (along.NormalizedOr(default) * speed).WithZ(workVelocity.z);
     }
 
-    /// <summary>The grass makes the ball roll the way it goes.</summary>
+    /// <summary>Contact with the grass turns the spin towards rolling in the direction of travel.</summary>
     void SteerSpinToRolling(SFix ground, SFix bounce)
     {
         SFix x = SFix.FromInt(-workVelocity.y) / 10000 / rotationRadius;
@@ -143,7 +145,7 @@ public sealed partial class Ball
         workSpin = (change * workSpin).Normalized();
     }
 
-    /// <summary>Spin bends the path of a flying ball.</summary>
+    /// <summary>Magnus effect: spin bends the path of a flying ball.</summary>
     void ApplyMagnus(FixVector3 turn)
     {
         SFix share = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);

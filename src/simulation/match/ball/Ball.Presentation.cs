@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// What the scene shows lies between two steps.
+// Position and orientation for rendering, interpolated between two steps.
 public sealed partial class Ball
 {
     [Scratch] readonly BallPositionHistory positionBuffer = new();

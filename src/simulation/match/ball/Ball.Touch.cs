@@ -1,31 +1,32 @@
 namespace Simulation;
 
-// Who may touch the ball, and what a touch does. Skills can make it hard for the other side for a while.
+// Who may touch the ball, and what a touch does. Skills can keep opponents from it for a while.
 public sealed partial class Ball
 {
-    /// <summary>A skill that rides on the ball and hits the first opponent who goes for it.</summary>
+    /// <summary>A skill attached to the ball. It hits the first opponent who tries to touch it.</summary>
     readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
 
     readonly List<CarriedSkill> carriedSkills = new(4);
     ulong touchedTime;
 
-    /// <summary>What a toucher has to reach; 0: nothing.</summary>
+    /// <summary>Touch level (see `TouchStrength`) that a player needs to touch the ball; 0: no restriction.</summary>
     public short TouchLevel { get; private set; }
     public ulong TouchLevelEndtime { get; private set; }
     public MatchPlayer? SetTouchLevelPlayer { get; private set; }
     public int SetTouchLevelTeamId { get; private set; } = -1;
 
-    /// <summary>Until then only his side and goalkeepers may touch the ball.</summary>
+    /// <summary>Until `ThroughKeepTime` only this player's team and goalkeepers may touch the ball.</summary>
     public MatchPlayer? ThroughKeepPlayer { get; private set; }
     public ulong ThroughKeepTime { get; private set; }
 
-    /// <summary>Tires the first opponent who touches the ball.</summary>
+    /// <summary>Stamina damage to the first opponent who touches the ball.</summary>
     public SFix ModelPower { get; private set; }
     public MatchPlayer? ModelSourcePlayer { get; private set; }
     public ulong ModelPowerEndTime { get; private set; }
     public short ModelEffectType { get; private set; }
 
-    /// <summary>Plays the current step again from its start with a new velocity.</summary>
+    /// <summary>A touch by `player`, or an accidental one (`null`): repeats the current step from its start with the new
+    /// velocity.</summary>
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
@@ -37,7 +38,7 @@ public sealed partial class Ball
         ClearAddSkill();
     }
 
-    /// <summary>A new velocity that nobody gave the ball: no touch is counted.</summary>
+    /// <summary>Changes the velocity without counting as a touch.</summary>
     public void SetMomentum(FixVector3 velocity)
     {
         position = predictedPoints[0];
@@ -45,7 +46,8 @@ public sealed partial class Ball
         CalculatePrediction(true);
     }
 
-    /// <summary>It sets off as far beside its way as its spin bends it back before the goal line.</summary>
+    /// <summary>Turns the initial direction against the curve that the spin will cause, so that the ball crosses the goal line
+    /// where it was aimed.</summary>
     public void AllowForBend()
     {
         foreach (FixVector3 point in predictedPoints)
@@ -56,8 +58,8 @@ public sealed partial class Ball
         }
     }
 
-    /// <summary>Whoever tries something out kicks it from where it is, two steps ahead of the match, and both sides see at once
-    /// who gets to it.</summary>
+    /// <summary>For debug tools: kicks the ball from its current position, advances it by two steps and immediately updates both
+    /// teams' reach times.</summary>
     public void DebugTouch(FixVector3 velocity)
     {
         SetMomentum(velocity);
@@ -65,13 +67,12 @@ public sealed partial class Ball
         match.UpdateReachTime();
     }
 
-    /// <summary>Whether he may touch the ball now. Carried skills are used up by asking.</summary>
+    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to it.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();
         if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
-        // What a skill has put on the ball ends by a clock that waits for the taker's kick. Nor does any keep all from it for
-        // long.
+        // Skills must not keep the taker of a restart from the ball, nor anybody for more than 3 s after the last touch.
         const ulong longest = 3000;
         if (match.IsPlayStopped() || match.GetMatchTimeMs() > touchedTime + longest) return true;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper

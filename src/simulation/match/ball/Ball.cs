@@ -1,29 +1,32 @@
 namespace Simulation;
 
-/// <summary>The ball. It knows where it is and, in steps of 10 ms, where it will be for the next three seconds unless somebody
-/// touches it. What the match calls the ball's position is point 0 of that path; the physical state stands at point 1.</summary>
+/// <summary>The match ball: its physics, and its path over the next three seconds, predicted in steps of 10 ms as if nobody
+/// touched it. The match sees the ball at point 0 of that path; the physics state (`position`, `velocity`, `spin`) is one step
+/// ahead, at point 1.</summary>
 public sealed partial class Ball : Undoable
 {
     public const int kPathPoints = 300;
     public const int kStepMs = 10;
     const int kHistory = (int)GameDefines.kBallHistorySizeMS / kStepMs;
 
-    /// <summary>Speed that a bounce keeps, and what it takes off after that, in m/s.</summary>
+    /// <summary>Vertical speed after a bounce: the speed before it times `bounceRestitution`, minus `bounceLoss` in
+    /// m/s.</summary>
     static readonly SFix bounceRestitution = new(62, 100);
     static readonly SFix bounceLoss = new(6, 100);
-    /// <summary>Drag by the square of the speed, per metre.</summary>
+    /// <summary>Quadratic air drag, per metre.</summary>
     static readonly SFix airDragFactor = new(15, 1000);
     static readonly SFix rollingDrag = new(9, 100);
     /// <summary>m/s²</summary>
     static readonly SFix rollingDeceleration = SFix.kDotSix;
     static readonly SFix gravity = new(-981, 100);
-    /// <summary>Up to this height above the grass the ground still holds the ball back, in m.</summary>
+    /// <summary>Height above the grass, in m, up to which the ground slows the ball.</summary>
     static readonly SFix groundBand = new(25, 1000);
     static readonly SFix postRadius = new(7, 100);
-    /// <summary>Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.</summary>
+    /// <summary>Radius that converts rolling speed to spin, in m. It is larger than the ball's, so that the ball spins less than
+    /// a real one.</summary>
     static readonly SFix rotationRadius = SFix.kHalf;
 
-    /// <summary>How far a dribbler plays the ball ahead of him, by his gait.</summary>
+    /// <summary>Multipliers for how hard a dribbler pushes the ball ahead of him, by gait.</summary>
     public static readonly SFix fdpFactor = new(125, 100);
     public static readonly SFix dpFactor = new(130, 100);
     public static readonly SFix idleFactor = new(12, 10);
@@ -33,7 +36,7 @@ public sealed partial class Ball : Undoable
 
     FixVector3 position;
     FixVector3 velocity;
-    /// <summary>The turn the ball makes in one step.</summary>
+    /// <summary>Rotation per step.</summary>
     FixQuaternion spin = FixQuaternion.identity;
     FixQuaternion orientation = FixQuaternion.identity;
 
@@ -43,13 +46,13 @@ public sealed partial class Ball : Undoable
     bool fullPredictionPending = true;
     bool netTouched;
 
-    /// <summary>The computed path rose above three metres and has not come down yet.</summary>
+    /// <summary>Whether the predicted path has risen above three metres and not landed yet.</summary>
     bool highBall;
-    /// <summary>Where a high ball will land.</summary>
+    /// <summary>Predicted landing points of a high ball.</summary>
     public readonly List<FixVector3> groundPoints = new(4);
 
-    /// <summary>Where the ball was, each step in place of the oldest, and what the means of the last 0.5, 1, 2, 3 and 4 s are
-    /// made of.</summary>
+    /// <summary>Ring buffer with one position per step, and the running sums and averages over the last 0.5, 1, 2, 3 and 4
+    /// s.</summary>
     readonly FixVector3[] positionHistory = new FixVector3[kHistory + 1];
     int historyCount;
     static readonly int[] kWindows = [50, 100, 200, 300, 400];
@@ -66,15 +69,15 @@ public sealed partial class Ball : Undoable
         SetBallTouchState(0, null, 0);
     }
 
-    /// <summary>Up to this match time the ball does not bounce off bodies.</summary>
+    /// <summary>Match time until which the ball passes through bodies.</summary>
     public ulong CollisionNeg { get; set; }
 
     public FixVector3 CurrentPos() => predictedPoints[0];
 
-    /// <summary>Where the ball will be in so many milliseconds.</summary>
+    /// <summary>Predicted position in `ms` milliseconds.</summary>
     public FixVector3 PredictL(int ms) => predictedPoints[ms < 0 ? 0 : Math.Min(ms, 2990) / kStepMs];
 
-    /// <summary>The same in metres.</summary>
+    /// <summary>Like `PredictL`, in metres.</summary>
     public SVector3 Predict(int ms) => PredictL(ms).ToSVector3();
 
     public void GetPredictionArray(FixVector3[] points) => predictedPoints.CopyTo(points, 0);
@@ -84,16 +87,16 @@ public sealed partial class Ball : Undoable
     /// <summary>In m/s.</summary>
     public SVector3 GetMovement() => velocity.ToSVector3();
 
-    /// <summary>The middle of where the ball was in the last milliseconds; knows 500, 1000, 2000, 3000 and 4000.</summary>
+    /// <summary>Average position over the last 500, 1000, 2000, 3000 or 4000 ms.</summary>
     public FixVector3 GetAveragePosition(uint ms) =>
         averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 
-    /// <summary>A net pushed the ball in the last step.</summary>
+    /// <summary>Whether a net pushed the ball in the last step.</summary>
     public bool BallTouchesNet => netTouched;
 
-    /// <summary>Headers and lobs: whoever stands near has time to leap.</summary>
+    /// <summary>Slower than 16 m/s, like most headers and lobs: players nearby have time to jump for it.</summary>
     public bool IsSlow
     {
         get
@@ -110,7 +113,7 @@ public sealed partial class Ball : Undoable
         ResetHistory(position);
     }
 
-    /// <summary>The ball rests on this spot of the pitch.</summary>
+    /// <summary>Puts the ball at rest on this spot of the pitch.</summary>
     public void ResetSituation(SVector3 spot)
     {
         fullPredictionPending = true;

@@ -1,13 +1,14 @@
 namespace Simulation;
 
-/// <summary>Pushes the ball to where the body will be when its clip ends.</summary>
+/// <summary>Dribbling touches: they push the ball to where the player will be when his clip ends.</summary>
 public static partial class BallBodyContact
 {
-    /// <summary>The ball never runs away from the body faster than this.</summary>
+    /// <summary>Maximum speed of the ball relative to the body after a push, in m/s.</summary>
     static readonly SFix kFurthestPush = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
 
-    /// <summary>Velocity of the ball after a touch that takes skill; the spins go to `Ball.SetRotation`.</summary>
+    /// <summary>Velocity of the ball after a dribbling touch, with errors that depend on the player's ball control. The spins are
+    /// meant for `Ball.SetRotation`.</summary>
     public static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
@@ -22,7 +23,7 @@ public static partial class BallBodyContact
         return velocity * (SFix.kOne - ballMovement) + before * ballMovement;
     }
 
-    /// <summary>How far a touch misses: 0 for a perfect one up to 1. One draw of chance.</summary>
+    /// <summary>Errors of a touch, each from 0 (perfect) to 1. Draws one random number.</summary>
     public static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
         out SFix distanceFactor, out SFix heightFactor, out SFix ballMovementFactor)
     {
@@ -44,7 +45,7 @@ public static partial class BallBodyContact
         SFix height = pushed * SFix.kHalf + fast * 2 + far;
         SFix movement = default;
         int side = player.GetTeamIndex();
-        // A ball that an opponent has just played is hard to tame.
+        // A ball that an opponent has just played is hard to control.
         if (match.GetPossessionTeamIndex() != side && match.GetTeam(1 - side)!.GetBallHolder() is { } opponent)
         {
             int duration = 1000 - SFix.FloorToInt(player.GetStat(PlayerProperty.PhyReaction) * 500);
@@ -64,14 +65,15 @@ public static partial class BallBodyContact
                 share, distanceFactor, heightFactor, ballMovementFactor);
     }
 
-    /// <summary>The same without an error. `extraLead` in metres.</summary>
+    /// <summary>Velocity of the ball after a dribbling touch without errors. `extraLead`: additional distance ahead of the
+    /// player, in metres.</summary>
     public static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         ref SFix spinX, ref SFix spinY, SFix extraLead)
     {
         AnimClip clip = playback.anim;
         SFix topSpeed = player.GetSprintSpeed();
-        // How much the ball goes where the body looks rather than where the player wants to run.
+        // Weight of the body's direction against the direction in which the player wants to run.
         SFix straight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
         SFix wish = SFix.kOne - straight;
         SVector3 forward = forwardDirection.GetRotated2D(facing);
@@ -121,7 +123,8 @@ public static partial class BallBodyContact
         return result;
     }
 
-    /// <summary>How long the ball may roll until he meets it again. `lead`: beyond the end of the clip.</summary>
+    /// <summary>Seconds that the ball may roll until the player reaches it again. `lead`: the part of them after the end of the
+    /// clip.</summary>
     static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
     {
         SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
@@ -130,7 +133,7 @@ public static partial class BallBodyContact
         return time * new SFix(11, 10);
     }
 
-    /// <summary>Keys play only a ball that is at his feet: unless he has room, whom a person steers keeps it close.</summary>
+    /// <summary>Users can only play a ball at their player's feet, so he keeps it close unless he has room.</summary>
     static SFix GetClosenessFactor(MatchPlayer player)
     {
         const long crowded = 100000, free = 200000;
@@ -139,7 +142,8 @@ public static partial class BallBodyContact
         return SFix.kDotSeven + SFix.kDotThree * room;
     }
 
-    /// <summary>Where the next step can kick it: hardly faster than the body.</summary>
+    /// <summary>Limits the ball to little more than the body's speed, so that the player can kick it with his next
+    /// step.</summary>
     static SVector3 LayBeforeFeet(SVector3 velocity, SFix bodySpeed)
     {
         SFix fastest = bodySpeed + SFix.kOne;
@@ -148,7 +152,7 @@ public static partial class BallBodyContact
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
 
-    /// <summary>At which pace the clip takes the ball along.</summary>
+    /// <summary>Push multiplier for the clip's gait.</summary>
     static SFix GaitFactor(AnimClip clip)
     {
         bool brakes = clip.Is(ClipWords.Brakes);
@@ -158,7 +162,8 @@ public static partial class BallBodyContact
         return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
-    /// <summary>How much faster than his clip a player may push on, if he goes where he wants to.</summary>
+    /// <summary>How much faster than at the end of his clip the player may push the ball on, in m/s: the closer he runs and looks
+    /// to the desired direction, the more.</summary>
     static SFix GetDribblePushBonus(ClipPlayback playback, HumanoidMotionState state, SVector3 forward)
     {
         SFix speed = playback.command.desiredVelocity;
@@ -170,7 +175,8 @@ public static partial class BallBodyContact
         return most * SFix.Min(running, looking);
     }
 
-    /// <summary>Above 6 m/s: what the clips run at becomes what the player can run.</summary>
+    /// <summary>Above 6 m/s, maps the running speed of the clips (`reference`) to the player's own top speed
+    /// (`target`).</summary>
     internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
     {
         SFix edge = GameDefines.kWalkSprintSwitch;
@@ -188,7 +194,7 @@ public static partial class BallBodyContact
             + (offset * high * SFix.kHalf + player.GetStateVectorCSVector() * high * SFix.kHalf);
     }
 
-    /// <summary>An opponent at his heels, fast feet and weak nerves.</summary>
+    /// <summary>Error caused by a close opponent. It grows with speed, and shrinks with composure and balance.</summary>
     static SFix GetPressureError(MatchPlayer player, AnimClip clip)
     {
         SFix pace = SFixMath.SineEaseBlend(
@@ -200,8 +206,8 @@ public static partial class BallBodyContact
         return pressure * (SFix.kOne - composure) * pace;
     }
 
-    /// <summary>Where the ball lies best for a body that runs at `speed` and turns by `turn`: ahead, further out the faster he
-    /// is.</summary>
+    /// <summary>Best position of the ball relative to a player who runs at `speed` and turns by `turn`: ahead of him, and further
+    /// away the faster he runs.</summary>
     public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
         SFix distance = new SFix(34, 100) + speed * 80 / 1000;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>Shots and headers: how hard, how high and how far off.</summary>
+/// <summary>Shots and headers: their power, height and accuracy.</summary>
 public static partial class BallBodyContact
 {
-    /// <summary>Velocity of a shot. The order of the draws of chance is part of the result.</summary>
+    /// <summary>Velocity of a shot. The order of the random draws is part of the deterministic result.</summary>
     public static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
@@ -42,7 +42,7 @@ public static partial class BallBodyContact
         SFix outwards = SFix.kOne;
         if ((playback.command.specialMoves & SpecialMoveCommand.SwervingShot) != 0)
         {
-            // It bends back to where he aims: the longer its way, the further out it begins.
+            // A swerving shot bends back to its target: the longer its path, the further outside it starts.
             const long usualWay = 250000;
             long way = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
             outwards = SFix.Min(SFix.FromInt(way) / usualWay, SFix.kOneAndHalf);
@@ -55,28 +55,30 @@ public static partial class BallBodyContact
         return velocity.ToSVector3();
     }
 
-    /// <summary>He sets the ball off so that its bend ends where he aims: `Ball.AllowForBend`. A person does so only with a ball
-    /// that lies still, and what a skill has granted goes its own way.</summary>
+    /// <summary>Whether the player aims against the curve of his shot, so that it ends where he wants it (see
+    /// `Ball.AllowForBend`). Users do so only with free kicks and penalties, and skill shots in open play never do.</summary>
     public static bool AllowsForBend(MatchSimulation match, MatchPlayer player) =>
         match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
         || IsComputers(match, player) && !match.ShotsGoIn && !player.GetPlayback().command.specialMoves.IsShot();
 
-    /// <summary>Before a small goal everybody shoots alike.</summary>
+    /// <summary>Whether the player shoots like an AI player. On small pitches everybody shoots like a user.</summary>
     static bool IsComputers(MatchSimulation match, MatchPlayer player) => !player.HeldBySlot && !match.Options.IsSmallPitch;
 
-    /// <summary>A person's shots are as high as he holds the key, still balls as high as they have to be.</summary>
+    /// <summary>Whether an AI player chooses the height of his shot. Users control it by how long they hold the button, and free
+    /// kicks and penalties have heights of their own.</summary>
     static bool IsAimedHigh(MatchSimulation match, MatchPlayer player, bool isPlaced) =>
         IsComputers(match, player) && !isPlaced && !match.ShotsGoIn && !player.IsPlayingHeaderClip()
         && !match.IsTaking(SetPieceType.Penalty) && !match.IsTaking(SetPieceType.FreeKick);
 
-    /// <summary>The computer's men go for the top of the goal, where keepers hardly get, and many shots fly over the bar, though
-    /// hardly one hits it. Against a person they keep cool the more, the harder his match is. In radians.</summary>
+    /// <summary>Elevation of an AI player's shot, in radians. He aims for the top of the goal, where goalkeepers rarely reach:
+    /// many shots fly over the bar, but hardly any hits it. Against users he is more accurate the higher the
+    /// difficulty.</summary>
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
         SFix fall = new(49, 10), slowest = 5, air = new(12, 1000), underBar = new(21, 10), bar = SFix.kOne;
         SFix distance = SFix.Max(SFix.FromInt(
             FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
-        // The air holds it back, the longer the more.
+        // Air drag slows the ball, the more the further it flies.
         SFix time = distance * (SFix.kOne + distance * air) / SFix.Max(speed, slowest);
         SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
         var (least, most) = ShotHabits.Of(match).Lift;
@@ -85,7 +87,8 @@ public static partial class BallBodyContact
         return SFix.Atan((height + time * time * fall) / distance);
     }
 
-    /// <summary>The further away and the harder, the higher; in radians. What a skill has granted stays under the bar.</summary>
+    /// <summary>Elevation in radians: the further away and the harder the shot, the higher it rises. Skill shots stay under the
+    /// bar.</summary>
     static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint, bool isPlaced)
     {
         long halfPitch = match.Options.PitchWidth / 2;
@@ -105,7 +108,7 @@ public static partial class BallBodyContact
         return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
     }
 
-    /// <summary>In m/s. Hardest with a run-up a fifth of a half turn beside the ball's way.</summary>
+    /// <summary>Speed of the kick in m/s. It is highest with a run-up at 36 degrees to the ball's direction.</summary>
     static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed,
         SVector3 runVelocity, SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
     {
@@ -126,7 +129,7 @@ public static partial class BallBodyContact
         full *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
 
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
-        // The computer's men hit it as hard as they can: more of them fly over the bar, fewer into the keeper's arms.
+        // AI players head as hard as they can: more headers fly over the bar, and fewer into the goalkeeper's arms.
         if (player.IsPlayingHeaderClip() && !player.HeldBySlot) header *= new SFix(12, 10);
         SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MostKickPower * SFix.kDotNine) * header;
         power = SFix.Clamp(power * full, 0, cap);
@@ -135,7 +138,8 @@ public static partial class BallBodyContact
         return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
     }
 
-    /// <summary>0 for a perfect kick, 1 for the worst. Comes back with `restraint`, what the player held back, eased.</summary>
+    /// <summary>Error of the kick, from 0 (perfect) to 1. Applies an ease curve to `restraint`, which is 1 minus the requested
+    /// power.</summary>
     static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
         MatchPlayer player, bool isPowerShot)
     {
@@ -152,7 +156,7 @@ public static partial class BallBodyContact
         return SFix.Clamp(SFix.kOne - quality, 0, 1);
     }
 
-    /// <summary>A body that is being pushed about kicks badly.</summary>
+    /// <summary>From 1 for a steady body to 0 for one that opponents push about.</summary>
     static SFix Balance(SVector3 positionOffset) =>
         SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
 
@@ -164,7 +168,7 @@ public static partial class BallBodyContact
             : shot;
     }
 
-    /// <summary>Between the middle of the goal and the post on the side he aims at; now and then wide of it.</summary>
+    /// <summary>Aims between the centre of the goal and the post on the side of the input, and sometimes wide of it.</summary>
     static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power, ClipPlayback playback)
     {
         MatchTeam team = match.GetTeam(player.GetTeamIndex())!;
@@ -172,7 +176,7 @@ public static partial class BallBodyContact
         FixVector3 ball = match.GetBall().PredictL(0);
         FixVector3 toCentre = (team.AttackedGoal - ball).NormalizedOr(default);
         SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
-        // Straight ahead stands the keeper: it goes a little to one side.
+        // A central shot would go straight to the goalkeeper, so it goes a little to a random side.
         if (aside == SFix.kZero) aside = SFix.kDotFour * (match.Random.RandomInt(0, 1) * 2 - 1);
         int turn = SFixMath.Sign(aside);
         aside = SFix.Abs(aside);
@@ -184,12 +188,12 @@ public static partial class BallBodyContact
         if (match.IsTaking(SetPieceType.Penalty))
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
-            // Of a small goal the keeper covers all but the corners.
+            // In a small goal the goalkeeper covers everything but the corners.
             SFix least = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(19, 100);
-            // Straight to the side means the corner, not the crowd.
+            // Input at a right angle means the corner of the goal, not the stands.
             return Between(least + SFix.Min(aside, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, most));
         }
-        // Over the wall it goes for a corner, or just past it.
+        // A free kick over the wall aims for a corner of the goal, or just misses it.
         if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(SFix.kDotSeven, new SFix(107, 100)));
         SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
         if (match.Random.Random(0, 1) < missChance)
@@ -216,9 +220,9 @@ public static partial class BallBodyContact
             var habits = ShotHabits.Of(match);
             return Between(Scatter(match.Random, placed, heads ? habits.HeadsWide : habits.ShootsWide + farOut / 2));
         }
-        // Nor does a person find a corner with his head.
+        // Users' headers rarely find a corner of the goal either.
         SFix care = player.HeldBySlot && heads ? SFix.kDotThree : SFix.kOne;
-        // From outside the box many pass the post.
+        // From outside the box, many shots go past the post.
         return Between(placed * care + farOut * match.Random.Random(0, 1));
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
@@ -229,8 +233,8 @@ public static partial class BallBodyContact
         }
     }
 
-    /// <summary>The computer's men shoot inside the post or clearly past it: hardly a ball hits it. From the middle of the goal
-    /// (0) to the post (1) and beyond.</summary>
+    /// <summary>Where an AI player's shot crosses the goal line, from the centre of the goal (0) to the post (1) and beyond. It
+    /// goes either inside the post or clearly past it: hardly any hits it.</summary>
     static SFix Scatter(SimRandom random, SFix placed, SFix missChance)
     {
         if (random.Random(0, 1) < missChance) return random.Random(new SFix(115, 100), new SFix(18, 10));
@@ -238,7 +242,7 @@ public static partial class BallBodyContact
         return SFix.Min(new SFix(55, 100) + placed * SFix.kDotFour + random.Random(0, SFix.kDotThree), insidePost);
     }
 
-    /// <summary>Where a skill sends the shot, from the middle of the goal (0) to a post (1).</summary>
+    /// <summary>Where a skill sends the shot, from the centre of the goal (0) to a post (1); `null`: it does not say.</summary>
     static SFix? GetChosenShare(MatchPlayer player, ClipPlayback playback) =>
         !playback.command.specialMoves.IsShot() ? null : player.Skills.TimedEffectTarget switch
         {
@@ -246,7 +250,8 @@ public static partial class BallBodyContact
             _ => new SFix(player.Skills.TimedEffectParam, 100),
         };
 
-    /// <summary>The keeper stands on that side of the ball's way to the middle: the other one is open.</summary>
+    /// <summary>Whether the goalkeeper stands on this side of the line from the ball to the centre of the goal, which leaves the
+    /// other side open.</summary>
     static bool IsBehindKeeper(MatchTeam team, FixVector3 ball, int side)
     {
         if (team.GetOpponent().FindGoalkeeper() is not { } keeper) return false;
@@ -258,11 +263,11 @@ public static partial class BallBodyContact
         return (position.y - onTheWay) * side > 0;
     }
 
-    /// <summary>A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer
-    /// it has to be. Who hits it too hard, or cannot do it, finds the crowd.</summary>
+    /// <summary>Makes a direct free kick rise over the wall and drop under the bar; the closer the goal, the slower the ball must
+    /// be. Too much power or poor technique sends it over the bar. Returns false if the goal is too close or too far.</summary>
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
-        // The tallest men of the wall are almost 2 m, and they leap.
+        // The tallest players in the wall are almost 2 m tall, and they jump.
         SFix wallDistance = new(915, 100), wallHeight = new(25, 10), fall = new(49, 10), nearest = 15, farthest = 32;
         MatchSimulation match = player.GetMatch();
         FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
@@ -270,9 +275,9 @@ public static partial class BallBodyContact
         if (distance < nearest || distance > farthest) return false;
 
         SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);
-        // Without the air, which brings it down by more than a metre.
+        // Height at the goal without air drag, which lowers it by more than a metre.
         SFix atGoal = SFix.FromInt(3) + kickPower * 2 + match.Random.Random(-flaw, flaw);
-        // Two heights at two distances: the only parabola through both gives the time to the wall.
+        // The heights at the wall and at the goal define the parabola, and with it the time to the wall.
         SFix ratio = distance / wallDistance;
         SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (fall * ratio * (ratio - SFix.kOne)));
         SFix speed = wallDistance / toWall, rise = wallHeight / toWall + fall * toWall;
@@ -280,7 +285,7 @@ public static partial class BallBodyContact
         return true;
     }
 
-    /// <summary>A duel in the air costs a header speed and direction. Feet are not affected.</summary>
+    /// <summary>An aerial duel costs a header speed and direction. Kicks are not affected.</summary>
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
@@ -304,7 +309,8 @@ public static partial class BallBodyContact
         velocity = direction * speed / 10000;
     }
 
-    /// <summary>What a pass is worth to his side: crosses and set pieces into the box count, other passes give 0.</summary>
+    /// <summary>Bonus for the passer's team in the aerial duel that follows. Only crosses and set pieces into the box have one;
+    /// it is 0 for other passes.</summary>
     public static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
     {
         if (passer == null || receiver == null) return default;

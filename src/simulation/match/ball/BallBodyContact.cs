@@ -1,10 +1,11 @@
 namespace Simulation;
 
-/// <summary>Joins a player's clip to the ball: where the parts of his body are, and what their touch does to the ball.</summary>
+/// <summary>Contact between a player's clip and the ball: where his body parts are, and which velocity a touch gives the
+/// ball.</summary>
 public static partial class BallBodyContact
 {
-    /// <summary>Where a bone is at a frame. The root position comes back as the clip moves it: all of it, or with `heightOnly`
-    /// just its height; `inPlace` keeps the root on its spot and the body straight.</summary>
+    /// <summary>Matrix of a bone at a clip frame. `rootPosition` returns the root motion of the clip, or with `heightOnly` only
+    /// its height; `inPlace` keeps the root on its spot and the body upright.</summary>
     public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
         ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
     {
@@ -15,14 +16,14 @@ public static partial class BallBodyContact
         return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * own;
     }
 
-    /// <summary>The same seen from where the clip begins.</summary>
+    /// <summary>Like `GetNodeMatrix`, relative to the start of the clip.</summary>
     public static SFixMatrix GetBoneMatrixAtFrame(Rig rig, string bone, AnimClip clip, int frame)
     {
         FixVector3 root = default;
         return GetNodeMatrix(rig, bone, clip, frame, default, ref root, FixVector3.One, false, false);
     }
 
-    /// <summary>The same for all bones at once, in the order of the rig: parents come first there.</summary>
+    /// <summary>Like `GetNodeMatrix` for all bones, in the order of the rig, where parents come first.</summary>
     public static void FillNodeMatrixCache(SFixMatrix[] nodeMatrix, Rig rig, AnimClip clip, int frame, SFix heading,
         FixVector3 rootPosition, FixVector3 scale, bool heightOnly)
     {
@@ -56,7 +57,7 @@ public static partial class BallBodyContact
         return SFixMatrix.SetTRS(node.offset.ToSVector3(), SVector3.SVOne, rotation.ToSFixQuaternion());
     }
 
-    /// <summary>Seen from the root, in the clip's own frame.</summary>
+    /// <summary>Relative to the root, in clip space.</summary>
     public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
     {
         FixVector3 root = default;
@@ -64,8 +65,8 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
-    /// <summary>Per 15 ms, from where it is at each frame; at the ends of the clip over the last two frames that it
-    /// has.</summary>
+    /// <summary>Velocity of an ankle per 1/150 s, from its positions one frame before and after; at either end of the clip, from
+    /// the nearest frames with two neighbours.</summary>
     public static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
     {
         int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
@@ -78,7 +79,7 @@ public static partial class BallBodyContact
     public static BallTouchKind GetTouchIntentForNode(string node) =>
         node.Contains("ankle") || node.Contains("knee") ? BallTouchKind.IntentionalKicked : BallTouchKind.IntentionalNonkicked;
 
-    /// <summary>Not ahead of a point, seen the way a side attacks.</summary>
+    /// <summary>Whether `to` lies outside the cone that opens from `from` in the attacking direction.</summary>
     public static bool IsOutsideForwardCone(int defendedSide, SVector3 from, SVector3 to)
     {
         SFix ahead = SFix.Max((to.x - from.x) * -defendedSide, default);

@@ -1,15 +1,15 @@
 namespace Simulation;
 
-/// <summary>The ball runs into somebody who did not play it.</summary>
+/// <summary>Accidental contacts: the ball hits a player who did not play it.</summary>
 sealed class BallDeflections
 {
-    /// <summary>After a deflection the ball flies free for this long.</summary>
+    /// <summary>Minimum time between two deflections, in ms.</summary>
     const uint kDeflectionPause = 150;
     const int kRecentTouch = 200;
-    /// <summary>9 m/s past the body.</summary>
+    /// <summary>Speed relative to the player from which he cannot avoid the ball: 9 m/s.</summary>
     const long kHardBall = 90000;
-    /// <summary>Of a hard ball's way into a body comes back three tenths; what goes past it goes on. Both lose as much
-    /// again.</summary>
+    /// <summary>Rebound of a hard ball: 30% of its speed towards the body is reversed, its speed past the body is kept, and then
+    /// both are reduced by another 30%.</summary>
     static readonly SFix kBounce = new(13, 10), kKept = SFix.kDotSeven;
 
     [Scratch] readonly MatchSimulation match;
@@ -66,18 +66,19 @@ sealed class BallDeflections
         };
     }
 
-    /// <summary>Too fast for him to let it run past his feet: it hits whoever stands in its way, also a team-mate of who played
-    /// it.</summary>
+    /// <summary>Whether the ball is too fast for the player to let it pass his feet. Such a ball hits anybody in its path, also
+    /// teammates of the player who kicked it.</summary>
     bool IsHardFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBall * kHardBall;
 
-    /// <summary>He went where the ball is not going to be.</summary>
+    /// <summary>Whether the player went for the wrong place: the ball's position one second ahead is more than 0.5 m from what he
+    /// saw when his clip started.</summary>
     bool IsAimOff(MatchPlayer player)
     {
         var seen = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
-    /// <summary>False when the ball may not be touched by him: then nobody after him is looked at either.</summary>
+    /// <summary>Returns false if the player may not touch the ball. The players after him are then not checked either.</summary>
     bool FindBodyHits(MatchPlayer player, ref BodyHits hits)
     {
         var position = ball.PredictL(0);
@@ -116,11 +117,11 @@ sealed class BallDeflections
         return true;
     }
 
-    /// <summary>So far his leg reaches beyond his body, in metres.</summary>
+    /// <summary>How far a stretched leg reaches beyond the body, in metres.</summary>
     static readonly SFix stretch = SFix.kOneFourth;
 
-    /// <summary>Who stands beside the way of a shot from further out puts his leg into it. A person has looked for the gap that
-    /// he shoots through.</summary>
+    /// <summary>Whether the player stretches out a leg to block a shot from more than 14 m. Exempt are shots by users, who have
+    /// aimed for a gap, and shots directly from a restart.</summary>
     bool StretchesLeg(MatchPlayer player)
     {
         const long furtherOut = 140000;
@@ -169,7 +170,7 @@ sealed class BallDeflections
         {
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
-        // A hard ball glances off, most of all when it hits him at the edge: many a shot ends behind the line so.
+        // A hard ball glances off, most of all at the edge of the body. Many shots go behind that way.
         if (!hits.sliding && before.SqrMagnitude() > kHardBall * kHardBall
             && FixVector3.Dot(before, direction) is < 0 and var into)
             after = (before - direction * into / 10000 * kBounce) * kKept;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>Lines and planes at both ends of the pitch that the ball's way is tested against. Side -1 is the goal at negative x.
-/// Built once for a match: its pitch never changes size.</summary>
+/// <summary>Lines and planes at both ends of the pitch, for tests against the ball's path. Side -1 is the goal at negative x.
+/// Built once per match, since the pitch never changes size.</summary>
 public sealed class GoalGeometry
 {
-    /// <summary>The net side of the line, where a ball is in for certain.</summary>
+    /// <summary>Distance behind the middle of the goal line from which the ball counts as over it.</summary>
     public const long BehindLine = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 
@@ -25,10 +25,10 @@ public sealed class GoalGeometry
 
     public FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;
 
-    /// <summary>Seen from the touch line: y is the height.</summary>
+    /// <summary>The goal line in a view from the touch line: y is the height.</summary>
     public FixSegment GetGoalLineProfile(int side) => side == -1 ? negativeGoalLineProfile : positiveGoalLineProfile;
 
-    /// <summary>Two triangles that fill the goal; their normals point into the pitch.</summary>
+    /// <summary>Two triangles that cover the goal mouth. Their normals point into the pitch.</summary>
     public FixTriangle[] GetGoalMouthTriangles(int side) => side == -1 ? negativeGoalMouth : positiveGoalMouth;
 
     static FixTriangle[] GoalMouth(int side, long x, long halfWidth, long height) =>

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What the ball asks of the match that it is played in, and what it tells it.</summary>
+/// <summary>The match as its ball sees it: what the ball queries, and the events that it reports.</summary>
 public interface IBallMatch
 {
     GameDefines Defines { get; }
@@ -8,17 +8,18 @@ public interface IBallMatch
     bool IsPlayStopped();
     bool IsBallInGoal();
 
-    /// <summary>As a sign, which way the side plays that has the ball; 0 while the ball is not in play.</summary>
+    /// <summary>Attack direction of the team in possession, as the sign of x; 0 while the ball is out of play.</summary>
     int GetAttackedSide();
-    /// <summary>From one point to the other it goes between the posts.</summary>
+    /// <summary>Whether the line between the two points passes between the posts.</summary>
     bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side);
 
     /// <summary>`force` from 0 to 1.</summary>
     void OnBallHits(BallObstacle what, SFix force);
     void OnGoalBound();
     void OnBallTouched(MatchPlayer? player);
-    /// <summary>Both sides look anew at who gets to the ball, and when.</summary>
+    /// <summary>Recomputes for both teams who reaches the ball, and when.</summary>
     void UpdateReachTime();
-    /// <summary>A ball with power behind it has come to an opponent; true when it was too much for his legs.</summary>
+    /// <summary>An opponent of `source` has touched a ball with stamina damage on it. Returns whether that exhausts
+    /// him.</summary>
     bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player);
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The logical buttons of a side's controller. In a packed input, button i is bit i.</summary>
+/// <summary>The logical buttons of a team's controller. In a packed input, button i is bit i.</summary>
 public enum ButtonFunction
 {
     e_ButtonFunction_Up,
@@ -26,11 +26,11 @@ public enum ButtonFunction
     e_ButtonFunction_Tech3,
     e_ButtonFunction_Tech4,
     e_ButtonFunction_Tech5,
-    /// <summary>How many there are; also "no button".</summary>
+    /// <summary>Number of buttons; also means "no button".</summary>
     e_ButtonFunction_Size,
 }
 
-/// <summary>What a player may be kept from doing while a skill cools down.</summary>
+/// <summary>Inputs that skills can lock, hold down or react to.</summary>
 public enum InputButton
 {
     SkillBtn, DribbleSprint, Pass, Shot, Through, Clear, Sprint, Pressure, Switch, Sliding, Direction,
@@ -41,7 +41,7 @@ public enum SwipeDirection { None, Left, Right, Up, Down, UpLeft, UpRight, DownL
 /// <summary>Where a controller's input comes from.</summary>
 public enum ControllerKind { Keyboard, Gamepad, Remote, Joystick }
 
-/// <summary>How the follow camera looks at play; it decides what "up" on the stick means.</summary>
+/// <summary>View of the follow camera. It decides what "up" on the stick means.</summary>
 public enum ECameraMove
 {
     none, classic, TV, dynamic, follow, entergame, backview, followview, closeview, goalview, Cornerview, FreeKickview,

@@ -1,19 +1,19 @@
 namespace Simulation;
 
-/// <summary>One side's input for 30 ms of match time.</summary>
+/// <summary>One team's input for 30 ms of match time, which is three steps.</summary>
 public sealed class FrameInput
 {
-    /// <summary>The match's count of steps when the input was sampled; 0 where it came over the network.</summary>
+    /// <summary>Step count of the match when the input was sampled; 0 if it came over the network.</summary>
     public int frameIndex;
-    /// <summary>Seconds since the start of the program; only for measuring the connection.</summary>
+    /// <summary>Seconds since the program started; only for measuring latency.</summary>
     public float sendTime;
     /// <summary>Bit i: button i is down.</summary>
     public int buttons;
-    /// <summary>10000 = fully deflected.</summary>
+    /// <summary>10000 = full deflection.</summary>
     public int joystickX;
     public int joystickY;
     public SwipeDirection swipe;
-    /// <summary>-1 no request, 0 let the computer play, 1 play yourself.</summary>
+    /// <summary>-1: no request, 0: let the AI play, 1: take control.</summary>
     public int modeSwitch = -1;
 
     public void Reset()
@@ -29,7 +29,7 @@ public sealed class FrameInput
 
     public void Press(ButtonFunction button) => buttons |= 1 << (int)button;
 
-    /// <summary>The same orders; when they were given does not count.</summary>
+    /// <summary>Compares the input itself, not when it was given.</summary>
     public bool SameAs(FrameInput other) =>
         buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY
         && swipe == other.swipe && modeSwitch == other.modeSwitch;

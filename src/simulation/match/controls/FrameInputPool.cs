@@ -1,13 +1,12 @@
 namespace Simulation;
 
-/// <summary>Records of orders that nobody needs any more, for the next ones. They may come back on another thread than that which
-/// takes them.</summary>
+/// <summary>Thread-safe pool of `FrameInput` records.</summary>
 public sealed class FrameInputPool
 {
     readonly object lockObject = new();
     readonly Queue<FrameInput> freeRecords = new();
 
-    /// <summary>A blank one: that which has been free for longest, or a new one.</summary>
+    /// <summary>Returns a blank record: the one that has been free for longest, or a new one.</summary>
     public FrameInput Acquire()
     {
         lock (lockObject)
@@ -24,7 +23,7 @@ public sealed class FrameInputPool
         lock (lockObject) freeRecords.Enqueue(record);
     }
 
-    /// <summary>All of them; the list is empty then.</summary>
+    /// <summary>Releases all records and clears the list.</summary>
     public void Release(List<FrameInput> records)
     {
         lock (lockObject)

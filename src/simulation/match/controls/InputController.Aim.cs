@@ -1,14 +1,14 @@
 namespace Simulation;
 
-// Where the stick points on the pitch: what "up" means depends on where the camera stands.
+// Converts the stick's direction to the pitch. What "up" means depends on the camera.
 public partial class InputController
 {
-    // Where a free kick or corner is aimed, and the direction that "up" stands for there.
+    // Direction in which a free kick or corner is aimed, and the direction that "up" on the stick stands for.
     [Scratch] FixVector3 aim;
     [Scratch] bool aimLocked;
     [Scratch] long aimAngle;
 
-    /// <summary>When a restart begins.</summary>
+    /// <summary>Called when a restart begins.</summary>
     public void SetAimReference(FixVector3 direction, bool locked)
     {
         aim = direction;
@@ -51,7 +51,7 @@ public partial class InputController
         }
     }
 
-    /// <summary>Once a free kick or corner is being charged, its direction stands.</summary>
+    /// <summary>Locks the direction of a free kick or corner as soon as the user charges it.</summary>
     void LockAim(MatchSimulation match)
     {
         if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return;
@@ -63,13 +63,13 @@ public partial class InputController
 
     FixVector3 TurnTowards(FixVector3 direction)
     {
-        // A little less than a quarter turn: straight up comes out slightly left of the goal.
+        // Slightly less than a quarter turn, so that straight up aims slightly to the left of the goal.
         SFix up = new SFix(15, 10);
         SFix heading = direction.NormalizedOr(default).AngleTo(FixVector3.UnitX);
         return stick.NormalizedOr(default).RotateXY(heading - up);
     }
 
-    /// <summary>A corner is aimed within the quarter that lies on the pitch.</summary>
+    /// <summary>Limits the direction of a corner to the quadrant that lies on the pitch.</summary>
     FixVector3 KeepOnPitch(FixVector3 direction)
     {
         var reference = FixVector3.UnitY.RotateXYRaw(aimAngle);

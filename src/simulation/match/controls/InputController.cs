@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// <summary>What whoever reads a stick and buttons knows of the screen at that moment.</summary>
+/// <summary>State of the screen and of the settings on which the meaning of stick and buttons depends.</summary>
 public readonly record struct InputContext(
     ECameraMove CameraMoveType = ECameraMove.none,
-    /// <summary>Below 1: the camera looks at the goal on the side of negative x.</summary>
+    /// <summary>Below 1: the camera faces the goal at negative x.</summary>
     int CameraSide = 0,
-    /// <summary>A page of a lesson covers the pitch: time for reading does not count as idle.</summary>
+    /// <summary>This time does not count as idle, for instance because the user is looking where to take a free kick.</summary>
     bool IsPageOpen = false,
-    /// <summary>A recording steers.</summary>
+    /// <summary>A lesson or a recording is running, so the AI never takes over.</summary>
     bool IsRecorderOn = false,
-    /// <summary>He wants the computer to play for him while he touches nothing.</summary>
+    /// <summary>The user wants the AI to play for him while he is idle.</summary>
     bool HelpsIdle = false,
-    /// <summary>The device whose buttons he uses.</summary>
+    /// <summary>The device in use.</summary>
     ControllerKind Kind = ControllerKind.Gamepad);
 
-/// <summary>The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or
-/// lets the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.</summary>
+/// <summary>A team's controller, whatever device or connection is behind it: buttons, stick and swipes, and whether the user or
+/// the AI is playing. Times in ms; a sample covers 30 ms, whatever the frame rate.</summary>
 public partial class InputController : Undoable
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
@@ -25,23 +25,24 @@ public partial class InputController : Undoable
     [Scratch] protected MatchSimulation? match;
 
     protected readonly bool[] buttons = new bool[kButtons];
-    /// <summary>A reader that uses a press up sets it here, so that nobody else sees it as new.</summary>
+    /// <summary>Buttons in the previous sample. Code that handles a press also sets it here, so that nothing else handles the
+    /// same press.</summary>
     readonly bool[] prevButtons = new bool[kButtons];
     readonly int[] holdTime = new int[kButtons];
     readonly bool[] doubleTap = new bool[kButtons];
     readonly ulong[] lastHeldTime = new ulong[kButtons];
     ulong inputClock;
 
-    /// <summary>Where the stick points on the pitch: one long, or zero.</summary>
+    /// <summary>Direction on the pitch: a unit vector or zero.</summary>
     protected FixVector3 joystick;
-    /// <summary>The same as the device gave it, up being away from whoever holds it.</summary>
+    /// <summary>Direction as read from the device; up is away from the user.</summary>
     [Scratch] FixVector3 stick;
     protected bool hasRawDirection;
     SwipeDirection swipeDirection;
 
     bool manualControl = true;
     bool manualRequested;
-    /// <summary>Nobody is there.</summary>
+    /// <summary>The user has left play to the AI or is disconnected.</summary>
     bool isOffline;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
@@ -51,13 +52,13 @@ public partial class InputController : Undoable
         Name = name;
     }
 
-    /// <summary>Of the device that was used last.</summary>
+    /// <summary>Type of the device that was used last.</summary>
     public ControllerKind Kind { get; private set; }
     public string Name { get; }
     public bool IsMoving { get; private set; }
-    /// <summary>The wish to let the computer play when nobody touches anything.</summary>
+    /// <summary>Whether the AI takes over when the user is idle.</summary>
     [Scratch] public bool AutoMode { get; set; }
-    /// <summary>What the match last did about `IsManualControl`.</summary>
+    /// <summary>Value of `IsManualControl` that the match has last applied.</summary>
     public bool AppliedManualControl { get; set; } = true;
 
     public bool GetButton(ButtonFunction button) => buttons[(int)button];
@@ -66,25 +67,27 @@ public partial class InputController : Undoable
     public void SetPreviousButton(ButtonFunction button, bool value) => prevButtons[(int)button] = value;
     public bool IsNewlyPressed(ButtonFunction button) => buttons[(int)button] && !prevButtons[(int)button];
     public int GetHoldTime(ButtonFunction button) => holdTime[(int)button];
-    /// <summary>Pressed again shortly after it was let go; true in the first sample of the new press.</summary>
+    /// <summary>Whether the button was pressed again shortly after its release. True in the first sample of the new
+    /// press.</summary>
     public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
     public FixVector3 GetJoystick() => joystick;
-    /// <summary>With arrows alone nobody finds a corner of the goal: there the shot is always helped.</summary>
+    /// <summary>Arrow keys are too coarse to aim for a corner of the goal, so shots from the keyboard are always
+    /// assisted.</summary>
     public bool IsManualAim() => Kind != ControllerKind.Keyboard;
     public SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
-    /// <summary>The person plays; otherwise the computer does and takes his buttons as wishes.</summary>
+    /// <summary>Whether the user is playing. Otherwise the AI is, and takes his buttons as requests.</summary>
     public bool IsManualControl() => manualControl;
     public void RequestManualMode(bool value)
     {
         manualRequested = value;
-        // Whatever time he spent idle before does not count.
+        // Restart the idle time.
         if (value) autoCountdown = GameDefines.kAttackToAutoTime;
     }
 
     public void SetMatch(MatchSimulation match) => this.match = match;
 
-    // To and from the record that travels
+    // Conversion from and to input records
 
     public void GetInput(FrameInput record, bool quantize)
     {
@@ -112,18 +115,18 @@ public partial class InputController : Undoable
         RequestManualMode(record.modeSwitch == 1);
         SetOffline(record.modeSwitch == 0);
         if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
-        // Whoever is to take a restart may leave it to the computer.
+        // A user who has to take a restart may leave it to the AI.
         var referee = match.GetReferee();
         if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this)
             referee.AllowChangeControl = true;
     }
 
-    /// <summary>A device gives what its stick says; the next sample turns it into a direction on the pitch.</summary>
+    /// <summary>Devices pass the raw direction of their stick; the next sample converts it to the pitch.</summary>
     public virtual void SetJoystick(long x, long y) => stick = new FixVector3(x, y, 0);
 
-    // One sample
+    // Sampling
 
-    /// <summary>After the new buttons and the stick have been set.</summary>
+    /// <summary>Call this after setting the new buttons and the stick.</summary>
     public virtual void Sample(in InputContext context)
     {
         (AutoMode, Kind) = (context.HelpsIdle, context.Kind);
@@ -133,14 +136,14 @@ public partial class InputController : Undoable
         UpdateJoystick(context);
     }
 
-    /// <summary>What comes on top of what the device says.</summary>
     void BaseSample()
     {
         HoldForcedButtons();
         ForgetOldSwipe();
     }
 
-    /// <summary>A skill may hold sprint or pressure down, the referee may make a slow taker play.</summary>
+    /// <summary>A skill may hold down sprint or pressure, and the referee presses a button for a taker who waits too
+    /// long.</summary>
     void HoldForcedButtons()
     {
         if (match == null) return;
@@ -155,7 +158,7 @@ public partial class InputController : Undoable
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
     }
 
-    /// <summary>A swipe belongs to the press that it was made in.</summary>
+    /// <summary>A swipe only counts for the button press during which it was made.</summary>
     void ForgetOldSwipe()
     {
         for (var button = kFirstAction; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
@@ -207,8 +210,8 @@ public partial class InputController : Undoable
 
     bool IsAutoModeAllowed => AutoMode || isOffline;
 
-    /// <summary>He has left play to the computer, or his line is gone and the server says so: it plays for him until he steers
-    /// again, also if he wants no help.</summary>
+    /// <summary>Set when the user leaves play to the AI, and when the server reports that he has disconnected. The AI then plays
+    /// until he steers again, even without `AutoMode`.</summary>
     public void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()

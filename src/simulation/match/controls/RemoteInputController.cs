@@ -1,23 +1,22 @@
 namespace Simulation;
 
-/// <summary>A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the
-/// pitch.</summary>
+/// <summary>Input from the network, a recording or a test. Its directions are already those on the pitch.</summary>
 public sealed class RemoteInputController : InputController
 {
-    /// <summary>`remoteAutoMode`: the computer takes over when this side's person does nothing, on both machines at the same
-    /// step. Who wants no help steers from the start.</summary>
+    /// <summary>`remoteAutoMode`: the AI takes over when this team's user is idle, at the same step on both machines. Without it
+    /// he has control from the start.</summary>
     public RemoteInputController(bool remoteAutoMode = true) : base(ControllerKind.Remote, "remote")
     {
         AutoMode = remoteAutoMode;
         RequestManualMode(!remoteAutoMode);
     }
 
-    /// <summary>Both machines have to be told the same.</summary>
+    /// <summary>Must be called with the same value on both machines.</summary>
     public void SetRemoteAutoMode(bool helps) => AutoMode = helps;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
-    /// <summary>Pages and recordings on this machine must not count here: the other machine does not have them.</summary>
+    /// <summary>Ignores open pages and recordings on this machine, because the other machine does not know of them.</summary>
     public override void Sample(in InputContext context)
     {
         if (match?.HasExtraLocalController() == true) PlayOn(match);
@@ -25,8 +24,8 @@ public sealed class RemoteInputController : InputController
         UpdateButtonTimers();
     }
 
-    /// <summary>His own game presses for him when he waits too long with a restart or with the ball in his keeper's hands. One
-    /// that has been changed would not.</summary>
+    /// <summary>Presses the pass button for a user who waits too long with a restart or with the ball in his goalkeeper's hands.
+    /// His own game does that too, but a modified one might not.</summary>
     void PlayOn(MatchSimulation match)
     {
         const ulong patience = 5000, keeperHolds = 3000, press = 600, again = 2600;

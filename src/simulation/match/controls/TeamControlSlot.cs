@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Joins a person's controller to one player of a side at a time.</summary>
+/// <summary>Connects a user's controller to one player of a team at a time.</summary>
 public sealed class TeamControlSlot : Undoable
 {
     [Scratch] readonly MatchTeam team;
@@ -23,7 +23,7 @@ public sealed class TeamControlSlot : Undoable
     public HumanPlayerController GetHumanController() => humanController;
     public SlotColour GetColour() => colour;
 
-    /// <summary>-1: nobody.</summary>
+    /// <summary>Index of the player; -1: none.</summary>
     public void Bind(int index)
     {
         if (player != null)
