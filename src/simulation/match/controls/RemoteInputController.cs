@@ -16,7 +16,7 @@ public sealed class RemoteInputController : InputController
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
-    /// <summary>Ignores open pages and recordings on this machine, because the other machine does not know of them.</summary>
+    /// <summary>Ignores the screen and the lessons of this machine, because the other machine does not know them.</summary>
     public override void Sample(in InputContext context)
     {
         if (match?.HasExtraLocalController() == true) PlayOn(match);

@@ -1,17 +1,17 @@
 namespace Simulation;
 
-/// <summary>A foul that is being judged, or a card that still has to be shown.</summary>
+/// <summary>A foul that the referee is judging, or a card that he still has to show.</summary>
 public sealed class FoulRecord
 {
     public MatchPlayer? offender;
     public MatchPlayer? victim;
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int severity;
-    /// <summary>Play goes on for now.</summary>
+    /// <summary>The referee is playing advantage.</summary>
     public bool advantage;
     public bool advantageShown;
     public ulong time;
     public FixVector3 position;
-    /// <summary>Awarded, or nothing happened since.</summary>
+    /// <summary>A restart has been awarded for the foul, or there is none.</summary>
     public bool handled;
 }

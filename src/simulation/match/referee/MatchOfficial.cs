@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The referee or a linesman. He has no side, no stats and no say in who wins.</summary>
+/// <summary>The referee or a linesman: a figure without team and stats.</summary>
 public sealed class MatchOfficial : MatchPlayerBase
 {
     public readonly OfficialType officialType;
@@ -18,7 +18,7 @@ public sealed class MatchOfficial : MatchPlayerBase
         defaultController.SetOwner(this);
     }
 
-    /// <summary>Who sends him where; none where no officials are wanted.</summary>
+    /// <summary>Sends him to his positions; `null` if the match has no officials.</summary>
     public MatchOfficialController? GetArrangerController() => defaultController as MatchOfficialController;
 
     public override void Step(int phase, int index) => body.Process(0, 0);

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// <summary>Moves referee and linesmen. The referee follows play and keeps out of everybody's way; a linesman stays level with
-/// the offside line.</summary>
+/// <summary>Moves the officials. The referee follows play without getting in the way; a linesman stays level with the offside
+/// line.</summary>
 public sealed class MatchOfficialController : PlayerControllerBase
 {
     const int kLookAheadMs = 60;
-    /// <summary>Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.</summary>
+    /// <summary>Within this distance of his target a linesman sidesteps and watches play; further away he runs.</summary>
     const long kSideStep = 15000;
-    /// <summary>The clips with which a card is shown and a flag is raised.</summary>
+    /// <summary>Clips for showing a card and raising the flag.</summary>
     public const int kCardClip = 3;
     const int kFlagClip = 4;
-    /// <summary>Outside the touch line.</summary>
+    /// <summary>Distance from the touch line.</summary>
     const long kLinesmanOutside = 8000;
     const long kTakersRoom = 40000;
 
@@ -33,17 +33,17 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
     public override int GetReactionDelay() => kLookAheadMs;
 
-    /// <summary>Whose last defenders he is level with.</summary>
+    /// <summary>The team whose last defenders he stays level with.</summary>
     internal int GetWatchedSide() => owner!.GetPosition().y >= 0 ? 0 : 1;
 
-    /// <summary>Level with the offside line as it will be in a moment, outside his touch line.</summary>
+    /// <summary>Level with the offside line as it will be in half a second, beside his touch line.</summary>
     internal FixVector3 GetLinesmansPlace()
     {
         const int ahead = 500;
         int side = GetWatchedSide();
         long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOutside;
-        // Who throws in or takes a corner on his side needs room.
+        // Leave room for a throw-in or corner on his side.
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart is { active: true, kind: SetPieceType.ThrowIn or SetPieceType.Corner }
             && restart.position.y >= 0 == (side == 0) && Math.Abs(x - restart.position.x) < kTakersRoom)
@@ -86,7 +86,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
             ball.PredictL(kLookAheadMs).FlattenZ());
     }
 
-    /// <summary>He stops, turns to whom or what it is about, and holds it up.</summary>
+    /// <summary>Stops, turns to `about` and plays the clip.</summary>
     static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
     {
         FixVector3 way = about - official.GetPosition();

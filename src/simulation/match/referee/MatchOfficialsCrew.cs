@@ -28,7 +28,7 @@ public sealed class MatchOfficialsCrew : Undoable
         TakePlaces(default);
     }
 
-    /// <summary>Before play begins somewhere: the referee near the ball, the linesmen in their halves.</summary>
+    /// <summary>Places the officials before play begins: the referee near the ball, the linesmen in their halves.</summary>
     public void TakePlaces(FixVector3 ball)
     {
         if (!officialsEnabled) return;
@@ -37,7 +37,8 @@ public sealed class MatchOfficialsCrew : Undoable
         officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), ball);
     }
 
-    /// <summary>Between the ball and the middle, where he runs to anyway; in the middle beside the ball.</summary>
+    /// <summary>Between the ball and the centre of the pitch, where he would run anyway; near the centre, beside the
+    /// ball.</summary>
     static FixVector3 GetRefereesPlace(FixVector3 ball)
     {
         const long inTheMiddle = 300000, aside = 100000;
@@ -49,7 +50,7 @@ public sealed class MatchOfficialsCrew : Undoable
     public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
     public bool IsEnabled => officialsEnabled;
 
-    /// <summary>The linesman who has his flag up for an offside.</summary>
+    /// <summary>The linesman who is flagging an offside.</summary>
     public MatchOfficial? WhoFlags
     {
         get
@@ -64,7 +65,7 @@ public sealed class MatchOfficialsCrew : Undoable
     public void Step()
     {
         if (!officialsEnabled) return;
-        // When everybody is put in his place, so are they.
+        // When the players are placed for a restart, so are the officials.
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.active && match.GetMatchTimeMs() == restart.startTime)
         {
@@ -80,9 +81,9 @@ public sealed class MatchOfficialsCrew : Undoable
 
     public void AppendOfficials(List<MatchPlayerBase> figures) => figures.AddRange(officials);
 
-    // What is shown
+    // Rendering
 
-    /// <summary>Which of them a view shows.</summary>
+    /// <summary>Which officials are visible.</summary>
     [Scratch] public OfficialsVisibility Visibility { get; private set; }
 
     public void BeginFrame(ulong stamp)
@@ -97,7 +98,7 @@ public sealed class MatchOfficialsCrew : Undoable
         foreach (var official in officials) official.EndFrame(stamp);
     }
 
-    /// <summary>Once for each picture.</summary>
+    /// <summary>Called once per frame.</summary>
     public void UpdateVisibility()
     {
         if (match.IsPlayback())
@@ -109,7 +110,7 @@ public sealed class MatchOfficialsCrew : Undoable
             Visibility = OfficialsVisibility.Normal;
     }
 
-    // What an official thinks he works out anew in every step.
+    // Officials decide anew in every step, so only their bodies need snapshots.
     protected override void AddParts(List<ISnapshots> parts)
     {
         if (!officialsEnabled) return;

@@ -3,36 +3,38 @@ namespace Simulation;
 // Fouls, advantage and cards.
 public sealed partial class MatchReferee
 {
-    /// <summary>What the match calls a contact between two players; below it are stumbles and charges.</summary>
+    /// <summary>Contact kind of sliding tackles. Lower ones are stumbles and charges.</summary>
     const int kSlidingTackle = 3;
 
-    /// <summary>A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.</summary>
+    /// <summary>Limits for the score of a sliding tackle, which is fair up to 1. Below `kPenaltyTackle` it is not punished in the
+    /// penalty area; above the other two it brings a card.</summary>
     static readonly SFix kPenaltyTackle = new(14, 10);
     static readonly SFix kYellowTackle = new(19, 10);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
-    /// <summary>Whoever has just played the ball may bring somebody down, with a slide for longer.</summary>
+    /// <summary>For this long after playing the ball, a player may bring down an opponent without committing a foul; longer if he
+    /// was sliding.</summary>
     const ulong kBallPlayed = 200;
     const ulong kBallPlayedSliding = 600;
-    /// <summary>So long after his last touch a player still is the one who had the ball.</summary>
+    /// <summary>For this long after his last touch, a player still counts as the ball carrier.</summary>
     const ulong kHadBall = 1000;
 
-    /// <summary>So long the referee lets play go on after a foul, and shows it.</summary>
+    /// <summary>How long the referee plays advantage after a foul, and shows it.</summary>
     const ulong kAdvantage = 3000;
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
-    /// <summary>Who sees a card before play goes on.</summary>
+    /// <summary>The player who is being shown a card before play resumes.</summary>
     public MatchPlayer? Booked =>
         foul.severity > 1 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
-    /// <summary>Who waits for the free kick that he has earned.</summary>
+    /// <summary>The player who is waiting for the free kick that he has won.</summary>
     public MatchPlayer? Fouled =>
         foul.severity > 0 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
 
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 
-    /// <summary>Two players have met.</summary>
+    /// <summary>Judges a collision of two players.</summary>
     public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (restart.active) return;
@@ -59,7 +61,8 @@ public sealed partial class MatchReferee
         if (victim != match.GetPossessionPlayer()) foul.advantage = true;
     }
 
-    /// <summary>Worse the further the ball is from where he slides, and the further his clip is from its touch.</summary>
+    /// <summary>Base score of a slide. It rises with the distance between the ball and the point he slides to, and with the time
+    /// between now and the clip's touch of the ball.</summary>
     SFix GetTackleBase(MatchPlayer offender)
     {
         if (!offender.HasPlannedTouch()) return SFix.kOne;
@@ -70,8 +73,8 @@ public sealed partial class MatchReferee
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
-    /// <summary>Bodies touch for several steps: all of them are one foul. So they are when two go in together, whose fouls take
-    /// turns.</summary>
+    /// <summary>Whether the foul has been recorded already. Bodies touch for several steps, and when two opponents go in
+    /// together, their contacts alternate.</summary>
     bool IsJudged(MatchPlayer offender)
     {
         const ulong together = 2000;
@@ -87,17 +90,19 @@ public sealed partial class MatchReferee
 
     bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kBallPlayedSliding : kBallPlayed);
 
-    /// <summary>The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.</summary>
+    /// <summary>It is a foul to run into the ball carrier, or a player whose team has the ball, without playing the
+    /// ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
-        // Whoever slides is judged by what his leg meets.
+        // Slides are judged by what the leg hits.
         if (IsJudged(offender) || HasWonBall(offender) || IsSliding(offender)) return;
         if (GoesForBall(victim) || RunsInto(victim, offender)) return;
         const long atHisFeet = 14000, underHim = 5000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
-        // In the box only what everybody has seen: the man on the ball is brought down, or pushed off it while it is under him.
+        // In the penalty area only clear fouls count: the ball carrier is brought down, or pushed while the ball is under his
+        // body.
         bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim
             || distance <= underHim && HasPlayedBall(victim, kHadBall);
         if (IsInAttackedBox(victim) && !isClear) return;
@@ -107,7 +112,7 @@ public sealed partial class MatchReferee
         if (foul.advantage) foul.advantageShown = false;
     }
 
-    /// <summary>`score`: how bad a slide it was.</summary>
+    /// <summary>`score`: of a sliding tackle, otherwise 0.</summary>
     int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
     {
         if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
@@ -117,8 +122,8 @@ public sealed partial class MatchReferee
         return stopsAttack || score > kYellowTackle ? 2 : 1;
     }
 
-    /// <summary>Whoever slides after a man who runs away brings him down; at full pace into one who stands he hurts
-    /// him.</summary>
+    /// <summary>Whether the offender hit the victim at high speed. Sliding after a player who is running away only brings him
+    /// down.</summary>
     static bool HitsHard(MatchPlayer victim, MatchPlayer offender)
     {
         const long hard = 40000;
@@ -126,7 +131,8 @@ public sealed partial class MatchReferee
         return FixVector3.Dot(offender.GetVelocity(), way) - FixVector3.Dot(victim.GetVelocity(), way) > hard;
     }
 
-    /// <summary>He was running at the goal with the ball, in the half of the others.</summary>
+    /// <summary>Whether the foul stopped a promising attack: the victim was running at the goal with the ball, in the opponents'
+    /// half.</summary>
     bool StopsAttack(MatchPlayer victim)
     {
         const long run = 18000, atHisFeet = 35000;
@@ -135,15 +141,16 @@ public sealed partial class MatchReferee
             && FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ()) < atHisFeet;
     }
 
-    /// <summary>Only the keeper was left between him and the goal he ran at. In the box the penalty is punishment
-    /// enough.</summary>
+    /// <summary>Whether the foul denied an obvious goal-scoring opportunity: only the goalkeeper was left between the victim and
+    /// the goal. In the penalty area, the penalty is punishment enough.</summary>
     bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
     {
-        // Where few men play, only the keeper is soon left.
+        // With few players on the pitch, the goalkeeper is often the last one left.
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
-        // Whoever has just hit him may be nearer to the ball by now.
+        // The offender may be closer to the ball by now, so that the victim no longer counts as the ball carrier.
         if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
-        // Whoever is so much further from the goal comes too late, and so does who is so far beside his way there.
+        // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
+        // him.
         const long behind = 20000, beside = 200000;
         FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal, way = (goal - from).NormalizedOr(default);
         foreach (var other in offender.GetTeam().GetPlayers())
@@ -156,7 +163,7 @@ public sealed partial class MatchReferee
         return true;
     }
 
-    /// <summary>Who runs into somebody standing in his way has not been fouled.</summary>
+    /// <summary>Whether the player ran into an opponent who was standing in his way. He was not fouled then.</summary>
     static bool RunsInto(MatchPlayer player, MatchPlayer other)
     {
         const long faster = 25000;
@@ -164,13 +171,13 @@ public sealed partial class MatchReferee
         return FixVector3.Dot(player.GetVelocity(), way) + FixVector3.Dot(other.GetVelocity(), way) > faster;
     }
 
-    /// <summary>Who stumbles then has only himself to blame.</summary>
+    /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no foul.</summary>
     static bool GoesForBall(MatchPlayer player) =>
         player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
     void Record(MatchPlayer victim, MatchPlayer offender)
     {
-        // Somebody else may have earned a card while play went on.
+        // Keep the card for an earlier foul after which the referee played advantage.
         FileFoul();
         foul.severity = 1;
         foul.offender = offender;
@@ -185,7 +192,7 @@ public sealed partial class MatchReferee
     bool IsFoulInOwnBox() => foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
     bool IsInAttackedBox(MatchPlayer player) => defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
-    /// <summary>True when play stops for the recorded foul.</summary>
+    /// <summary>Returns true if play stops for the recorded foul.</summary>
     bool TryAwardFoulRestart()
     {
         bool penalty = foul.severity > 0 && IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
@@ -237,7 +244,7 @@ public sealed partial class MatchReferee
 
     static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kChargeRatio;
 
-    /// <summary>The foul is forgotten, its card is not.</summary>
+    /// <summary>Drops the foul but keeps its card.</summary>
     void FileFoul()
     {
         if (foul.severity > 1)
@@ -278,7 +285,7 @@ public sealed partial class MatchReferee
         offender.GetPlayerData().AddFoul(1);
     }
 
-    /// <summary>Goalkeepers get away with it.</summary>
+    /// <summary>Shows the cards that waited while the referee played advantage. Goalkeepers are spared.</summary>
     void ShowPendingCards()
     {
         if (pendingCards.Count == 0) return;
@@ -293,8 +300,8 @@ public sealed partial class MatchReferee
         pendingCards.Clear();
     }
 
-    /// <summary>Play waits a second more while the referee shows somebody his card, unless all look at another one or at a
-    /// goal.</summary>
+    /// <summary>Delays the restart by a second while the referee shows this card, unless another card or a goal is being
+    /// shown.</summary>
     bool CallsOver(MatchPlayer offender, int severity)
     {
         if (restart.kind == SetPieceType.KickOff || foul.severity > 1) return false;

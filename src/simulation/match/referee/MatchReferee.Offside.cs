@@ -1,10 +1,10 @@
 namespace Simulation;
 
-// Offside. Where the line runs says `DribbleEvaluator.ComputeOffsideLineX`.
+// Offside. `DribbleEvaluator.ComputeOffsideLineX` says where the line is.
 public sealed partial class MatchReferee
 {
-    /// <summary>A side has got the ball. Whoever of it stood offside before is punished when it is he, but not before the next
-    /// step: this one may only be guessed, and is not played again when the guess was right.</summary>
+    /// <summary>Called when a team touches the ball. If its player was in an offside position at the previous touch, he is
+    /// punished in the next step: the current one may be predicted, and is not repeated if the prediction was right.</summary>
     public void CheckOffside()
     {
         int side = match.GetPossessionTeamIndex();
@@ -40,7 +40,7 @@ public sealed partial class MatchReferee
         return -1;
     }
 
-    /// <summary>A linesman keeps his flag up until the free kick may be taken.</summary>
+    /// <summary>Whether a linesman has his flag up, which he keeps until the free kick may be taken.</summary>
     public bool IsOffsideFlagged =>
         restart.active && offsideTime != 0 && restart.awardTime == offsideTime && match.GetMatchTimeMs() < restart.beginTime;
 
@@ -59,7 +59,7 @@ public sealed partial class MatchReferee
         match.GetStatistics().AddFreekicks(Other(side));
     }
 
-    /// <summary>Players may be a step off the pitch; a ball that lies there cannot be played.</summary>
+    /// <summary>Players may stand slightly off the pitch, but a ball there could not be played.</summary>
     FixVector3 InsideLines(FixVector3 spot)
     {
         const long margin = 5000;
@@ -69,7 +69,7 @@ public sealed partial class MatchReferee
 
     void MarkOffsidePlayers(int attackingSide)
     {
-        // Nobody is offside who gets the ball from one of these.
+        // There is no offside from these restarts.
         if (!match.IsHoldFlagSet() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
             || match.IsTaking(SetPieceType.Corner)) return;
         MatchTeam team = match.GetTeam(attackingSide)!;

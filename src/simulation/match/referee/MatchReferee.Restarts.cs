@@ -1,14 +1,14 @@
 namespace Simulation;
 
-// When the ball has left play or somebody was offside, and where it goes on.
+// The ball out of play, and the restart that follows
 public sealed partial class MatchReferee
 {
-    /// <summary>So far from the corner flag a throw-in is taken at least.</summary>
+    /// <summary>Minimum distance of a throw-in from the corner flag.</summary>
     const long kThrowInFromCorner = 6000;
-    /// <summary>Being level, or nearly, is no offside.</summary>
+    /// <summary>A player who is level, or nearly so, is not offside.</summary>
     const long kOffsideMargin = 5000;
 
-    /// <summary>The camera's view that the user has chosen.</summary>
+    /// <summary>Restores the camera view that the user has chosen.</summary>
     const int kUsersView = -1;
 
     static int Other(int side) => Math.Abs(side - 1);
@@ -43,7 +43,7 @@ public sealed partial class MatchReferee
             if (lastBallPosition.x * defended > 0)
             {
                 SetTimes(SetPieceType.Corner, now, kToStart, kToBegin);
-                // The flag stands where the lines meet.
+                // Not in the corner itself, where the flag stands.
                 restart.position = InsideLines(new(defended * defines.pitchHalfWL, NearTouchLine(), 0));
                 match.GetStatistics().AddCorners(restart.takerSide);
             }
@@ -60,7 +60,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// <summary>By the people of the side that shot.</summary>
+    /// <summary>Disappointment among the supporters of the team that shot.</summary>
     void SighForMissedShot(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
@@ -96,12 +96,11 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// <summary>Without a taker on the pitch nobody would ever resume play: then the nearest player steps up to the
-    /// ball.</summary>
+    /// <summary>If the taker has left the pitch, the nearest player replaces him. Otherwise play would never resume.</summary>
     void EnsureTaker()
     {
         if (restart.taker?.IsOnPitch() == true) return;
-        // All of them have been sent off: the others go on alone.
+        // The team has no players left, so the opponents continue alone.
         if (FindNearest(match.GetTeam(restart.takerSide)!) == null) restart.takerSide = Other(restart.takerSide);
         MatchTeam side = match.GetTeam(restart.takerSide)!;
         if (FindNearest(side) is not { } nearest) return;
@@ -136,7 +135,7 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>The button that plays for a user who waits too long with a restart or with the ball in his keeper's
+    /// <summary>The button that is pressed for a user who waits too long with a restart or with the ball in his goalkeeper's
     /// hands.</summary>
     public ButtonFunction GetAutoKickButton()
     {
@@ -150,13 +149,14 @@ public sealed partial class MatchReferee
 
         if (match.GetHolder()?.IsGoalkeeper() != true) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
-        // What the person has ordered himself he plays as soon as he has turned.
+        // A kick that the user has requested himself follows as soon as the player has turned.
         else if (IsDue(keeperHoldDeadline, now) && !holder.GetActiveController().IsKickDue)
             return ButtonFunction.e_ButtonFunction_ShortPass;
         return ButtonFunction.e_ButtonFunction_Size;
     }
 
-    /// <summary>For a moment, and again after a while: he may not have been able to, or somebody else stands there now.</summary>
+    /// <summary>True for a short press, which is repeated after a while: the first one may have been impossible, or meant for
+    /// another taker.</summary>
     static bool IsDue(ulong deadline, ulong now)
     {
         const ulong press = 600, again = 2600;

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-// After extra time that has decided nothing.
+// Penalty shoot-out
 public sealed partial class MatchReferee
 {
-    /// <summary>So long everybody sees what has become of a kick before the next one steps up.</summary>
+    /// <summary>How long the result of a penalty is visible before the next player steps up.</summary>
     const ulong kAfterKick = 2600;
 
     ShootOut ShootOut => match.GetStatistics().ShootOut;
 
-    /// <summary>Nobody has won, and penalties are to decide.</summary>
+    /// <summary>Whether the match is level and its rules require a shoot-out.</summary>
     bool GoesToShootOut => match.Options.HasRule(MatchRuleFlags.ShootOut) && IsScoreEven() && !ShootOut.IsDecided;
 
     void AwardKick(ulong toStart)
@@ -19,7 +19,7 @@ public sealed partial class MatchReferee
         restart.periodStart = restart.afterGoal = false;
     }
 
-    /// <summary>Keepers and the man whose turn it is have their places; all others look on from the middle.</summary>
+    /// <summary>Places the goalkeepers and the taker. All others watch from the halfway line.</summary>
     void ArrangeKick()
     {
         const long aside = 30000, gap = 11000;
@@ -39,8 +39,8 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>A kick is over when the ball is in, out, held or played again, a moment after a keeper's hands were at it, and in
-    /// any case after a while.</summary>
+    /// <summary>A penalty is over when the ball is in, out, held or played again, shortly after a save, and in any case after a
+    /// while.</summary>
     bool IsKickOver(bool isGoal, ulong now)
     {
         const ulong longest = 2500, parried = 700;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// Restarts that come from outside: how a match of a story begins, a step of a lesson, a recording.
+// Situations that are set up from outside: the start of a story match, a step of a lesson, a recording.
 public sealed partial class MatchReferee
 {
-    /// <summary>How a match of a story begins.</summary>
+    /// <summary>Sets up the start of a story match.</summary>
     public void BeginStoryRestart(StoryMatchConfig config)
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
@@ -21,7 +21,7 @@ public sealed partial class MatchReferee
         };
         restart.active = true;
         restart.afterGoal = false;
-        // Play is in the middle of a period, also where only an even score would have led to it.
+        // The match continues within a period, also in extra time that its score would not have led to.
         restart.periodStart = false;
 
         int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();
@@ -59,7 +59,8 @@ public sealed partial class MatchReferee
         restart.position = new FixVector3(x, y, 0);
     }
 
-    /// <summary>Cells of a metre. Columns count from the middle towards the goal that the user attacks.</summary>
+    /// <summary>Grid cells of one metre. Columns count from the centre of the pitch towards the goal that the user
+    /// attacks.</summary>
     long GridX(int column) =>
         Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
 
@@ -68,13 +69,13 @@ public sealed partial class MatchReferee
     static long Grid(int cell, long length, long half) =>
         SFixMath.Div(2L * cell * SFix.kOneRaw, length / 10000) * half / SFix.kOneRaw;
 
-    /// <summary>A step of a lesson begins, or begins again: side 0 has the ball, and somebody is where he is to play
-    /// it.</summary>
+    /// <summary>Starts or repeats a step of a lesson: team 0 has the ball, and its receivers are placed where the pass has to
+    /// go.</summary>
     public void SetupTutorialRestart(TutorialCheckType lesson)
     {
         long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
         FixVector3 ball = new(x, 0, 0);
-        // The last try may have ended with the ball out of play.
+        // The last attempt may have ended with the ball out of play.
         match.SetHoldFlag();
         match.EnableInput();
         ResumePlay();
@@ -92,7 +93,8 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// <summary>Over the others, or ahead into a run: the two foremost men wait there. In metres from the ball.</summary>
+    /// <summary>For lessons on high and through passes: places the forwards ahead of the ball, behind the opponents. Distances in
+    /// metres.</summary>
     static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
     {
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
@@ -106,7 +108,8 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>The lesson is over. Where it has let the ball go out nobody stands as he should yet.</summary>
+    /// <summary>Ends the lesson. If it has let the ball go out of play, the players still have to be placed for the
+    /// restart.</summary>
     public void EndLesson()
     {
         LessonArrangesRestart = null;
@@ -115,19 +118,20 @@ public sealed partial class MatchReferee
         if (!restart.active || now < restart.startTime) return;
         ArrangeRestart(restart.kind);
         if (!match.IsPlayStopped()) return;
-        // The whistle has gone: the taker has his time from now on.
+        // The whistle has gone already, so the taker's time starts now.
         restart.beginTime = now;
         BeginRestart();
     }
 
-    /// <summary>A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one
-    /// after the other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.</summary>
+    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `places` holds the positions
+    /// of both line-ups, one after the other; players without one stay where they are. `controlSide` is the team that the
+    /// controller takes over; -1: no change.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
         int controllerIndex, ReadOnlySpan<FixVector3> places = default)
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
-        // Whoever plays on from there is turned to the ball below.
+        // At a restart, the players are also turned to the ball, further below.
         PutBack(places);
         if (match.IsPlayStopped())
         {
@@ -157,8 +161,8 @@ public sealed partial class MatchReferee
                 else player.SetBodyPosition(places[place++]);
     }
 
-    /// <summary>The whistle has just gone. Whoever has the ball takes it; at a kick-off he may be the one whom it is played
-    /// to.</summary>
+    /// <summary>Starts a restart right after its whistle. The player with the ball takes it, except at a kick-off, where he may
+    /// be the receiver.</summary>
     void BeginRecordedRestart(SetPieceType kind, int side, MatchPlayer? holder, FixVector3 ball)
     {
         ulong now = match.GetMatchTimeMs();
@@ -176,7 +180,8 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// <summary>Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.</summary>
+    /// <summary>Gives the user the player with the ball, otherwise the nearest one. Never the goalkeeper, who would be drawn out
+    /// of his goal.</summary>
     void GiveControl(int side, int controllerIndex)
     {
         match.GetTeam(0)!.ResetControlSlots(true);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How the crowd sounds.</summary>
+/// <summary>State of the crowd's sound.</summary>
 public enum AudioPhase
 {
     Default = 0,
@@ -11,7 +11,7 @@ public enum AudioPhase
     AwayGoal = 5,
 }
 
-// Every restart runs through the same moments: award, placing of the players, whistle, and the touch that resumes play.
+// Every restart goes through the same stages: award, placing of the players, whistle, and the touch that resumes play.
 public sealed partial class MatchReferee
 {
     public void AwardRestart(SetPieceType kind, bool shortDelay)
@@ -49,7 +49,7 @@ public sealed partial class MatchReferee
         restart.beginTime = restart.startTime + toBegin;
     }
 
-    /// <summary>False when the step ends here.</summary>
+    /// <summary>Returns false if the step ends here.</summary>
     bool StepRestart(ulong now)
     {
         if (MustWait()) return false;
@@ -79,11 +79,11 @@ public sealed partial class MatchReferee
             _ => null,
         };
         bool isOurs = taker.GetTeamIndex() == match.GetLocalTeam().GetIndex();
-        // Penalties leave nobody in doubt where to shoot.
+        // In a shoot-out nobody needs the arrows that show the direction of play.
         if (key != null) Announce(key, 2, 0, isOurs && match.GetPeriod() != MatchPeriod.Penalties);
     }
 
-    /// <summary>The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.</summary>
+    /// <summary>Grants a time-out that a team has requested. Otherwise a kick-off starts with a screen transition.</summary>
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
         if (IsOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
@@ -97,7 +97,8 @@ public sealed partial class MatchReferee
 
     bool IsScoreEven() => match.GetStatistics().GetGoalCount(0) == match.GetStatistics().GetGoalCount(1);
 
-    /// <summary>Players and ball take their places. False when the match is over or a training goes on at once.</summary>
+    /// <summary>Places players and ball. Returns false if no restart follows: the match is over, a shoot-out begins, or a
+    /// training continues at once.</summary>
     bool StartRestart()
     {
         if (restart.periodStart && IsCutOff())
@@ -148,7 +149,7 @@ public sealed partial class MatchReferee
         return true;
     }
 
-    /// <summary>From now on the taker may play.</summary>
+    /// <summary>The taker may play from now on.</summary>
     void BeginRestart()
     {
         if (periodKickOffPending)
@@ -161,7 +162,7 @@ public sealed partial class MatchReferee
         match.EnableInput();
         match.BeginSetPiece(restart.kind);
         if (!restart.afterGoal) return;
-        // By now the scorer has been shown, and everybody sees what it brings.
+        // Raised only now, when the scorer has been shown and its effects are visible.
         restart.afterGoal = false;
         match.Events.Raise(MatchEventKind.CenterKickOff);
     }

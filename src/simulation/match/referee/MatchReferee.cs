@@ -1,16 +1,17 @@
 namespace Simulation;
 
-/// <summary>Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
-/// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.</summary>
+/// <summary>Enforces the rules: the end of periods, the ball out of play, which restart follows, and everything until play
+/// resumes. Times are in ms of match time. Tests for equality are safe, since each moment falls on exactly one step.</summary>
 public sealed partial class MatchReferee : Undoable
 {
-    /// <summary>A side that asked for a pause gets it so long before the players are placed.</summary>
+    /// <summary>How long before the placing of the players a requested time-out is granted.</summary>
     const ulong pauseCheckLead = 400;
     const ulong takeTimeout = 10000;
-    /// <summary>Right after a restart nobody looks at the touch line.</summary>
+    /// <summary>How long after a restart the touch lines are ignored.</summary>
     const int kResumeGrace = 400;
 
-    /// <summary>From the award to the placing of the players, from there to the whistle, and both for kick-offs.</summary>
+    /// <summary>Delays from the award to the placing of the players (`ToStart`), and from there to the whistle (`ToBegin`). Each
+    /// card adds `kPerCard`.</summary>
     const ulong kToStart = 1000;
     const ulong kToBegin = 1000;
     const ulong kGoalToStart = 3000;
@@ -19,8 +20,8 @@ public sealed partial class MatchReferee : Undoable
     const ulong kKickOffToBegin = 3200;
     const ulong kPerCard = 1000;
 
-    /// <summary>A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the
-    /// ball when the others have not touched it for so long.</summary>
+    /// <summary>An attack is over when the defenders alone can play the ball and have this control ratio, or when they have won
+    /// it and the attackers have not touched it for `kBallWon`.</summary>
     static readonly SFix kAttackOver = new(14, 10);
     const ulong kBallWon = 2000;
 
@@ -30,15 +31,15 @@ public sealed partial class MatchReferee : Undoable
     readonly RestartState restart = new();
     readonly FoulRecord foul = new() { handled = true };
     readonly List<FoulRecord> pendingCards = new(4);
-    /// <summary>Players who stood offside when their side last got the ball, and where.</summary>
+    /// <summary>Players who were in an offside position when their team last touched the ball, and where.</summary>
     readonly List<OffsideMark> offsideMarks = new(11);
-    /// <summary>One of them has got the ball.</summary>
+    /// <summary>The player in an offside position who has received the ball.</summary>
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
-    /// <summary>When the last offside was given; 0: none yet.</summary>
+    /// <summary>Time of the last offside; 0: none yet.</summary>
     ulong offsideTime;
     int resumeGrace;
-    /// <summary>The ball of a restart is on its way to whoever plays it next.</summary>
+    /// <summary>The ball of a restart has not reached the next player yet.</summary>
     bool restartUnderWay;
     [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
@@ -63,12 +64,12 @@ public sealed partial class MatchReferee : Undoable
         pendingCards.Clear();
     }
 
-    /// <summary>A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they
+    /// <summary>A lesson may set up a restart itself: it then returns true, and the referee leaves the players where they
     /// are.</summary>
     [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
     bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
 
-    /// <summary>The user may change between steering and coaching.</summary>
+    /// <summary>Whether the user may switch between playing himself and leaving it to the AI.</summary>
     public bool AllowChangeControl { get; set; }
 
     public RestartState GetRestartState() => restart;
@@ -105,7 +106,7 @@ public sealed partial class MatchReferee : Undoable
         if (resumeGrace > 0) resumeGrace -= GameDefines.kLogicFrameTime;
     }
 
-    /// <summary>Everybody has been sent off or carried off: nobody could take a restart any more.</summary>
+    /// <summary>Whether no player is left on the pitch, so that nobody could take a restart.</summary>
     bool IsDeserted()
     {
         for (int side = 0; side < 2; side++)
@@ -114,7 +115,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// <summary>The score stands.</summary>
+    /// <summary>Ends the match with its current score.</summary>
     void Abandon()
     {
         if (match.AnnouncedEnd != MatchEndType.None || MustWait()) return;
@@ -122,7 +123,8 @@ public sealed partial class MatchReferee : Undoable
         match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
-    /// <summary>What is decided now could still be undone: the step waits until it is certain.</summary>
+    /// <summary>A decision must not be based on predicted inputs, which may be wrong. Stops the prediction and returns true if
+    /// the step has to wait for the real ones.</summary>
     bool MustWait()
     {
         if (!match.IsPredicting()) return false;
@@ -134,11 +136,11 @@ public sealed partial class MatchReferee : Undoable
     {
         lastBallPosition = match.GetBall().CurrentPos();
         if (match.GetPossessionTeamLeadPlayer() != restart.taker) restartUnderWay = false;
-        // Only for a step at a time does a penalty that is about to be given take the controls from the user.
+        // Input is only disabled for single steps, while a penalty is about to be given.
         match.EnableInput();
-        // A guess that stopped here was wrong, or its restart is over.
+        // A decision that stopped the prediction was not confirmed, or its restart is over.
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
-        // A goal stands, however late it comes and whoever touches the ball behind the line.
+        // After a goal, neither time nor offside matters any more.
         if (!match.GetRestartFlag() && StopsPlay()) return false;
         CheckGoalLine();
         if (resumeGrace == 0 && match.IsHoldFlagSet()) CheckTouchLine();
@@ -146,7 +148,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// <summary>Time is up, or somebody has been caught offside.</summary>
+    /// <summary>Stops play if time is up or somebody has been caught offside.</summary>
     bool StopsPlay()
     {
         if (IsPeriodOver() && !IsAttackInProgress())
@@ -183,11 +185,11 @@ public sealed partial class MatchReferee : Undoable
         return over || IsCutOff();
     }
 
-    /// <summary>A story ends before its time.</summary>
+    /// <summary>Whether a story match has reached its early end.</summary>
     bool IsCutOff() => defines.kForceEndTime != 0 && match.GetPeriodStartTime() > defines.kForceEndTime;
 
-    /// <summary>Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless
-    /// those who defend it clearly have it.</summary>
+    /// <summary>The referee does not end a period before a restart has reached a player, nor while the ball is in the air or near
+    /// a goal, unless the defenders clearly have it.</summary>
     bool IsAttackInProgress()
     {
         const long high = 20000;
@@ -209,13 +211,13 @@ public sealed partial class MatchReferee : Undoable
 
     public void EndPeriod(bool shortDelay)
     {
-        // A lesson may end it while a throw-in is waited for.
+        // A lesson may end the period while the taker of a throw-in is awaited.
         if (match.IsPlayStopped()) match.EndSetPiece();
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);
-        // There is no next period.
+        // No period follows a forced end.
         if (IsCutOff()) return;
 
         Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
@@ -227,7 +229,8 @@ public sealed partial class MatchReferee : Undoable
         periodKickOffPending = true;
     }
 
-    /// <summary>The last whistle has gone: winners and losers show it until the result stands over them.</summary>
+    /// <summary>Whether the final whistle has gone. Until the result appears, the players show their joy or
+    /// disappointment.</summary>
     public bool IsOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
     {
         MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
@@ -242,7 +245,7 @@ public sealed partial class MatchReferee : Undoable
     void Notify(string name, long a = 0, object? record = null) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
-    /// <summary>A line of text on the screen, by the key of the text.</summary>
+    /// <summary>Shows a notice on the screen. `key`: of its text.</summary>
     void Announce(string key, int style, int icon, bool own) =>
         match.SendMatchEventNotify(key, style, icon, own ? "1" : "0");
 }

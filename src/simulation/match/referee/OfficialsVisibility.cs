@@ -3,8 +3,8 @@ namespace Simulation;
 public enum OfficialsVisibility
 {
     Normal,
-    /// <summary>A replay runs: nobody is shown.</summary>
+    /// <summary>A replay is running: no officials are visible.</summary>
     Paused,
-    /// <summary>The linesmen would stand in the way of the corner.</summary>
+    /// <summary>The linesmen would block the view of the corner.</summary>
     Corner,
 }

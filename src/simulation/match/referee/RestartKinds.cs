@@ -10,7 +10,7 @@ public enum MatchPeriod
     Penalties = 5,
 }
 
-/// <summary>How play goes on after it stood still.</summary>
+/// <summary>How play restarts.</summary>
 public enum SetPieceType
 {
     None = 0,
@@ -26,8 +26,8 @@ public enum SetPieceType
     Recording = 8,
 }
 
-/// <summary>How a match ended. The local side loses by MatchForceEnd and MatchLoseEnd, the other side by the two Oppo
-/// ends.</summary>
+/// <summary>How a match ended. The local team loses by `MatchForceEnd` and `MatchLoseEnd`, its opponents by the two `Oppo`
+/// values.</summary>
 public enum MatchEndType
 {
     None = -1,
@@ -54,7 +54,7 @@ public enum OfficialType
     e_OfficialType_Linesman = 1,
 }
 
-/// <summary>What a lesson asks of the player.</summary>
+/// <summary>What a lesson asks the user to do.</summary>
 public enum TutorialCheckType
 {
     None = 0,

@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// <summary>The restart that is under way, or the last one. A match has one and hands it out by reference. Times in ms of match
-/// time.</summary>
+/// <summary>The current restart, or the last one. A match has a single instance, which it hands out by reference. Times in ms of
+/// match time.</summary>
 public sealed class RestartState
 {
-    /// <summary>Awarded, and play does not run again yet.</summary>
+    /// <summary>Awarded, and play has not resumed yet.</summary>
     public bool active;
     public SetPieceType kind;
     public int takerSide;
     public ulong awardTime;
-    /// <summary>When a side may get the pause it asked for; 0: not this time.</summary>
+    /// <summary>When a requested time-out may be granted; 0: not at this restart.</summary>
     public ulong pauseCheckTime;
-    /// <summary>When players and ball are put in place.</summary>
+    /// <summary>When players and ball are placed.</summary>
     public ulong startTime;
-    /// <summary>When the taker may play.</summary>
+    /// <summary>When the taker may play the ball.</summary>
     public ulong beginTime;
-    /// <summary>When somebody has to play; 0 until the taker may.</summary>
+    /// <summary>When the taker must have played the ball; 0 until he may.</summary>
     public ulong takeDeadline;
     public FixVector3 position;
     public MatchPlayer? taker;

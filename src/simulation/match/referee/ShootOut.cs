@@ -1,19 +1,19 @@
 namespace Simulation;
 
-/// <summary>Penalties decide what is still level: five for each side in turn, fewer when one can't catch up any more, then one
-/// each until only one of the two is in.</summary>
+/// <summary>Penalty shoot-out: five penalties per team in turn, fewer if one team can no longer catch up, then one each until
+/// only one of them scores.</summary>
 public sealed class ShootOut
 {
     const int kicks = 5;
 
     readonly int[] taken = new int[2], scored = new int[2];
 
-    /// <summary>Nobody has won it yet.</summary>
+    /// <summary>Begun and not decided yet.</summary>
     public bool IsOn { get; private set; }
 
     public bool HasBegun => IsOn || taken[0] > 0;
 
-    /// <summary>Whose turn it is. All shoot at one goal, which the other side defends.</summary>
+    /// <summary>Team whose turn it is. All penalties are taken at one goal, which the other team defends.</summary>
     public int Side { get; private set; }
 
     public int GetTaken(int side) => taken[side];

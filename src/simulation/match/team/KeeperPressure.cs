@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>What the skills and moves of a side have saved up against the opposing keeper: at its next shot he counts as more
-/// tired. Capacity is another word for stamina.</summary>
+/// <summary>Stamina that a team's skills and moves have taken from the opposing goalkeeper in advance: at its next shot he counts
+/// as more tired. "Capacity" is another word for stamina.</summary>
 public sealed class KeeperPressure
 {
-    /// <summary>In full staminas, below 0.</summary>
+    /// <summary>As a fraction of full stamina, negative.</summary>
     SFix staminaDrain;
     bool staminaDrainExpiring;
-    /// <summary>In hundredths: what a move that the side has just played takes off him.</summary>
+    /// <summary>Stamina that the team's last move takes from him, in hundredths.</summary>
     SFix capacityEffectAmount;
-    /// <summary>Until the keeper touches the ball.</summary>
+    /// <summary>True until the goalkeeper touches the ball.</summary>
     bool capacityEffectArmed;
     MatchPlayer? capacityEffectKeeper;
-    /// <summary>Who has finished the move: the shot that it was played for is still his.</summary>
+    /// <summary>The player who finished the move. His touches do not end its effect, since the shot is his.</summary>
     MatchPlayer? capacityEffectFinisher;
 
     /// <summary>Strength of that move; 0: none.</summary>
@@ -21,7 +21,7 @@ public sealed class KeeperPressure
     public SFix GetStaminaChange() =>
         capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
-    /// <summary>In hundredths of full stamina, below 0.</summary>
+    /// <summary>In hundredths of full stamina, negative.</summary>
     public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
     public void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
@@ -40,7 +40,7 @@ public sealed class KeeperPressure
         capacityEffectFinisher = finisher;
     }
 
-    /// <summary>What is saved up outlives the first deliberate touch after it and ends with the second.</summary>
+    /// <summary>The drain lasts beyond the next deliberate touch and ends with the one after.</summary>
     public void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;
@@ -48,8 +48,8 @@ public sealed class KeeperPressure
         staminaDrainExpiring = !staminaDrainExpiring;
     }
 
-    /// <summary>The keeper's own touch uses the move up. Whoever else touches the ball ends it but for the one who has finished
-    /// it, and so does a ball off somebody's body.</summary>
+    /// <summary>The goalkeeper's touch uses up the effect of the move. Any other touch ends it, also an accidental one, except by
+    /// the player who finished the move.</summary>
     public void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)

@@ -1,20 +1,21 @@
 namespace Simulation;
 
-// Whom the side is about, and whom its people steer.
+// Which player the team's play revolves around, and which ones its users control.
 public sealed partial class MatchTeam
 {
     readonly List<TeamControlSlot> controlSlots = new(2);
-    /// <summary>Slots waiting for the next player; the first one gets him.</summary>
+    /// <summary>Queue of slots for the next player to control.</summary>
     readonly List<int> slotOrder = new(2);
-    /// <summary>Always on the pitch while anybody is.</summary>
+    /// <summary>The player who goes for the ball, whether a user or the AI plays him. On the pitch as long as anybody
+    /// is.</summary>
     MatchPlayer controlledPlayer = null!;
     MatchPlayer? switchCandidate;
     int switchCooldown = kCooldown;
-    /// <summary>Asked for with the pressure button while the opponents pass.</summary>
+    /// <summary>Requested with the pressure button while the opponents were passing.</summary>
     bool pressureSwitchPending;
     bool reselectPending;
 
-    /// <summary>A person plays this side.</summary>
+    /// <summary>Whether a user plays this team.</summary>
     public bool HasHumanControl { get; private set; }
 
     protected override void AddParts(List<ISnapshots> parts)
@@ -26,16 +27,16 @@ public sealed partial class MatchTeam
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     public int GetControlSlotCount() => controlSlots.Count;
-    /// <summary>0 while the computer plays for the person.</summary>
+    /// <summary>0 while the AI plays for the user.</summary>
     public int GetSlotOrderCount() => slotOrder.Count;
     public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
-    /// <summary>The next choice of a controlled player is made afresh.</summary>
+    /// <summary>The next choice of a controlled player starts from scratch.</summary>
     public void RequestReselect() => reselectPending = true;
-    /// <summary>The ball is for him, unless he has left the pitch since it was meant for him.</summary>
+    /// <summary>Reserves the ball for the receiver of a pass, unless he has left the pitch.</summary>
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
-    /// <summary>A person of this side is about to hit the ball, or has just done it: whoever goes for it now comes too
-    /// late.</summary>
+    /// <summary>Whether a user of this team is about to kick the ball or has just done so. Opponents can then no longer take
+    /// it.</summary>
     public bool GuardsKick()
     {
         if (!HasHumanControl) return false;
@@ -45,7 +46,7 @@ public sealed partial class MatchTeam
                 && FixVector3.Distance(player.GetPosition(), match.GetBall().CurrentPos()) < GameDefines.kKickGuardReachL)
                 return true;
         }
-        // A shot may be blocked.
+        // Shots may be blocked.
         return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick() && lastTouchAction != PlayerActionType.Shot
             && match.GetMatchTimeMs() <= GetBallHolderTime() + GameDefines.kKickGuard;
     }
@@ -57,10 +58,10 @@ public sealed partial class MatchTeam
         return false;
     }
 
-    /// <summary>The others take their penalty, and its keeper does what he can.</summary>
+    /// <summary>Whether the opponents are taking their penalty in a shoot-out. The goalkeeper plays by himself.</summary>
     public bool LooksOn => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
 
-    /// <summary>One of its people holds this button.</summary>
+    /// <summary>Whether a user of this team holds the button.</summary>
     public bool IsHeld(ButtonFunction button)
     {
         foreach (var slot in controlSlots)
@@ -75,7 +76,7 @@ public sealed partial class MatchTeam
         return SlotColour.Default;
     }
 
-    /// <summary>A slot without a player keeps its own controller and colour and serves again.</summary>
+    /// <summary>Reuses a slot without a player, which keeps its own controller and colour, or adds a new one.</summary>
     public void AddControlSlot(InputController controller, SlotColour colour)
     {
         int index = 0;
@@ -103,14 +104,14 @@ public sealed partial class MatchTeam
             keeper != null && KeepsGoal(keeper) ? keeper : null);
     }
 
-    /// <summary>A keeper is a person's only while his side has the ball: no stick and no button would save a shot, by himself he
-    /// does.</summary>
+    /// <summary>Whether this is the goalkeeper and the AI must play him. Users only control him while their team has the ball: no
+    /// stick or button could time a save.</summary>
     bool KeepsGoal(MatchPlayer player)
     {
         if (!player.IsGoalkeeper()) return false;
         if (match.IsPlayStopped()) return positioning.GetSetPieceTaker() != player;
         if (match.GetHolder() is { } holder) return holder != player;
-        // What bounces off him or a team-mate is still the others' attack.
+        // After a rebound off the goalkeeper or a teammate, the opponents' attack is not over.
         return match.GetPossessionTeamIndex() != teamIndex || ballHolder?.GetTouchKind() == BallTouchKind.Accidental;
     }
 
@@ -122,7 +123,8 @@ public sealed partial class MatchTeam
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
     }
 
-    /// <summary>Before the side's own step: the slot that has the ball waits longest for another player.</summary>
+    /// <summary>Called before the team's own `Step`. The slot with the ball goes to the end of the queue for another
+    /// player.</summary>
     public void RotateSlots()
     {
         if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
@@ -154,7 +156,7 @@ public sealed partial class MatchTeam
         controlledPlayer = player;
     }
 
-    /// <summary>He leaves the pitch: the nearest free team-mate takes over.</summary>
+    /// <summary>The player is leaving the pitch: the nearest free teammate takes over.</summary>
     public void HandOverControl(MatchPlayer player)
     {
         foreach (var slot in controlSlots)
@@ -181,7 +183,7 @@ public sealed partial class MatchTeam
         return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
     }
 
-    /// <summary>Whoever stands nearest to an opponent with the ball at his feet is to press him.</summary>
+    /// <summary>The player who should press an opponent with the ball at his feet: the nearest one.</summary>
     MatchPlayer? FindNearestToDribbler()
     {
         const long atHisFeet = 30000;
@@ -238,7 +240,7 @@ public sealed partial class MatchTeam
         return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
     }
 
-    /// <summary>A new player has to be clearly sooner at the ball, or the choice would flicker.</summary>
+    /// <summary>Another player must reach the ball clearly sooner, or the choice would flicker.</summary>
     void ChooseControlledPlayer()
     {
         var next = GetFirstToBall();

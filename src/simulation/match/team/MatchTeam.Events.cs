@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// What befalls a side: the ball, goals, pauses.
+// Events in the course of a match: touches of the ball, goals, time-outs.
 public sealed partial class MatchTeam
 {
-    /// <summary>A player of this side takes the ball: with a clip, or with none when it is given to him.</summary>
+    /// <summary>A player of this team takes the ball. `clip` is `null` when it is given to him.</summary>
     public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
     {
         match.RecordPassIntercepted(player);
@@ -25,8 +25,8 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
-    /// <summary>After one of his side has slid, the others stay on their feet for a while. Against a person, who keeps the ball
-    /// at his feet for longer, they would slide twice as often.</summary>
+    /// <summary>After a sliding tackle, the whole team stays on its feet for a while. The pause is twice as long against a user:
+    /// he keeps the ball at his player's feet for longer, which would invite twice as many slides.</summary>
     public void NoteSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 
@@ -36,12 +36,12 @@ public sealed partial class MatchTeam
 
     public int GetGoalCount() => goalCount;
 
-    // Pauses
+    // Time-outs
 
     public void RequestPause(int kind)
     {
         const ulong soon = 40;
-        // Nobody has asked for the one that comes when a man is hurt.
+        // The automatic request after an injury needs no answer if there are no time-outs.
         if (!match.HasTimeOuts && kind != 0) return;
         int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
@@ -54,11 +54,11 @@ public sealed partial class MatchTeam
         }
     }
 
-    /// <summary>A time-out stops no clock: its men get their breath back in the minute after it.</summary>
+    /// <summary>Time-outs do not stop the clock. Instead, the players recover faster in the minute that follows.</summary>
     public void CatchBreath()
     {
         const ulong minute = 60000;
-        // So little comes back in a step that this is a fifth more: a tenth of all that legs hold.
+        // Because of rounding, this factor brings a fifth more per step, which adds up to a tenth of full stamina.
         SFix faster = new(11, 10);
         foreach (var player in players)
             if (player.IsOnPitch()) player.Stamina.SetTimedFactor(faster, minute);
@@ -77,7 +77,7 @@ public sealed partial class MatchTeam
 
     // Stamina
 
-    /// <summary>A goal against him costs the keeper, or drives him.</summary>
+    /// <summary>Conceding a goal tires the goalkeeper or spurs him on.</summary>
     public void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
@@ -91,7 +91,7 @@ public sealed partial class MatchTeam
         }
     }
 
-    /// <summary>The break gives back a share of what each player has lost.</summary>
+    /// <summary>A break restores a fraction of the stamina that each player has lost.</summary>
     public void ApplyFatigueRelief(SFix share)
     {
         foreach (var player in players)

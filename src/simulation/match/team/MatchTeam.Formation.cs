@@ -1,30 +1,31 @@
 namespace Simulation;
 
-// Who plays where.
+// Positions in the formation.
 public sealed partial class MatchTeam
 {
-    /// <summary>Ground of the matches with five on each side.</summary>
+    /// <summary>Ground type of five-a-side matches.</summary>
     const int kFiveASide = 4;
 
     [Scratch] readonly FormationEntry scratchFormationEntry = new();
-    /// <summary>Keeps goal because the keeper has left.</summary>
+    /// <summary>Outfield player in goal after the goalkeeper has left.</summary>
     MatchPlayer? keeperStandIn;
-    /// <summary>The place in the formation that he fills.</summary>
+    /// <summary>Line-up slot that he has taken over.</summary>
     int keeperSlot;
 
-    /// <summary>The place in the line-up that belongs to a match-wide index.</summary>
+    /// <summary>Line-up slot for a match-wide player index.</summary>
     int GetSlot(int index) => index - teamIndex * GameDefines.kPlayerNum;
 
     int GetSlot(MatchPlayer player) => player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex());
 
-    /// <summary>What the line-up says about his place.</summary>
+    /// <summary>His position according to the line-up alone.</summary>
     public FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
 
-    /// <summary>None for an index that no player of this side has.</summary>
+    /// <summary>`null` if no player of this team has the index.</summary>
     public FormationEntry? GetFormationEntryFor(int index) =>
         GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
 
-    /// <summary>His place as the pitch and his skills have it. Read it at once: the next call may use the same object.</summary>
+    /// <summary>His position after changes for small pitches and by his skills. Read it at once: the next call may reuse the
+    /// object.</summary>
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
@@ -37,7 +38,7 @@ public sealed partial class MatchTeam
         return scratchFormationEntry;
     }
 
-    /// <summary>The few players have places of their own here.</summary>
+    /// <summary>With only a few players, some slots have positions of their own.</summary>
     FormationEntry PlaceOnSmallPitch(FormationEntry entry, int slot)
     {
         SFix deep = new SFix(-15, 100), wide = new SFix(65, 100);

@@ -8,12 +8,12 @@ public sealed partial class MatchTeam
     public TeamPositioning GetPositioning() => positioning;
     public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
     public List<MatchPlayer> GetPlayers() => players;
-    /// <summary>By place in the line-up.</summary>
+    /// <summary>By position in the line-up.</summary>
     public MatchPlayer GetPlayerAt(int place) => players[place];
     public int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
-    /// <summary>Written when a cross is looked for: 0 none, 1 and 2 the two wings.</summary>
+    /// <summary>Crossing zone of the controlled player, 1 or 2; 0: he is in neither.</summary>
     [Scratch] public int CrossZone { get; set; }
 
     public MatchPlayer? GetBallHolder() => ballHolder;
@@ -37,15 +37,17 @@ public sealed partial class MatchTeam
 
     public ulong GetBallHolderTime() => ballHolder?.GetBallTakenTime() ?? 0;
 
-    /// <summary>1 when a player of this side has just taken (or with `useSecond`, tamed) the ball, down to 0.</summary>
+    /// <summary>1 when a player of this team has just taken the ball (with `useSecond`: controlled it), falling to 0 over
+    /// `duration` ms.</summary>
     public SFix GetBallHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
         ballHolder?.GetTimerRemainingFraction(duration, useSecond, now) ?? default;
 
-    /// <summary>The person in front of the screen plays this side. When both sides play from outside, it is true of
-    /// both.</summary>
+    /// <summary>Whether the user of this machine plays this team. True for both teams when both are controlled over the
+    /// network.</summary>
     public bool IsUserTeam() => match.HasExtraLocalController() || match.GetUserSide() == teamIndex;
 
-    /// <summary>Whom else of this side the ball is meant for.</summary>
+    /// <summary>The player for whom the ball is meant. With `player`: a teammate of his who has the ball or for whom it is
+    /// meant.</summary>
     public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
         if (player == null) return firstToBallOverride;
@@ -88,21 +90,21 @@ public sealed partial class MatchTeam
             if (player.IsOnPitch() && player.GetPlayerData().GetLeagueID() == league) list.Add(player);
     }
 
-    /// <summary>Everybody of one line: defence, midfield, attack.</summary>
+    /// <summary>All players of one line: defence, midfield or attack.</summary>
     public void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
     {
         foreach (var player in players)
             if (player.IsOnPitch() && player.GetFormationEntry().roleDefine == line) list.Add(player);
     }
 
-    // What everybody brings along, on the pitch or not: its effects are made ready before the match.
+    // Skills of all players, on the pitch or not, so that their effects can be loaded before the match
 
     public void CollectTechIds(HashSet<int> ids)
     {
         foreach (var player in players) player.Skills.GetTechIds(ids);
     }
 
-    /// <summary>Their personal skills.</summary>
+    /// <summary>IDs of the players' personal skills.</summary>
     public void CollectPlayerKeys(HashSet<int> ids)
     {
         foreach (var player in players)

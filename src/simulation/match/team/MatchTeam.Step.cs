@@ -17,7 +17,7 @@ public sealed partial class MatchTeam
         tacticRoutines.Step();
     }
 
-    /// <summary>The sides take turns, and markers follow 100 ms after the zones.</summary>
+    /// <summary>The teams take turns, and markers are assigned 100 ms before the formation slots.</summary>
     void StepPositioning()
     {
         const ulong period = 400, half = period / 2, markers = 100;
@@ -27,7 +27,7 @@ public sealed partial class MatchTeam
         if ((time + markers) % period == 0) positioning.AssignMarkers();
     }
 
-    /// <summary>Fresh possession needs less than an even balance.</summary>
+    /// <summary>Right after taking the ball, a control ratio of 0.9 is enough instead of 1.</summary>
     void UpdateInControl()
     {
         const int fresh = 1200;
@@ -37,13 +37,13 @@ public sealed partial class MatchTeam
             && !(GetOpponent().canPlayBall && !canPlayBall && match.GetControlSide() != teamIndex);
     }
 
-    /// <summary>Of a smoothed control ratio: above it a side whose man has just had the ball attacks.</summary>
+    /// <summary>Smoothed control ratio from which a team that has just had the ball keeps attacking.</summary>
     static readonly SFix ctlParam = new(75, 100);
 
     ControlMode GetNextControlMode()
     {
         const int fresh = 1200;
-        // There is nothing to press.
+        // The team only watches, so its buttons do nothing.
         if (LooksOn) return ControlMode.OpponentKickOff;
         var restart = match.GetReferee().GetRestartState();
         if (restart.active)
@@ -57,12 +57,12 @@ public sealed partial class MatchTeam
 
     public void StepPlayers()
     {
-        // By index: a player who leaves may hand his place on.
+        // By index, because a player who leaves may hand over his position.
         for (int i = 0; i < players.Count; i++)
             if (players[i].IsOnPitch()) players[i].Step(teamIndex, players[i].GetPlayerIndex());
     }
 
-    /// <summary>Somebody has to leave in the step that comes: it must not be a predicted one.</summary>
+    /// <summary>Whether a player has to leave the pitch in the next step. Such a step must not be predicted.</summary>
     public bool IsExitDue()
     {
         foreach (var player in players)
@@ -99,8 +99,8 @@ public sealed partial class MatchTeam
         rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
     }
 
-    /// <summary>A pass that has gone wrong is whoever's is there first: nobody runs along beside the ball and leaves it to him
-    /// whom it was meant for.</summary>
+    /// <summary>A pass that has gone astray belongs to whoever gets there first. Without this, closer players would run alongside
+    /// the ball and leave it to its intended receiver.</summary>
     void ForgetMissedAddressee()
     {
         const uint muchSooner = 1200;
@@ -114,9 +114,9 @@ public sealed partial class MatchTeam
         }
     }
 
-    // Where this side plays to
+    // Direction of play
 
-    /// <summary>Sign of x at the goal that it defends.</summary>
+    /// <summary>Sign of x at the goal that this team defends.</summary>
     public int GetDefendedSide()
     {
         int side = teamIndex == 0 ? -1 : 1;
@@ -131,13 +131,13 @@ public sealed partial class MatchTeam
 
     public int GetAttackDirection() => -GetDefendedSide();
 
-    /// <summary>The middle of the goal line.</summary>
+    /// <summary>Centre of the goal line.</summary>
     public FixVector3 OwnGoal => new(GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0);
     public FixVector3 AttackedGoal => new(GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
 
     public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
 
-    // The view takes the poses of a step between these two.
+    // For rendering: the first call records the poses of a step, the second one interpolates between steps
 
     public void PreparePutBuffers(ulong time)
     {

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>What the two sides want from each other at this moment, and so what the buttons mean.</summary>
+/// <summary>What a team is trying to do at the moment, and therefore what its user's buttons do.</summary>
 public enum ControlMode
 {
-    /// <summary>In possession inside the own half: the shot button clears.</summary>
+    /// <summary>In possession in its own half: the shot button clears the ball.</summary>
     AttackFromOwnHalf = 1,
     Attack,
     Defence,
@@ -11,7 +11,7 @@ public enum ControlMode
     OpponentKickOff,
 }
 
-/// <summary>One side of a match: its players, whom its user steers, and how it stands against the other side.
+/// <summary>One team of a match: its players, which of them is under control, and how it is doing in the contest for the ball.
 /// Positions: 10000 = 1 m. Times: ms.</summary>
 public sealed partial class MatchTeam : Undoable
 {
@@ -30,19 +30,19 @@ public sealed partial class MatchTeam : Undoable
     int minReachTime = 100;
     int minInterceptTime = 100;
     SFix rawControlRatio = SFix.kOne;
-    /// <summary>0.5 to 1.5</summary>
+    /// <summary>From 0.5 (the opponents reach the ball much sooner) to 1.5 (this team does).</summary>
     SFix controlRatio = SFix.kOne;
     bool inControl;
     SFix contestBias;
     int goalCount;
     ulong nextSlide;
 
-    /// <summary>The last of this side to take the ball, kept after it is lost.</summary>
+    /// <summary>The last player of this team who took the ball, also after it is lost.</summary>
     MatchPlayer? ballHolder;
     PlayerActionType lastTouchAction;
     MatchPlayer? lastDefender;
 
-    /// <summary>Whom a short pass is meant for.</summary>
+    /// <summary>Receiver of the next short pass.</summary>
     MatchPlayer? focusPlayer;
     MatchPlayer? firstToBallOverride;
 
@@ -60,25 +60,25 @@ public sealed partial class MatchTeam : Undoable
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
-    /// <summary>Whoever has the ball decides what a person's keys mean. The mode is slower: a side that has lost the ball still
-    /// attacks for a while, to see whether it gets it back.</summary>
+    /// <summary>Whether the ball is this team's to play, which decides what the user's buttons mean. `ControlMode` reacts more
+    /// slowly: a team that has lost the ball keeps attacking for a while, in case it wins the ball back.</summary>
     public bool HasBallToPlay
     {
         get
         {
-            // A corner or a throw-in of the others is theirs, whoever attacked before.
+            // A restart belongs to the team that takes it, whoever attacked before.
             if (!match.IsClockRunning())
                 return match.GetReferee().GetRestartState() is { active: true } restart
                     ? restart.takerSide == teamIndex : ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
             var opponent = GetOpponent();
             bool theirsAlone = opponent.canPlayBall && !canPlayBall;
             if (match.GetPossessionPlayer()?.GetTeam() == this) return !theirsAlone;
-            // Theirs was the last touch, but nobody there can have the ball before him: he plays it first time.
+            // The opponents touched the ball last, but this team gets to it first and can play it first time.
             return !opponent.canPlayBall && canPlayBall;
         }
     }
 
-    /// <summary>What a person's keys mean now: words beside them must not say "pass" when they press.</summary>
+    /// <summary>What the user's buttons do now. Their labels on the screen must agree with it.</summary>
     public ControlMode KeyMode =>
         !HasBallToPlay ? ControlMode == ControlMode.OpponentKickOff ? ControlMode : ControlMode.Defence
         : match.IsClockRunning() ? AttackMode : ControlMode;
@@ -93,7 +93,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// <summary>Shirt slots count from 1.</summary>
+    /// <summary>`slots` are those of the line-up, counted from 1.</summary>
     public void CreatePlayers(IReadOnlyList<int> slots)
     {
         foreach (int slot in slots)
@@ -101,7 +101,7 @@ public sealed partial class MatchTeam : Undoable
         controlledPlayer = players[0];
     }
 
-    /// <summary>Before every restart. `ball` is where it will lie.</summary>
+    /// <summary>Called before every restart. `ball` is the position of the restart.</summary>
     public void ResetSituation(FixVector3 ball)
     {
         canPlayBall = inControl = false;
@@ -122,7 +122,7 @@ public sealed partial class MatchTeam : Undoable
         KeeperPressure.Clear();
     }
 
-    /// <summary>Before a match that begins anew: whoever was sent off or hurt plays again.</summary>
+    /// <summary>Called before a match starts over: players who were sent off or injured play again.</summary>
     public void ResetMatchState()
     {
         keeperStandIn = null;
@@ -142,7 +142,7 @@ public sealed partial class MatchTeam : Undoable
         return null;
     }
 
-    /// <summary>He is off the pitch from now on: nothing may wait for him.</summary>
+    /// <summary>Removes all references to a player who has left the pitch.</summary>
     public void OnPlayerLeft(MatchPlayer player)
     {
         if (focusPlayer == player) SetFocusPlayer(null);
@@ -153,7 +153,8 @@ public sealed partial class MatchTeam : Undoable
         if (player.IsGoalkeeper()) ReplaceKeeper(player);
     }
 
-    /// <summary>The best pair of hands among those who are left takes the place and the shirt of a keeper who has left.</summary>
+    /// <summary>When the goalkeeper has left, the best goalkeeper among the other players takes over his position and
+    /// shirt.</summary>
     void ReplaceKeeper(MatchPlayer keeper)
     {
         MatchPlayer? best = null;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Who takes a corner, a penalty, a free kick.</summary>
+/// <summary>Chooses the takers of corners, penalties and free kicks.</summary>
 public static class SetPieceTakers
 {
     public static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
@@ -10,7 +10,7 @@ public static class SetPieceTakers
         int id = GetDatabaseId(team, kind);
         if (id != 0)
         {
-            // Who stands in for the keeper stays where he is needed.
+            // A player who has replaced the goalkeeper stays in goal.
             bool isFarFromGoal = kind is SetPieceType.Corner or SetPieceType.FreeKick;
             if (team.GetPlayerByDatabaseId(id) is { } taker && taker.IsOnPitch()
                 && !(isFarFromGoal && taker.IsGoalkeeper())) return taker;
@@ -20,8 +20,8 @@ public static class SetPieceTakers
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
     }
 
-    /// <summary>Everybody has his turn before anybody has a second: first the one who always takes them, then whoever is best at
-    /// it, and the keeper last.</summary>
+    /// <summary>Everybody takes a penalty before anybody takes a second one: first the regular taker, then the others by their
+    /// skill, and the goalkeeper last.</summary>
     static MatchPlayer ChooseForShootOut(MatchTeam team, int taken)
     {
         int men = 0;
@@ -49,7 +49,7 @@ public static class SetPieceTakers
         return own > others || own == others && one.GetPlayerIndex() < other.GetPlayerIndex();
     }
 
-    /// <summary>0: whoever is nearest.</summary>
+    /// <summary>0: the nearest player takes it.</summary>
     static int GetDatabaseId(MatchTeam team, SetPieceType kind)
     {
         const long ownPart = 100000;
@@ -71,7 +71,7 @@ public static class SetPieceTakers
         };
     }
 
-    /// <summary>What `StoryMatchConfig.StartRestartType` calls it.</summary>
+    /// <summary>Code of the restart in `StoryMatchConfig.StartRestartType`.</summary>
     public static int GetStoryCode(SetPieceType kind) => kind switch
     {
         SetPieceType.KickOff => 1,
@@ -83,7 +83,7 @@ public static class SetPieceTakers
         _ => -1,
     };
 
-    /// <summary>The database id behind a slot: they count from 1; 99 is a guest who plays under no slot.</summary>
+    /// <summary>Database ID of the player in a line-up slot. Slots count from 1; 99 is a guest outside the line-up.</summary>
     public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
         const int guestSlot = 99, guestId = 1000;
