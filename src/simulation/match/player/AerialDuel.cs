@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Who wins a high ball: a footballer against the nearest opponent. Distances: 10000 = 1 m.</summary>
+/// <summary>Decides who wins a high ball: a player or the nearest opponent. Distances: 10000 = 1 m.</summary>
 public sealed class AerialDuel
 {
     const long kRange = 20000;
@@ -9,7 +9,7 @@ public sealed class AerialDuel
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly List<MatchPlayer> nearbyScratch = new(2);
-    /// <summary>0 to 1, lower is better for him; below 0: nothing decided.</summary>
+    /// <summary>Result of the duel, from 0 (won) to 1 (lost); negative: not decided.</summary>
     SFix aerialDuelFactor = undecided;
 
     public AerialDuel(MatchPlayer player)
@@ -20,7 +20,7 @@ public sealed class AerialDuel
 
     public void Reset() => aerialDuelFactor = undecided;
 
-    /// <summary>Above 0: he is the better one in the air.</summary>
+    /// <summary>Above 0: the player is better in the air than his opponent.</summary>
     public SFix GetAerialRating(bool againstHeader)
     {
         var other = player.FindNearestOpponent();
@@ -62,8 +62,8 @@ public sealed class AerialDuel
         return SFix.Min(sum, SFix.kDotFour);
     }
 
-    /// <summary>One draw decides for both: the second of the two takes what the first left him. 0 to 1, lower is better for
-    /// him.</summary>
+    /// <summary>Result from 0 (won) to 1 (lost). One random draw decides for both players: the second one gets the complement of
+    /// the first one's result.</summary>
     public SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;
@@ -85,7 +85,7 @@ public sealed class AerialDuel
         return aerialDuelFactor = factor;
     }
 
-    /// <summary>Both went up, and the other one, who would meet the ball a moment later, wins it.</summary>
+    /// <summary>Whether both players have jumped, and the opponent, who would meet the ball a moment later, wins it.</summary>
     public bool LosesBall()
     {
         const ulong moment = 150;
@@ -94,7 +94,7 @@ public sealed class AerialDuel
         return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;
     }
 
-    /// <summary>Defenders win more of the balls in front of their goal.</summary>
+    /// <summary>Defenders win more high balls in front of their own goal.</summary>
     SFix GetPenaltyAreaBias()
     {
         var position = player.GetPosition();

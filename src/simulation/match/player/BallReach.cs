@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>How soon a footballer can play the ball, worked out anew in every step.
+/// <summary>How soon a player can play the ball. Computed anew in every step.
 /// Times in ms. Distances: 10000 = 1 m, speeds per second.</summary>
 public sealed class BallReach
 {
     const uint kFarAway = 1000;
-    /// <summary>The ball's path is known for so many ms.</summary>
+    /// <summary>Length of the ball's predicted path, in ms.</summary>
     const int kHorizon = 3000;
 
     [Scratch] readonly MatchPlayer player;
@@ -27,30 +27,31 @@ public sealed class BallReach
     int canPlayHeldMs;
     uint reachTimeMs = kFarAway, previousReachTimeMs = kFarAway, earliestReachMs = kFarAway, interceptTimeMs = kFarAway;
 
-    /// <summary>For so long he has been able to play the ball.</summary>
+    /// <summary>How long he has been able to play the ball.</summary>
     public int GetFlagHeldTime() => canPlayHeldMs;
 
-    /// <summary>Until he meets the ball.</summary>
+    /// <summary>Time until he meets the ball.</summary>
     public uint GetReachTime() => reachTimeMs;
     public uint GetPreviousReachTime() => previousReachTimeMs;
-    /// <summary>Until the first point at which he could touch it at full stretch.</summary>
+    /// <summary>Time until the first point at which he could touch it at full stretch.</summary>
     public uint GetEarliestReachTime() => earliestReachMs;
-    /// <summary>Until he stands where he meets it.</summary>
+    /// <summary>Time until he stands where he meets it.</summary>
     public uint GetInterceptTime() => interceptTimeMs;
 
-    /// <summary>For so long he counts as too far from the ball.</summary>
+    /// <summary>For this long he counts as too far from the ball.</summary>
     public void SetCountdownMs(int ms) => holdOffMs = ms;
     int holdOffMs;
     public int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
 
-    /// <summary>Others get to the ball before him, or he would have to wait for it too long.</summary>
+    /// <summary>Whether the opponents get to the ball before him (with `checkTeam`), or he would have to wait too long for
+    /// it.</summary>
     public bool IsReachTooSlow(bool checkTeam)
     {
         if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
         return (SFix)earliestReachMs * new SFix(17, 10) + 800 < (SFix)reachTimeMs;
     }
 
-    /// <summary>The ball that he will meet needs his head.</summary>
+    /// <summary>Whether he has to head the ball when he meets it. Only true for the controlled player.</summary>
     public bool IsBallHighAtReach()
     {
         const int underTheCrown = 20;
@@ -83,7 +84,7 @@ public sealed class BallReach
         }
     }
 
-    /// <summary>Walks along the ball's path until he can be there in time.</summary>
+    /// <summary>Searches the ball's path for the first point that he reaches in time.</summary>
     public void Update()
     {
         previousReachTimeMs = reachTimeMs;
@@ -111,8 +112,8 @@ public sealed class BallReach
 
     void SetTimes(uint time) => reachTimeMs = earliestReachMs = interceptTimeMs = time;
 
-    /// <summary>Big steps until the first point that he can play, then 10 ms at a time from the last one that he could
-    /// not.</summary>
+    /// <summary>Takes large steps until the first point that he can reach, then steps of 10 ms from the last one that he
+    /// cannot.</summary>
     void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
         long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
@@ -144,7 +145,7 @@ public sealed class BallReach
         }
     }
 
-    /// <summary>10 ms for each half metre to the ball.</summary>
+    /// <summary>10 ms for each half metre between player and ball.</summary>
     static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
@@ -158,7 +159,7 @@ public sealed class BallReach
         return 0;
     }
 
-    /// <summary>Attackers of a side that is losing the fight for the ball come later.</summary>
+    /// <summary>Attacking players of a team that is losing the contest for the ball get to it later.</summary>
     void ApplySlowTeamPenalty()
     {
         var team = player.GetTeam();

@@ -1,10 +1,11 @@
 namespace Simulation;
 
-/// <summary>Players push each other aside, stumble and are fouled.</summary>
+/// <summary>Collisions between players: they push each other aside, stumble and commit fouls.</summary>
 [Scratch]
 sealed class BodyCollisions
 {
-    // A body is a circle of this radius; from one and a half times that far on, bodies lean on each other.
+    // A body is a circle with the radius `kInnerRadius`. Players lean on each other when their centres are within
+    // `kContactDistance`.
     const long kInnerRadius = 2879;
     const long kContactDistance = 14396;
     const long kTackleReach = 19999;
@@ -14,7 +15,7 @@ sealed class BodyCollisions
     readonly SFix[] collisionResultFactors = new SFix[7];
     readonly List<MatchPlayer> activePlayers = new(2 * GameDefines.kPlayerNum);
     readonly FixVector3[] positions = new FixVector3[2 * GameDefines.kPlayerNum];
-    /// <summary>For each of `activePlayers`, whom he touches.</summary>
+    /// <summary>For each of `activePlayers`, the players he touches.</summary>
     readonly List<BodyContact>[] contactLists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
 
     public BodyCollisions(MatchSimulation match)
@@ -34,7 +35,7 @@ sealed class BodyCollisions
         {
             for (int j = i + 1; j < activePlayers.Count; j++)
             {
-                // Nearly all are further apart.
+                // Fast path: nearly all pairs are further apart.
                 if ((positions[i] - positions[j]).SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) continue;
                 CollidePlayerPair(activePlayers[i], activePlayers[j], contactLists[i], contactLists[j]);
                 NotePositions();
@@ -54,7 +55,7 @@ sealed class BodyCollisions
         }
         foreach (MatchPlayer player in activePlayers)
         {
-            // Whoever leaps for a ball beside the goal is not held back.
+            // A player who dives for a ball beside the goal is not held back.
             if (player.GetCurrentActionType() == PlayerActionType.Deflect) continue;
             KeepOutOfNet(player);
             KeepOutOfPost(player);
@@ -62,7 +63,7 @@ sealed class BodyCollisions
         LetRefereeStepAside();
     }
 
-    /// <summary>Nobody feels him, so nobody may run through him.</summary>
+    /// <summary>The referee does not push anybody, so he has to step aside to prevent players from running through him.</summary>
     void LetRefereeStepAside()
     {
         const long room = 10000;
@@ -75,14 +76,14 @@ sealed class BodyCollisions
         }
     }
 
-    /// <summary>Nobody runs through the back or the sides of a net, neither into the goal nor out of it.</summary>
+    /// <summary>Stops players from running through the back and the sides of a net, in both directions.</summary>
     void KeepOutOfNet(MatchPlayer player)
     {
         FixVector3 place = player.GetPosition();
         if (Math.Abs(place.x) <= match.Defines.pitchHalfWL) return;
         long behind = Math.Abs(place.x) - match.Defines.pitchHalfWL - match.Defines.goalDepthL;
         long beside = Math.Abs(place.y) - match.Defines.goalHalfWidthL;
-        // From the nearest of the three; less than 0 inside the goal.
+        // Distance from the nearest side of the net; negative inside the goal.
         long outside = Math.Max(behind, beside);
         if (Math.Abs(outside) >= kInnerRadius) return;
         long push = Math.Min(kInnerRadius - Math.Abs(outside), kLongestPush) * (outside < 0 ? -1 : 1);
@@ -90,7 +91,7 @@ sealed class BodyCollisions
             : new(0, SFixMath.SignLong(place.y) * push, 0));
     }
 
-    /// <summary>Nobody stands in a goal post.</summary>
+    /// <summary>Pushes a player out of a goal post.</summary>
     void KeepOutOfPost(MatchPlayer player)
     {
         const long room = kInnerRadius + 600;
@@ -102,7 +103,7 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(fromPost.NormalizedOr(new FixVector3(-SFixMath.SignLong(place.x) * 10000, 0, 0)) * depth / 10000);
     }
 
-    /// <summary>Whoever is pushed aside meets the next one where he is then.</summary>
+    /// <summary>Called after each pair, since a player who was pushed meets the next one at his new position.</summary>
     void NotePositions()
     {
         for (int i = 0; i < activePlayers.Count; i++) positions[i] = activePlayers[i].GetPosition();
@@ -115,7 +116,7 @@ sealed class BodyCollisions
         HitByTackle(a, b);
     }
 
-    /// <summary>False when a skill lets one of them pass through the other.</summary>
+    /// <summary>Returns false if a skill lets one of them run through the other.</summary>
     bool PushApart(MatchPlayer a, MatchPlayer b, long distance, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
     {
         if (a.GetTeamIndex() != b.GetTeamIndex())
@@ -133,7 +134,7 @@ sealed class BodyCollisions
             return false;
         }
 
-        // s: how far a stands his ground against b, from 0 to 1.
+        // `s`: how well a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
         SFix s = a.Reach.ReachesBeforeOpponents ? SFix.kOne
@@ -153,7 +154,7 @@ sealed class BodyCollisions
         return true;
     }
 
-    /// <summary>Who cannot stop him is not pushed over, but steps aside: they would run on inside each other.</summary>
+    /// <summary>Moves a player aside who cannot stop `runner`. Otherwise they would run on inside each other.</summary>
     static void LetThrough(MatchPlayerBase player, MatchPlayer runner, long depth)
     {
         const long sideStep = 300;
@@ -177,7 +178,7 @@ sealed class BodyCollisions
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
     }
 
-    /// <summary>1: the body looks along `direction`, 0: against it.</summary>
+    /// <summary>1: the body faces along `direction`, 0: against it.</summary>
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
         var looks = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
@@ -201,7 +202,7 @@ sealed class BodyCollisions
         b.ApplyTargetPoint(pushB.ClampedMagnitude(kLongestPush));
     }
 
-    /// <summary>Whoever runs into the man on the ball is led past him, to the side that is nearer.</summary>
+    /// <summary>Leads a player who runs into the ball carrier past him, on the nearer side.</summary>
     static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
@@ -229,7 +230,7 @@ sealed class BodyCollisions
             ? GetAttackStrength(player)
             : GetDefenceStrength(player, other);
 
-    // A header is won with the body, anything else with the feet.
+    // Headers depend on the body, everything else on the feet.
 
     SFix GetAttackStrength(MatchPlayer player)
     {
@@ -280,7 +281,7 @@ sealed class BodyCollisions
         }
         else
         {
-            // Skills that answer may set it again.
+            // Skills that react to the collision may set it again.
             a.CollisionBonus = b.CollisionBonus = default;
             a.RaiseBodyCollision(b);
             b.RaiseBodyCollision(a);
@@ -326,7 +327,8 @@ sealed class BodyCollisions
         _ => false,
     };
 
-    /// <summary>His leg is on its last bit of way to the ball: nobody can say that he has hit the man first.</summary>
+    /// <summary>Whether his leg reaches the ball within the next 200 ms: nobody could say then that he has hit the opponent
+    /// first.</summary>
     bool IsAtBall(MatchPlayer tackler)
     {
         const ulong lastBit = 200;
@@ -334,7 +336,7 @@ sealed class BodyCollisions
         return touch >= now && touch <= now + lastBit;
     }
 
-    /// <summary>A sliding or charging player trips whom his body meets.</summary>
+    /// <summary>A player who slides or charges trips everybody his body hits.</summary>
     void HitByTackle(MatchPlayer a, MatchPlayer b)
     {
         bool tackles = IsTackling(a);

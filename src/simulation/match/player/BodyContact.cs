@@ -1,4 +1,4 @@
 namespace Simulation;
 
-/// <summary>A player leans on `other` with this weight.</summary>
+/// <summary>A player leans on `other` with the weight `push`.</summary>
 public readonly record struct BodyContact(MatchPlayer other, SFix push);

@@ -28,8 +28,8 @@ public sealed partial class MatchPlayer
 
     void NotifyScripts(MatchEventCode code) => match.Notifier.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
 
-    /// <summary>A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the
-    /// tunnel.</summary>
+    /// <summary>Whether a red card or a serious injury takes him off the pitch now. Such a step must not be predicted, since a
+    /// player who has left cannot be brought back.</summary>
     public bool LeavesNow()
     {
         ulong now = match.GetMatchTimeMs();
@@ -51,7 +51,7 @@ public sealed partial class MatchPlayer
 
     public void SendOff()
     {
-        // Once chose between two wordings; it stays a part of the sequence of chances.
+        // The result is unused, but without this draw all later random numbers would change.
         match.Random.RandomFixRange(0, 3);
         LeaveMatch();
         playerData.SendOffPlayer();
@@ -59,7 +59,7 @@ public sealed partial class MatchPlayer
 
     // Injuries
 
-    /// <summary>`level`: how hard it was. True when he is hurt.</summary>
+    /// <summary>`level`: severity of the collision. Returns true if he is injured.</summary>
     public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
     {
         const uint pause = 2000;
@@ -78,7 +78,7 @@ public sealed partial class MatchPlayer
         chance += other.Skills.ConsumeHurtBuffs();
         chance = SFix.Max(chance - GetStat(PlayerProperty.PhyInvaliding) / 10, default);
         if (match.Random.Random(default, SFix.kOne) > chance) return false;
-        // Once decided how long he is out; it stays a part of the sequence of chances.
+        // The result is unused, but without this draw all later random numbers would change.
         match.Random.Random(default, 10);
         if (!match.Options.HasRule(MatchRuleFlags.Hurt)) return false;
 

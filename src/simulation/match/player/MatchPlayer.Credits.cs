@@ -1,13 +1,13 @@
 namespace Simulation;
 
-// What he has done: counted for his record and told to whoever reacts to it.
+// The player's statistics, and events about his actions
 public sealed partial class MatchPlayer
 {
     bool isDribbling;
-    /// <summary>0 once it was counted as on target.</summary>
+    /// <summary>0 once the shot has been counted as on target.</summary>
     ulong lastShotTime;
 
-    /// <summary>A clip with a special move starts or ends; the argument is that move.</summary>
+    /// <summary>Raised when a clip with a special move starts or ends.</summary>
     public event Action<SpecialMoveCommand>? AnimationStarted;
     public event Action<SpecialMoveCommand>? AnimationEnded;
     public event Action<MatchPlayer>? LineCollided;
@@ -18,7 +18,7 @@ public sealed partial class MatchPlayer
     public void OnAnimationTouch(SpecialMoveCommand command) => match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
     public void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
-    /// <summary>He takes the ball with a clip, or with none when it is given to him.</summary>
+    /// <summary>`clip` is `null` when the ball is given to him.</summary>
     public void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
     {
         ulong now = match.GetMatchTimeMs();
@@ -65,7 +65,7 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.ShotSccess, this);
     }
 
-    /// <summary>If it goes in all the same, it counts again.</summary>
+    /// <summary>Takes back a shot on target. If it goes in after all, it counts again.</summary>
     public void TakeBackShotOnTarget(ulong shotTime)
     {
         lastShotTime = shotTime;
@@ -81,7 +81,7 @@ public sealed partial class MatchPlayer
         ShowEvent(MatchPlayerEventKind.Goal);
     }
 
-    /// <summary>The last shot of his side is in, also when a team-mate has turned it in.</summary>
+    /// <summary>Counts the team's last shot as on target, also if the scorer has only turned in a teammate's shot.</summary>
     void CreditShotOnTargetIfRecent()
     {
         const uint sameShot = 2000;
@@ -121,7 +121,7 @@ public sealed partial class MatchPlayer
         playerData.AddDribbleSuccess();
     }
 
-    /// <summary>On the strip of the score board.</summary>
+    /// <summary>Shows the event on the strip below the scoreboard.</summary>
     void ShowEvent(MatchPlayerEventKind kind) =>
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
             Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetPeriodStartTime())));

@@ -3,22 +3,22 @@ namespace Simulation;
 public sealed partial class MatchPlayer
 {
     public PlayerActionType GetCurrentActionType() => GetPlaybackActionKind();
-    /// <summary>Where his clip will meet the ball.</summary>
+    /// <summary>Point at which his clip meets the ball.</summary>
     public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
-    /// <summary>The frame of the planned touch; -1: none.</summary>
+    /// <summary>Clip frame of the planned touch; -1: none.</summary>
     public int GetClipTouchIndex() => GetPlayback().contactFrame;
-    /// <summary>His clip touches the ball at some frame, past or to come.</summary>
+    /// <summary>Whether his clip touches the ball at any frame, past or future.</summary>
     public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
-    /// <summary>He is about to hit a long ball.</summary>
+    /// <summary>Whether he is about to hit a long ball.</summary>
     public bool BrainMark => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
         && IsPlannedTouchAhead();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
-    /// <summary>Who decides for him, for reports and for whoever looks over his shoulder.</summary>
+    /// <summary>Name of the controller or AI brain that decides for him, for reports and debug displays.</summary>
     public string DebugText => overrideController != null ? "Person" : GetAiController()?.BrainName ?? "";
 
-    /// <summary>He waits with the ball in his hands.</summary>
+    /// <summary>Makes him wait with the ball in his hands.</summary>
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
     public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
@@ -32,7 +32,7 @@ public sealed partial class MatchPlayer
         return other == null ? long.MaxValue : FixVector3.Distance(GetPosition(), other.GetPosition());
     }
 
-    /// <summary>How far he ran in each of the last seconds, on average.</summary>
+    /// <summary>Average distance that he has run per second over the last `seconds`.</summary>
     public long GetRecentAverageStep(int seconds)
     {
         long sum = 0;
@@ -48,13 +48,13 @@ public sealed partial class MatchPlayer
             && position.x * team.GetAttackDirection() < match.Defines.boxWidthL - match.Defines.pitchHalfWL;
     }
 
-    /// <summary>The view marks whom a person steers, and the controlled player of a side that the computer plays.</summary>
+    /// <summary>Whether to highlight him: all players under a user's control, or the controlled player of an AI team.</summary>
     public bool GetFrameHighlighted() => team.HasHumanControl && team.GetControlSlotCount() > 0
         ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
 
     public SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
 
-    /// <summary>Red, green and blue, up to 255, of the mark for whoever steers him.</summary>
+    /// <summary>Colour of the user's marker, as red, green and blue up to 255.</summary>
     public FixVector3 MarkerColour => GetSlotColour() switch
     {
         SlotColour.Blue => new(100, 140, 255),

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// What he can do now: his stats under the strength of the computer's side, his stamina and, for keepers, a bonus.
+// The player's current abilities: his stats, adjusted for the difficulty, his stamina and, for goalkeepers, a bonus.
 public sealed partial class MatchPlayer
 {
     public const int kSpecialStats = 7;
@@ -52,7 +52,7 @@ public sealed partial class MatchPlayer
         return SFix.kDotSix + SFix.kDotFour * level;
     }
 
-    /// <summary>By an id of the table of properties.</summary>
+    /// <summary>`id`: in the table `PropertyList`.</summary>
     public SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
@@ -79,7 +79,7 @@ public sealed partial class MatchPlayer
 
     public SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
 
-    /// <summary>Strength of the computer's sides, less what he is tired.</summary>
+    /// <summary>AI level for this player, reduced by his fatigue.</summary>
     public SFix GetFatigueScaledAiLevel()
     {
         SFix level = match.Difficulty.GetAiLevel();
@@ -88,17 +88,17 @@ public sealed partial class MatchPlayer
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
     }
 
-    /// <summary>1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.</summary>
+    /// <summary>1: angle and 2: height of shots, 3: power of touches, 4: curve, 5: stamina cost, 6: height of passes.</summary>
     public SFix GetSpecialStat(int index) => specialStats[index];
 
-    /// <summary>Counts in place of his own until the skill is over.</summary>
+    /// <summary>Replaces his own value until the skill ends.</summary>
     public void SetSpecialStat(int index, SFix value)
     {
         specialStats[index] = value;
         hasSpecialStats = true;
     }
 
-    /// <summary>What he brings himself: nothing of a skill is left.</summary>
+    /// <summary>Restores his own values after the skills that replaced them.</summary>
     public void CacheSpecialStats()
     {
         hasSpecialStats = false;

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchPlayer
 {
-    /// <summary>The order matters: each line reads what those before it left.</summary>
+    /// <summary>The order matters, since each part reads the results of the previous ones.</summary>
     public override void Step(int phase, int index)
     {
         if (!active) return;
@@ -47,8 +47,8 @@ public sealed partial class MatchPlayer
         controller.ProcessInput();
     }
 
-    /// <summary>A cross is there before a person knows whose it is: who is to meet it before his own goal heads it away, unless
-    /// he has been told what to do with it.</summary>
+    /// <summary>Users have no time to react to a cross. The player who meets it in front of his own goal therefore heads it away
+    /// by himself, unless his user has already requested a kick.</summary>
     bool HeadsAwayByHimself
     {
         get
@@ -66,7 +66,7 @@ public sealed partial class MatchPlayer
         else base.PassCommandsToController(commands);
     }
 
-    /// <summary>The buttons of a side that lets the computer play still reach its controlled player.</summary>
+    /// <summary>While the AI plays for the user, his buttons still reach the controlled player.</summary>
     InputController? GetSideInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;
@@ -82,7 +82,7 @@ public sealed partial class MatchPlayer
         if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
     }
 
-    /// <summary>How crowded it is around him, and how near the goal he attacks.</summary>
+    /// <summary>Updates how much space he has, and how close he is to the attacked goal.</summary>
     void UpdateMoveLimits()
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
@@ -111,7 +111,7 @@ public sealed partial class MatchPlayer
         stampTime = Math.Min(stampTime, now);
     }
 
-    /// <summary>A text that rises over his head; `value` is a change of stamina that goes with it.</summary>
+    /// <summary>Shows a text that rises above his head. `value`: the change of stamina that it reports.</summary>
     public void ShowText(HeadBarTextType type, string text, SFix value = default, string skillName = "") =>
         match.View.Show(new MatchSignal(MatchSignalKind.HeadBarText, GetTeamIndex(), playerIndex, A: (int)type, B: (long)value,
             Text: text, Text2: skillName));

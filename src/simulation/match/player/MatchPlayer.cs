@@ -1,17 +1,17 @@
 namespace Simulation;
 
-/// <summary>A footballer: what he can do, what he has just done and how soon he gets to the ball.
-/// Positions: 10000 = 1 m. Times: ms of match time; "match clock" stands still while play does.</summary>
+/// <summary>A player of a team: his abilities, his state, and how soon he reaches the ball.
+/// Positions: 10000 = 1 m. Times: ms of match time. The "match clock" stops while play is stopped.</summary>
 public sealed partial class MatchPlayer : MatchPlayerBase
 {
     [Scratch] readonly MatchTeam team;
 
-    /// <summary>His own copy of the entry that he plays by now.</summary>
+    /// <summary>His own copy of the formation entry that he currently plays.</summary>
     readonly FormationEntry assignedFormationEntry = new();
     readonly PlayerSituationFactors moveLimits = new();
     readonly LastContactTag lastCollision = new();
 
-    /// <summary>The opponent he marks; -1: nobody.</summary>
+    /// <summary>Index of the opponent whom he marks; -1: none.</summary>
     int assignedIndex = -1;
     bool handsClipActive;
     bool inDragClip;
@@ -32,25 +32,25 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public BallReach Reach { get; }
     public Stamina Stamina { get; }
     public TouchStrength Touch { get; }
-    /// <summary>Against the nearest opponent.</summary>
+    /// <summary>High balls against the nearest opponent.</summary>
     public AerialDuel AerialDuel { get; }
     public PlayerSkills Skills { get; }
 
-    /// <summary>The area of the pitch that he stands in.</summary>
+    /// <summary>The area of the pitch in which he is.</summary>
     public int PitchAreaId { get; private set; }
 
-    /// <summary>The ball is at his body, wherever he meant to play it.</summary>
+    /// <summary>Whether the ball touches his body, wherever he meant to play it.</summary>
     public bool IsBodyTouchingBall() => bodyTouchedBall;
     public void MarkBodyTouchedBall() => bodyTouchedBall = true;
     public void ClearBodyTouchedBall() => bodyTouchedBall = false;
     bool bodyTouchedBall;
 
-    /// <summary>Until then his side's buttons count as held down.</summary>
+    /// <summary>Until these times, skills hold down the team's buttons.</summary>
     public ulong AttackSprintEnd { get; set; }
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }
 
-    /// <summary>A skill holds this button down for him.</summary>
+    /// <summary>Whether a skill holds down this button for him.</summary>
     public bool GetForcePressBtn(ButtonFunction button, bool offense)
     {
         ulong now = match.GetMatchTimeMs();
@@ -62,7 +62,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         };
     }
 
-    /// <summary>What a skill holds down for him.</summary>
+    /// <summary>Lets a skill hold down a button for him.</summary>
     public void ForcePressButton(InputButton button, int ms)
     {
         ulong end = match.GetMatchTimeMs() + (ulong)ms;
@@ -71,10 +71,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         else if (button == InputButton.Pressure) TeamPressureEnd = end;
     }
 
-    /// <summary>Added to his strength in the next collision of bodies.</summary>
+    /// <summary>Skills add this to the force with which the next collision hits him.</summary>
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
 
-    /// <summary>Effects that his place in the formation gives him, for the view.</summary>
+    /// <summary>Effects of his position in the formation, for rendering.</summary>
     [Scratch] public List<string> FormationFxNames { get; } = new();
 
     public MatchTeam GetTeam() => team;
@@ -89,17 +89,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int GetAssignedIndex() => assignedIndex;
     public void SetAssignedPlayerId(int index) => assignedIndex = index;
-    /// <summary>He is the one that a short pass is meant for.</summary>
+    /// <summary>Whether he is the receiver of the next short pass.</summary>
     public bool GetAuxState() => auxState;
     public void SetAuxState(bool value) => auxState = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// <summary>His hands reach the ball with this clip, but it has to pass them: only his body stops it.</summary>
+    /// <summary>His hands could reach the ball with this clip, but have to miss it: only his body may stop it.</summary>
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
 
-    /// <summary>Puts him on the pitch, also again after he left it. True when his body is a new one.</summary>
+    /// <summary>Puts him on the pitch, also again after he has left it. Returns true if he has a new body.</summary>
     public bool Activate(AnimationLibrary library)
     {
         active = true;
@@ -131,7 +131,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return created;
     }
 
-    /// <summary>From now on he plays: rested, and with all that his place and his own town give him.</summary>
+    /// <summary>Called when he starts to play: restores his stamina and applies the bonuses of his position and his home
+    /// town.</summary>
     void BeginPlay(FormationEntry entry)
     {
         playerData.SetFormationRole((int)entry.role);
@@ -150,14 +151,14 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
-    /// <summary>He fills another place of the formation from now on.</summary>
+    /// <summary>Moves him to another position of the formation.</summary>
     public void TakeOverRole()
     {
         SetAssignedFormationEntry(GetFormationEntry());
         body.RefreshModelForRole();
     }
 
-    /// <summary>A feint sends him the wrong way for a moment.</summary>
+    /// <summary>A feint deceives him for a moment about where the ball is.</summary>
     public void ApplyMoveTarget(FixVector3 offset)
     {
         moveTarget = offset;
@@ -172,10 +173,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
 
-    /// <summary>Cancels what the user asked of him while the computer played him.</summary>
+    /// <summary>Cancels a request that the user made while the AI was playing.</summary>
     public void ResetAiState() => GetAiController()?.CancelUserCommand();
 
-    /// <summary>Before a restart. `lookAt` is a point.</summary>
+    /// <summary>Called before every restart. `lookAt` is a point.</summary>
     public override void ResetSituation(FixVector3 lookAt)
     {
         base.ResetSituation(lookAt);
@@ -195,7 +196,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         auxState = handsClipActive = inDragClip = false;
     }
 
-    /// <summary>Before a match that begins anew: cards and injuries of the old one are forgotten.</summary>
+    /// <summary>Called before a match starts over: his cards and injuries are forgotten.</summary>
     public void ResetForPeriod()
     {
         if (injuryExitTime != 0) playerData.SetInjuryState(0);
@@ -215,12 +216,12 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Touch.Reset();
         Reach.Reset();
         Stamina.SetTimedFactor(SFix.kOne, 0);
-        // The clocks start again: what lasted until some time would not end.
+        // The match clock starts again: end times from before would never be reached.
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
-    /// <summary>Off the pitch, too: what he did before he left may still be counted.</summary>
+    /// <summary>Players off the pitch are included, since their last actions may still count.</summary>
     protected override void AddParts(List<ISnapshots> parts)
     {
         if (GetAiController() is { } brain) parts.Add(brain);

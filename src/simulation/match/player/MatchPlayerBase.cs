@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A figure on the pitch, footballer or official: it joins a body, a line-up record and whoever drives it.
+/// <summary>A figure on the pitch, player or official. It connects a body, an entry of the line-up and a controller.
 /// Positions: 10000 = 1 m. Times: ms of match time.</summary>
 public abstract class MatchPlayerBase : Undoable
 {
@@ -8,21 +8,21 @@ public abstract class MatchPlayerBase : Undoable
     protected readonly PlayerData playerData;
     protected int playerIndex;
 
-    /// <summary>None until the figure is activated.</summary>
+    /// <summary>`null` until the figure is activated.</summary>
     protected HumanoidBase body = null!;
 
     [Scratch] protected PlayerControllerBase? defaultController;
-    /// <summary>Goes before the default controller: the person who steers this player.</summary>
+    /// <summary>The controller of a user who plays this player. It takes precedence over the default controller.</summary>
     protected PlayerControllerBase? overrideController;
 
     protected bool active;
     protected ulong ballTakenTime;
-    /// <summary>Last touch that tamed the ball.</summary>
+    /// <summary>Time of the last touch that brought the ball under control.</summary>
     protected ulong ballControlledTime;
     protected BallTouchKind touchIntent = BallTouchKind.None;
     protected PlayerActionType lastTouchAction;
 
-    /// <summary>Where he was at each full second.</summary>
+    /// <summary>His position at each full second.</summary>
     protected readonly List<FixVector3> positionTrail = new(300);
 
     protected ulong lockUntil;
@@ -38,15 +38,15 @@ public abstract class MatchPlayerBase : Undoable
         this.playerData = playerData;
     }
 
-    /// <summary>Until then a fresh change of control settles: long passes wait.</summary>
+    /// <summary>Time until which long passes wait after a change of control.</summary>
     public ulong ControlSwitchUntil { get; protected set; }
 
-    /// <summary>How far a cross goes that a person charges, in metres, and where it will come down; 0 or less: he aims at
-    /// nothing. Only pictures ask.</summary>
+    /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
+    /// rendering only.</summary>
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }
 
-    /// <summary>Where he wants the ball: his arm points there when it changes. Zero: nowhere. Only pictures ask.</summary>
+    /// <summary>Where he wants the ball; zero: nowhere. He points there when it changes. For rendering only.</summary>
     public FixVector3 GetIkTargetPoint() => ikTargetPoint;
     public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
     [Scratch] FixVector3 ikTargetPoint;
@@ -54,7 +54,7 @@ public abstract class MatchPlayerBase : Undoable
     public void AimAt(FixVector3 point) =>
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
-    /// <summary>A person's controller is bound to him.</summary>
+    /// <summary>Whether a user's controller is bound to him.</summary>
     public bool HeldBySlot { get; set; }
 
     public MatchSimulation GetMatch() => match;
@@ -69,9 +69,9 @@ public abstract class MatchPlayerBase : Undoable
     public FixVector3 GetPosition() => body.GetPosition();
     /// <summary>Unit direction of travel.</summary>
     public FixVector3 GetFacing() => body.GetStateVectorB();
-    /// <summary>Per second.</summary>
+    /// <summary>10000 = 1 m/s</summary>
     public FixVector3 GetVelocity() => body.GetVelocity();
-    /// <summary>Unit direction in which the body looks.</summary>
+    /// <summary>Unit direction in which the body faces.</summary>
     public FixVector3 GetStateVectorC() => body.GetStateVectorC();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
     public SVector3 GetFacingSVector() => GetFacing().ToSVector3();
@@ -83,7 +83,7 @@ public abstract class MatchPlayerBase : Undoable
     public int GetClipFrameCount() => body.GetCurrentFrameCount();
     public int GetPlaybackFrame() => body.GetCurrentFrame();
     public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
-    /// <summary>Of a push, not of his run.</summary>
+    /// <summary>Speed at which collisions push him, apart from his running.</summary>
     public SFix GetBodySpeed() => SFix.FromInt(body.GetImpulseMagnitude());
     public Gait GetMoveState() => body.GetCurrentGait();
 
@@ -98,7 +98,7 @@ public abstract class MatchPlayerBase : Undoable
     public void ApplyTargetPoint(FixVector3 offset) => body.ApplyTargetPoint(offset);
     public void RequestTrip(FixVector3 direction, int tripType) => body.RequestTrip(direction, tripType);
 
-    // Who drives him
+    // Controllers
 
     public PlayerControllerBase GetActiveController() => overrideController ?? defaultController!;
     public PlayerControllerBase? GetOverrideController() => overrideController;
@@ -127,7 +127,7 @@ public abstract class MatchPlayerBase : Undoable
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
     /// <summary>10000 = 1 m/s</summary>
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
-    /// <summary>A whole number: 98 for the slowest legs, 187 for the fastest.</summary>
+    /// <summary>Speed factor as an integer, from 98 for the slowest players to 187 for the fastest.</summary>
     public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
     public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
 
@@ -137,8 +137,8 @@ public abstract class MatchPlayerBase : Undoable
     public BallTouchKind GetTouchKind() => touchIntent;
     public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
-    /// <summary>What is left of a time that began when he took the ball, or with `useSecond` when he last tamed it: 1 down to
-    /// 0.</summary>
+    /// <summary>Fraction of `duration` that is left since he took the ball, or with `useSecond` since he last brought it under
+    /// control: from 1 down to 0.</summary>
     public SFix GetTimerRemainingFraction(int duration, bool useSecond = false, ulong now = 0)
     {
         if (duration < 1) return default;
@@ -147,7 +147,7 @@ public abstract class MatchPlayerBase : Undoable
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 
-    /// <summary>The same since he took the ball, 10000 down to 0.</summary>
+    /// <summary>The same since he took the ball, from 10000 down to 0.</summary>
     public long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;
@@ -155,19 +155,19 @@ public abstract class MatchPlayerBase : Undoable
         return 10000 - SFixMath.ClampLong((long)(now - ballTakenTime) * 10000 / duration, 0, 10000);
     }
 
-    /// <summary>The special role that the side has given him.</summary>
+    /// <summary>Whether his team has sent him on a forward run.</summary>
     public bool IsLockActive() => match.GetMatchTimeMs() < lockUntil;
     public ulong GetLockUntil() => lockUntil;
     public void SetLockUntil(ulong time) => lockUntil = time;
-    /// <summary>End of his run for a cross.</summary>
+    /// <summary>Time at which his run for a cross ends.</summary>
     public ulong GetStampTime() => stampTime;
     public void SetStampTime(ulong time) => stampTime = time;
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
-    /// <summary>Added to where he believes the ball to be.</summary>
+    /// <summary>Error in his estimate of the ball's position, for example after a feint.</summary>
     public FixVector3 GetMoveTarget() => moveTarget;
 
-    // Life
+    // Lifecycle
 
     public virtual void Step(int phase, int index)
     {
@@ -176,11 +176,11 @@ public abstract class MatchPlayerBase : Undoable
         body.Process(phase, index);
     }
 
-    /// <summary>Hands the pose of the latest step to the view.</summary>
+    /// <summary>Passes the pose of the latest step to the renderer.</summary>
     public virtual void BeginFrame(ulong stamp) => body.BeginStep(stamp);
     public virtual void EndFrame(ulong stamp) => body.UpdateViewPlayback(stamp);
 
-    /// <summary>Before every restart. `lookAt` is a point.</summary>
+    /// <summary>Called before every restart. `lookAt` is a point.</summary>
     public virtual void ResetSituation(FixVector3 lookAt)
     {
         positionTrail.Clear();
@@ -194,7 +194,7 @@ public abstract class MatchPlayerBase : Undoable
         overrideController?.Reset();
     }
 
-    /// <summary>The body stays where it is; the view hides it once it sees that he is off the pitch.</summary>
+    /// <summary>The body stays where it is. The renderer hides players who are not on the pitch.</summary>
     public virtual void LeaveMatch() => overrideController = defaultController = null;
 
     public virtual void Dispose()

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>The colour that marks whose hands a player is in.</summary>
+/// <summary>Marker colour of the user who controls a player.</summary>
 public enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
 
-/// <summary>What a text over a player's head reports. From `Yellow` on, a change of stamina shows his bar.</summary>
+/// <summary>Kind of a text above a player's head. From `Yellow` on, a change of stamina also shows his stamina bar.</summary>
 public enum HeadBarTextType
 {
     None, Self, Yellow, YellowStrong, Green, GreenStrong, Special, Damage_Small,

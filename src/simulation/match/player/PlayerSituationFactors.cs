@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>How free and how dangerous a player is, refreshed every 100 ms. Of the pressures, 1 is free and 0 is
-/// pressed.</summary>
+/// <summary>How much space a player has and how dangerous he is, updated every 100 ms. The two pressures are 1 for a free player
+/// and 0 for one under pressure.</summary>
 public sealed class PlayerSituationFactors
 {
-    /// <summary>4 m ahead of him, towards the attacked goal.</summary>
+    /// <summary>At a point 4 m ahead of him, towards the attacked goal.</summary>
     public SFix pressureAhead;
 
-    /// <summary>Nobody sets it.</summary>
+    /// <summary>Unused: always 0.</summary>
     public SFix spareFactor;
 
     /// <summary>Where he will be in a tenth of a second.</summary>

@@ -1,10 +1,9 @@
 namespace Simulation;
 
-/// <summary>What a footballer's legs have left. He begins with `GetFatigueFactorInvMax`; 1 is that of an ordinary
-/// player.</summary>
+/// <summary>Stamina of a player. It starts at `GetFatigueFactorInvMax`; 1 is the full stamina of an ordinary player.</summary>
 public sealed class Stamina
 {
-    /// <summary>Nobody falls below this.</summary>
+    /// <summary>Stamina never falls below this.</summary>
     static readonly SFix least = SFix.kDot01;
     static readonly SFix staminaReference = new(12, 10);
 
@@ -26,12 +25,12 @@ public sealed class Stamina
     public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
     public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
     public SFix Share => GetFatigueFactorInv() / GetFatigueFactorInvMax();
-    /// <summary>As tables and panels count it: in hundredths.</summary>
+    /// <summary>In hundredths, as in the tables and on the panels.</summary>
     public SFix GetStaminaPercent() => GetFatigueFactorInv() * 100;
     public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
     public SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;
 
-    /// <summary>What was really added.</summary>
+    /// <summary>Returns how much the stamina really changed.</summary>
     public SFix AddFatigueFactorInv(SFix change)
     {
         if (!match.Options.HasRule(MatchRuleFlags.Stamina)) return SFix.kZero;
@@ -40,8 +39,8 @@ public sealed class Stamina
         return GetFatigueFactorInv() - old;
     }
 
-    /// <summary>What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books
-    /// it.</summary>
+    /// <summary>Adds what a skill gives, or takes if negative, in hundredths of full stamina. Skills change stamina only through
+    /// this method.</summary>
     public void AddFromSkill(SFix value, HeadBarTextType type)
     {
         long factor = player.IsGoalkeeper() ? 1
@@ -52,7 +51,7 @@ public sealed class Stamina
             A: (long)SFix.Round(applied * 100), B: (int)type));
     }
 
-    /// <summary>Changes in hundredths that come within 30 ms are shown as one.</summary>
+    /// <summary>Collects changes in hundredths over 30 ms, so that they are shown as one.</summary>
     public void AddFatigueReport(SFix points)
     {
         const uint window = 30;
@@ -85,19 +84,19 @@ public sealed class Stamina
         fatigueReportSum = default;
     }
 
-    /// <summary>For so long legs recover that many times as fast.</summary>
+    /// <summary>Multiplies the recovery by `value` for a while.</summary>
     public void SetTimedFactor(SFix value, ulong ms)
     {
         timedFactor = value;
         timedFactorEnd = match.GetMatchTimeMs() + ms;
     }
 
-    // What football costs
+    // Costs
 
     SFix GetStaminaCostFactor() =>
         SFix.Clamp(staminaReference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
 
-    /// <summary>The way of one step, 10000 = 1 m. Legs also recover in each of them.</summary>
+    /// <summary>`distance`: covered in this step, 10000 = 1 m. Also adds the recovery of one step.</summary>
     public void PayForRunning(long distance)
     {
         if (!match.IsClockRunning()) return;
@@ -105,7 +104,8 @@ public sealed class Stamina
         SFix max = GetFatigueFactorInvMax();
         if (player.IsGoalkeeper())
         {
-            // With a whole side before him he has little to do; where few play he would be worn out by half-time.
+            // Goalkeepers do not tire from running. On small pitches they have much more to do, and without this they would be
+            // exhausted by half-time.
             if (match.Options.IsSmallPitch) AddFatigueFactorInv(max * defines.FatigueRecovery / 10000 * SFix.kDotSeven);
             return;
         }
@@ -138,7 +138,7 @@ public sealed class Stamina
         Pay(cost / match.Defines.FatigueTimeBias * GetStaminaCostFactor(), default);
     }
 
-    /// <summary>Some skills make everything cheaper.</summary>
+    /// <summary>The special stats of some skills make everything cheaper.</summary>
     void Pay(SFix cost, SFix recovery) =>
         AddFatigueFactorInv(recovery
             - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));

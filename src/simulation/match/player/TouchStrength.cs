@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Whether he stops what skills send through others: a ball, or a body. Times in ms.</summary>
+/// <summary>Whether a player can stop what skills send through others: the ball, or an opponent. Times in ms.</summary>
 public sealed class TouchStrength
 {
     [Scratch] readonly MatchPlayer player;
@@ -25,7 +25,7 @@ public sealed class TouchStrength
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// <summary>He goes through whom this leaves too weak to stand up to him.</summary>
+    /// <summary>For a while, he runs through opponents whom this stamina damage exhausts.</summary>
     public void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
@@ -38,10 +38,10 @@ public sealed class TouchStrength
         piercePowerEnd = 0;
     }
 
-    /// <summary>For so long everybody lets him through.</summary>
+    /// <summary>For a while, everybody lets him through.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
-    /// <summary>His touch against one of `level` by `other`: how strong it is; -1 when the other goes right through
+    /// <summary>Level of his touch, to be compared with `level`, that of `other`; -1 if the other player runs right through
     /// him.</summary>
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
@@ -76,7 +76,7 @@ public sealed class TouchStrength
         if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
     }
 
-    /// <summary>The clocks start again: what lasted until some time would not end.</summary>
+    /// <summary>Called when the match clock starts again: end times from before would never be reached.</summary>
     public void Reset()
     {
         touchLevel = 0;
