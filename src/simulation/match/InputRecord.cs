@@ -1,8 +1,7 @@
 namespace Simulation;
 
-/// <summary>A moment of a match and what a person did from there on: lessons begin with one. The file has no name, version or
-/// count: whoever reads it has to know how many players stand on the pitch. Numbers are little-endian, lengths 10000 = 1
-/// m.</summary>
+/// <summary>A situation of a match, and the user's inputs from there on; lessons start with one. The file has no name, version or
+/// count: a reader must know how many players are on the pitch. Numbers are little-endian, lengths 10000 = 1 m.</summary>
 public sealed class InputRecord
 {
     const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPlaceBytes = 24;
@@ -11,19 +10,19 @@ public sealed class InputRecord
     public uint RandomState { get; init; } = 1;
     public SFix AiLevel { get; init; } = SFix.kOne;
     public FixVector3 Ball { get; init; }
-    /// <summary>Whom the person plays.</summary>
+    /// <summary>Team that the user plays.</summary>
     public int Side { get; init; }
-    /// <summary>Who has the ball: 1 to 11 of side 0, 12 to 22 of side 1.</summary>
+    /// <summary>Player with the ball: 1 to 11 in team 0, 12 to 22 in team 1.</summary>
     public int Holder { get; init; }
-    /// <summary>In ms of running time; 0: it begins with the kick-off, and nobody is put anywhere.</summary>
+    /// <summary>Running time in ms. 0: the record starts with the kick-off, and no players are placed.</summary>
     public ulong Clock { get; init; }
     public SetPieceType SetPiece { get; init; }
-    /// <summary>Of everybody on the pitch, side 0 first.</summary>
+    /// <summary>Positions of all players on the pitch, team 0 first.</summary>
     public FixVector3[] Places { get; init; } = [];
-    /// <summary>What was pressed, 30 ms after 30 ms.</summary>
+    /// <summary>One input for each 30 ms.</summary>
     public List<FrameInput> Frames { get; init; } = [];
 
-    /// <summary>Refuses what was made for another number of players: everybody would stand in somebody else's place.</summary>
+    /// <summary>Rejects a record for another number of players, which would put players in each other's positions.</summary>
     public static InputRecord Read(byte[] data, int players)
     {
         using BinaryReader reader = new(new MemoryStream(data));
@@ -53,7 +52,7 @@ public sealed class InputRecord
         catch (EndOfStreamException) { throw new InvalidDataException("it ends too early"); }
     }
 
-    /// <summary>A pull down and a high pass both come back as a pull up.</summary>
+    /// <summary>A swipe down and a high pass both become a swipe up.</summary>
     static FrameInput ReadFrame(BinaryReader reader)
     {
         FrameInput frame = new()

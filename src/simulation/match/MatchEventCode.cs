@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What scripts are told about a match: the first number of "MatchEventNotify".</summary>
+/// <summary>Events of a match that scripts receive as the first argument of `MatchEventNotify`.</summary>
 public enum MatchEventCode
 {
     PauseBegins = 1,

@@ -1,15 +1,15 @@
 namespace Simulation;
 
-/// <summary>Word from the match to the scripts. It leaves with all other signals, once nothing can undo it.</summary>
+/// <summary>Sends events of the match to the scripts. Like all signals, they wait until no rollback can undo them.</summary>
 public sealed class MatchEventNotifier(MatchSimulation match)
 {
-    /// <summary>What happened, and to whom; only online matches say so.</summary>
+    /// <summary>Reports an event, and the player concerned, in online matches only.</summary>
     public void NotifyMatchEvent(MatchEventCode code, int databaseId = 0, int side = 0, int value = 0)
     {
         if (match.Options.IsOnline) Tell(code, databaseId, side, value);
     }
 
-    /// <summary>In any match.</summary>
+    /// <summary>Reports an event in any match.</summary>
     public void Tell(MatchEventCode code, int databaseId, int side, int value) =>
         QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)match.GetMatchTimeMs(), value);
 

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Runs on through replays, and no undo and no new beginning sets it back: what is on the screen times itself by it. In
-/// ms.</summary>
+/// <summary>Clock for everything on the screen, in ms. It runs on during replays, and neither a rollback nor a new start of the
+/// match sets it back.</summary>
 [Scratch]
 public sealed class MatchFrameClock
 {
@@ -10,6 +10,6 @@ public sealed class MatchFrameClock
     public ulong GetTime() => time;
     public void Tick() => time += GameDefines.kLogicFrameTime;
 
-    /// <summary>The match comes on the screen.</summary>
+    /// <summary>Called when the match appears on the screen.</summary>
     public void Restart() => time = 0;
 }

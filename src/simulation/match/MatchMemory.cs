@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What players have seen in the last steps: nobody reacts to what is happening now.</summary>
+/// <summary>What players could see in each of the last steps. The AI decides on these, because nobody reacts at once.</summary>
 public sealed class MatchMemory
 {
     [Scratch] readonly MatchSimulation match;
@@ -10,7 +10,8 @@ public sealed class MatchMemory
 
     public MatchMemory(MatchSimulation match) => this.match = match;
 
-    /// <summary>While steps may be taken back, older ones are kept for the time after that.</summary>
+    /// <summary>Records the current step. Older entries stay as long as steps may be rolled back, since they are needed again
+    /// after a rollback.</summary>
     public void Capture()
     {
         if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting()) Spare(evaluatorHistory.Count - 1);
@@ -28,7 +29,7 @@ public sealed class MatchMemory
         evaluatorHistory.Insert(0, step);
     }
 
-    /// <summary>What they saw `msAgo` ms ago, but nothing from before the last restart.</summary>
+    /// <summary>What players saw `msAgo` ms ago, but nothing from before the last restart.</summary>
     public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (evaluatorHistory.Count == 0) Capture();
@@ -41,13 +42,13 @@ public sealed class MatchMemory
         return step;
     }
 
-    /// <summary>Steps were taken back: nobody knows yet what came after `time`.</summary>
+    /// <summary>Called after a rollback: drops everything after `time`.</summary>
     public void ForgetAfter(ulong time)
     {
         while (evaluatorHistory.Count > 0 && evaluatorHistory[0].CaptureTime > time) Spare(0);
     }
 
-    /// <summary>One more step can't be taken back: what was kept for that goes.</summary>
+    /// <summary>Called when a step can no longer be rolled back: drops an entry that was only kept for that.</summary>
     public void Confirm()
     {
         if (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Spare(evaluatorHistory.Count - 1);

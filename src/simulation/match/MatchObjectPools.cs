@@ -1,15 +1,15 @@
 namespace Simulation;
 
-/// <summary>Records that one match lends again and again: to its steps, and between two ticks to those who show it. What goes out
-/// with a signal comes back when everybody has heard it.</summary>
+/// <summary>Pools of records that a match reuses: in its steps, and between two ticks in the code that displays it. A record that
+/// is sent with a signal returns to its pool after all listeners have received it.</summary>
 public sealed class MatchObjectPools
 {
     readonly Dictionary<Type, object> pools = [];
 
-    /// <summary>Words for the strip under the score board.</summary>
+    /// <summary>Messages for the strip below the scoreboard.</summary>
     public readonly PooledList<StrategyEventMessage> hudTags = new();
 
-    /// <summary>Those of whoever shows the match: it knows nothing of them.</summary>
+    /// <summary>For types that only the displaying code knows.</summary>
     public PooledList<T> Of<T>() where T : ResettableItem, new()
     {
         if (pools.TryGetValue(typeof(T), out object? known)) return (PooledList<T>)known;
@@ -18,7 +18,7 @@ public sealed class MatchObjectPools
         return made;
     }
 
-    /// <summary>The match is over.</summary>
+    /// <summary>Called at the end of the match.</summary>
     public void ClearAll()
     {
         hudTags.Clear();

@@ -1,4 +1,4 @@
 namespace Simulation;
 
-/// <summary>What a lesson's recorder does while a match is played.</summary>
+/// <summary>State of a lesson's recorder during a match.</summary>
 public enum MatchRecorderState { None, Playing, Paused, Prepare, Recording, Guide }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Lists and buffers that code of one match works in and leaves behind without meaning. Whoever needs one adds it in a
-/// file of his own; nobody may rely on what another call left there.</summary>
+/// <summary>Temporary lists and buffers, shared by all code of a match. Declare yours in a file of your own, and never rely on
+/// what another call has left in one.</summary>
 [Scratch]
 public sealed partial class MatchScratch
 {

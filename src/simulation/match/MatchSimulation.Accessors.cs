@@ -9,12 +9,12 @@ public sealed partial class MatchSimulation
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
-    /// <summary>Time since the start; counts every step.</summary>
+    /// <summary>Time since the start. Advances with every step.</summary>
     public ulong GetMatchTimeMs() => stepClock;
-    /// <summary>Time in which the clock ran.</summary>
+    /// <summary>Time during which the clock was running.</summary>
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// <summary>The shown match time: starts at its period's start and runs on.</summary>
+    /// <summary>The match clock as displayed: it starts at the start time of its period and runs on.</summary>
     public ulong GetPeriodStartTime() => shownClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
@@ -22,49 +22,50 @@ public sealed partial class MatchSimulation
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;
     public bool IsPlayStopped() => playStopped;
-    /// <summary>Until the ball has been kicked: play resumes at the beginning of the step with the touch.</summary>
+    /// <summary>True until the ball has been kicked, including the step of the kick, at the beginning of which play
+    /// resumes.</summary>
     public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
-    /// <summary>The ball is in play.</summary>
+    /// <summary>Whether the ball is in play.</summary>
     public bool IsHoldFlagSet() => ballInPlay;
     public void SetHoldFlag() => ballInPlay = true;
     public void ClearHoldFlag() => ballInPlay = false;
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// <summary>A goal was scored and play has not begun again.</summary>
+    /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
     public bool GetRestartFlag() => goalScored;
     public bool IsBallInGoal() => ballInGoal;
-    /// <summary>Somebody else plays along over a network.</summary>
+    /// <summary>Whether another user takes part over the network.</summary>
     public bool GetSecondaryFlag() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
-    /// <summary>A side got the pause it asked for: no step until somebody ends it.</summary>
+    /// <summary>Whether a team is taking a time-out. No step runs until somebody ends it.</summary>
     public bool IsSetting() => isSetting;
     public MatchPlayer? Scorer => scorer;
-    /// <summary>ms since the goal.</summary>
+    /// <summary>Milliseconds since the goal.</summary>
     public ulong CelebrationTime => goalCelebrationTime;
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
-    /// <summary>The side of the person in front of the screen; -1 when nobody plays here.</summary>
+    /// <summary>Team of the user at this machine; -1: none.</summary>
     public int GetUserSide() => userSide;
-    /// <summary>A lesson may put the person on the other side.</summary>
+    /// <summary>Lessons may give the user the other team.</summary>
     public void SetLocalSide(int side) => userSide = side;
-    /// <summary>For notices, camera and panels, which need a side even when nobody plays.</summary>
+    /// <summary>For notices, camera and panels, which need a team even if no user plays.</summary>
     public MatchTeam GetLocalTeam() => teams[localSide];
     public MatchTeam GetOpponentTeam() => teams[otherSide];
     int localSide => userSide == 1 ? 1 : 0;
     int otherSide => 1 - localSide;
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
-    /// <summary>On the pitch or not.</summary>
+    /// <summary>Also finds players who are not on the pitch.</summary>
     public MatchPlayer? FindPlayerById(int playerIndex) =>
         teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
 
-    /// <summary>Players on the pitch only.</summary>
+    /// <summary>Only players on the pitch.</summary>
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
-    /// <summary>Everybody who plays, in place of what the list held.</summary>
+    /// <summary>Replaces the contents of the list by all players on the pitch.</summary>
     public void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
@@ -74,22 +75,23 @@ public sealed partial class MatchSimulation
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
-    // Lessons set these between steps.
+    // Set by lessons, between steps
 
     [ByHand] public MatchRecorderState RecorderState { get; set; }
-    /// <summary>The computer's players keep the ball for themselves, and no side starts a move that its coach taught
-    /// it.</summary>
+    /// <summary>`NoPass`: AI players do not pass. `NoPerk`: teams do not start the moves that their coaches have taught
+    /// them.</summary>
     [ByHand] public bool NoPass { get; set; }
     [ByHand] public bool NoPerk { get; set; }
-    /// <summary>Whoever learns to shoot is to score: shots fly between the posts, and keepers stay on their lines and dive past
+    /// <summary>For lessons on shooting: all shots go between the posts, and goalkeepers stay on their lines and dive past
     /// them.</summary>
     [ByHand] public bool ShotsGoIn { get; set; }
-    /// <summary>Play goes on, and no time passes: a script has something to say first.</summary>
+    /// <summary>Play continues, but the clock does not: a script has something to show first.</summary>
     [ByHand] public bool ClockStands { get; set; }
 
-    // Word to the outside
+    // Notices
 
-    /// <summary>A notice of three parts for the user: text, two numbers, one more text.</summary>
+    /// <summary>Shows a notice to the user: key of its text, duration in seconds, icon, and "1" to add the direction of
+    /// play.</summary>
     public void SendMatchEventNotify(string a, int b, int c, string d) =>
         View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
 }

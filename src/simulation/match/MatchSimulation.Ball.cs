@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// What the ball asks, and what follows from its way.
+// Queries and events of the ball
 public sealed partial class MatchSimulation : IBallMatch
 {
     GameDefines IBallMatch.Defines => Defines;
@@ -16,7 +16,7 @@ public sealed partial class MatchSimulation : IBallMatch
         View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
     }
 
-    /// <summary>The last shot was on target.</summary>
+    /// <summary>The last shot is on target.</summary>
     void IBallMatch.OnGoalBound()
     {
         MatchPlayer? shooter = GetPossessionTeamLeadPlayer();
@@ -25,7 +25,7 @@ public sealed partial class MatchSimulation : IBallMatch
         if (!statistics.ShotForGoalJudge(side, true)) return;
         shooter.CreditShotOnTarget();
 
-        // Now it is the keeper's.
+        // From now on the goalkeeper can be credited with a save.
         PairEvent.Begin(shooter);
     }
 
@@ -44,7 +44,7 @@ public sealed partial class MatchSimulation : IBallMatch
         teams[1].UpdateReachTime();
     }
 
-    /// <summary>Whomever the ball was meant for: that is over.</summary>
+    /// <summary>The ball has been touched, so it no longer has an intended receiver.</summary>
     void ClearTeamTouchFocus()
     {
         foreach (MatchTeam team in teams)

@@ -1,16 +1,16 @@
 namespace Simulation;
 
-/// <summary>Whose buttons steer which side.</summary>
+/// <summary>Which controller plays which team.</summary>
 public sealed partial class MatchSimulation
 {
-    /// <summary>0: of the person here; 1 and 2: of the sides when both come from outside.</summary>
+    /// <summary>0: the user at this machine. 1 and 2: the teams, when both are controlled over the network.</summary>
     public InputController GetInputController(int index) => index == 0 ? ownController : sideControllers[index - 1];
 
     public InputController GetLocalInputController() => GetInputController(netplayMode ? GetLocalTeam().GetIndex() + 1 : 0);
 
     public bool HasExtraLocalController() => netplayMode;
 
-    /// <summary>Both sides are driven from outside, or no longer.</summary>
+    /// <summary>Sets whether both teams are controlled over the network.</summary>
     public void SetOnlineMode(bool value) => netplayMode = value;
 
     public void BindInputControllers()
@@ -31,6 +31,6 @@ public sealed partial class MatchSimulation
     public void BindInputController(int side, int index) =>
         teams[side].AddControlSlot(GetInputController(index), index == 2 ? SlotColour.Red : SlotColour.Blue);
 
-    /// <summary>The computer plays this side from now on.</summary>
+    /// <summary>The AI plays this team from now on.</summary>
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
 }

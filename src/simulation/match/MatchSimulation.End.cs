@@ -1,17 +1,17 @@
 namespace Simulation;
 
-/// <summary>Pauses, the end of a match, and what comes after it.</summary>
+/// <summary>Time-outs, the end of a match, and what follows it.</summary>
 public sealed partial class MatchSimulation
 {
-    /// <summary>Extra time has none.</summary>
+    /// <summary>There are no time-outs in extra time.</summary>
     public bool HasTimeOuts => runningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 
-    /// <summary>Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.</summary>
+    /// <summary>Grants a time-out that a team has requested. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
     {
         if (!HasTimeOuts) return false;
         int side = -1;
-        // Asking takes the request, so both are asked.
+        // The call below consumes the request, so ask both teams.
         foreach (var team in teams)
         {
             if (team.GetTeamData().GetPauseApplyCount() < 1) continue;
@@ -28,8 +28,8 @@ public sealed partial class MatchSimulation
 
     public void ContinueAfterPause() => isSetting = false;
 
-    /// <summary>Reports an end that was announced for a time, once that time has come. In a time-out and in a replay the clock
-    /// stands, and it would never come.</summary>
+    /// <summary>Announces an end that was scheduled for a certain time. During a time-out or a replay it comes at once, because
+    /// the match time stands still.</summary>
     public void CheckMatchEnd()
     {
         if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems && !IsSetting() && !IsPlayback()) return;
@@ -38,7 +38,7 @@ public sealed partial class MatchSimulation
         AnnounceEnd((MatchEndType)statistics.matchEndType);
     }
 
-    /// <summary>Play is over. The match goes on until somebody who has shown it calls `GameOver`.</summary>
+    /// <summary>Announces that play is over. The match goes on until the code that displays the end calls `GameOver`.</summary>
     public void AnnounceEnd(MatchEndType reason)
     {
         AnnouncedEnd = reason;
@@ -47,22 +47,22 @@ public sealed partial class MatchSimulation
 
     [ByHand] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
-    /// <summary>The end has been shown: results are booked, no step runs any more.</summary>
+    /// <summary>Called after the end has been displayed: records the results. No more steps run.</summary>
     public void GameOver(MatchEndType reason)
     {
         if (gameOver) return;
         gameOver = true;
-        // The scripts may play on from here; the players have played up to here.
+        // Scripts may simulate the rest of the match below, but the players have only played until now.
         ulong endTime = shownClock;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         storyDirector?.UpdateTasks();
-        // Whoever keeps the line-ups finds fresh players in them.
+        // Detached from the match, the players are fully rested when somebody uses the line-ups again.
         foreach (var team in teams) team.GetTeamData().Match = null;
         ResetTeamsBodyIK();
     }
 
-    /// <summary>Nothing uses the match any more: the line-ups let go of it.</summary>
+    /// <summary>Releases the line-ups. Nothing may use the match after this.</summary>
     public void Dispose()
     {
         try
@@ -79,7 +79,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// <summary>The same line-ups again, from the start.</summary>
+    /// <summary>Starts over with the same line-ups.</summary>
     public void RestartMatch()
     {
         foreach (var team in teams) team.GetTeamData().Match = this;
@@ -101,7 +101,7 @@ public sealed partial class MatchSimulation
         }
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
-        // Only now: the players have just forgotten what they did.
+        // Must come last, because the reset above clears the players' statistics.
         if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
         View.Show(new MatchSignal(MatchSignalKind.SituationBegins));
     }

@@ -4,11 +4,11 @@ public sealed partial class MatchSimulation
 {
     [Scratch] readonly FixSegment ballPath = new();
 
-    /// <summary>Whether the ball went through the goal at this end (x sign) since the last step.</summary>
+    /// <summary>Whether the ball has gone through the goal at this end (sign of x) since the last step.</summary>
     bool BallCrossedGoalLine(int sign)
     {
         if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
-        // From beside or behind the goal.
+        // The ball came from beside or behind the goal.
         if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth
             && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - GameDefines.kLineHalfWL) return false;
         ballPath.SetPoint(0, ballPositionBefore);
@@ -26,7 +26,7 @@ public sealed partial class MatchSimulation
         ballInGoal = true;
         if (predicting)
         {
-            // A goal must not be taken back: it waits for the real inputs.
+            // A goal must not be rolled back, so it waits for the real inputs.
             predictionAllowed = false;
             return;
         }
@@ -65,7 +65,7 @@ public sealed partial class MatchSimulation
             Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
     }
 
-    /// <summary>In a championship the score decides who goes on: two counts of it must agree.</summary>
+    /// <summary>In a championship the score decides who goes through, so its two counts are compared.</summary>
     void CompareGoalCounts()
     {
         int home = teams[0].GetGoalCount(), away = teams[1].GetGoalCount();
@@ -74,8 +74,8 @@ public sealed partial class MatchSimulation
             MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
     }
 
-    /// <summary>Nobody of the scoring side meant to touch the ball last. But whoever stands in the way of a clearance has scored,
-    /// and a keeper who could not hold a shot scores no own goal.</summary>
+    /// <summary>It is no own goal if the scoring team touched the ball last or was the last to play it deliberately, also when a
+    /// clearance hits one of its players. Nor is it one if the goalkeeper could not hold a shot.</summary>
     bool IsOwnGoal(MatchTeam conceding)
     {
         if (possessionSide == scoringSide || GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>Who has the ball, who had it, who is close to it.</summary>
+/// <summary>Who has the ball, who had it, and who is close to it.</summary>
 public sealed partial class MatchSimulation
 {
     /// <summary>The dribbler; kept while the ball is loose.</summary>
     public MatchPlayer? GetPossessionPlayer() => ballOwner;
-    /// <summary>Has the ball in his hands.</summary>
+    /// <summary>The player with the ball in his hands.</summary>
     public MatchPlayer? GetHolder() => ballHolder;
     public void SetBallHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
@@ -16,16 +16,17 @@ public sealed partial class MatchSimulation
     public MatchPlayer? GetPreviousOwner() => FindPlayerById(previousOwnerId);
     public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
 
-    /// <summary>Side 0 while nobody has the ball.</summary>
+    /// <summary>Team 0 while nobody has the ball.</summary>
     public MatchTeam GetPossessionTeam() => teams[possessionSide < 0 ? 0 : possessionSide];
-    /// <summary>The last of the side in possession who took the ball.</summary>
+    /// <summary>The last player of the team in possession who took the ball.</summary>
     public MatchPlayer? GetPossessionTeamLeadPlayer() => GetPossessionTeam().GetBallHolder();
 
-    /// <summary>1 when the side in possession has just taken the ball, or with `useSecond` tamed it, down to 0.</summary>
+    /// <summary>1 when the team in possession has just taken the ball (with `useSecond`: controlled it), falling to 0 over
+    /// `duration` ms.</summary>
     public SFix GetPossessionHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
         GetPossessionTeam().GetBallHolderTimeDecay(duration, useSecond, now);
 
-    /// <summary>A side touched the ball.</summary>
+    /// <summary>A team has touched the ball.</summary>
     public void RecordTouch(int side, BallTouchKind kind)
     {
         lastTouchSide[(int)kind] = side;
@@ -33,7 +34,7 @@ public sealed partial class MatchSimulation
         if (Options.HasRule(MatchRuleFlags.Offside)) referee.CheckOffside();
     }
 
-    /// <summary>`receiver` took the ball: from an opponent it was a steal, unless that was a shot.</summary>
+    /// <summary>`receiver` has taken the ball. From an opponent it counts as a steal, unless that was a shot.</summary>
     public void RecordPassIntercepted(MatchPlayer receiver)
     {
         var loser = GetPossessionTeamLeadPlayer();

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    /// <summary>Play waits for somebody to take the ball.</summary>
+    /// <summary>Stops play until the restart is taken.</summary>
     public void BeginSetPiece(SetPieceType kind)
     {
         setPieceType = kind;
@@ -10,7 +10,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
-        // The device in the person's hands, also where his orders come back over a network.
+        // The local device needs this even if its inputs come back over the network.
         if (GetAimReference(kind) is { } aim) ownController.SetAimReference(aim, false);
     }
 
@@ -28,7 +28,7 @@ public sealed partial class MatchSimulation
         };
     }
 
-    /// <summary>The restart was taken. Nobody looks back beyond it.</summary>
+    /// <summary>The restart has been taken. Players remember nothing from before it.</summary>
     public void EndSetPiece()
     {
         playStopped = false;
@@ -37,7 +37,7 @@ public sealed partial class MatchSimulation
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
 
-    /// <summary>Ball and players are put in place; what was before is forgotten.</summary>
+    /// <summary>Places ball and players and clears everything that happened before.</summary>
     public void ResetSituation(FixVector3 position)
     {
         ballHolder = null;
@@ -61,13 +61,13 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// <summary>What is seen breaks off here: heads find the ball anew when it goes on.</summary>
+    /// <summary>Called when the picture jumps: heads must find the ball again instead of turning from their old pose.</summary>
     void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();
     }
 
-    /// <summary>Starts from a recorded situation. True when the taker plays in team 1.</summary>
+    /// <summary>Starts from a recorded situation. Returns true if the taker is in team 1.</summary>
     public bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
@@ -84,8 +84,8 @@ public sealed partial class MatchSimulation
         return side == 1;
     }
 
-    /// <summary>The ball lies at his feet as if he had just tamed it. Otherwise he would have to fight for it, and kick it
-    /// away.</summary>
+    /// <summary>Puts the ball at the player's feet as if he had just controlled it. Otherwise he would have to fight for it and
+    /// might kick it away.</summary>
     public void GiveBall(MatchPlayer player)
     {
         MatchTeam team = player.GetTeam();
@@ -95,7 +95,7 @@ public sealed partial class MatchSimulation
         UpdateReachTime();
     }
 
-    /// <summary>Starts at a shown minute.</summary>
+    /// <summary>Sets clocks and period to a displayed minute. Returns the match time.</summary>
     public ulong SetClockByMinute(int minute)
     {
         ulong time = Defines.GetMatchTimeByShowTime(minute);
@@ -138,7 +138,7 @@ public sealed partial class MatchSimulation
                 break;
             case MatchPeriod.Penalties:
                 shownClock = Defines.kSecondExtraTime;
-                // Few men run more: without a rest hardly anybody would hit the goal.
+                // In small teams everybody runs more. Without a rest, hardly any penalty would hit the goal.
                 if (!Options.IsSmallPitch) break;
                 teams[0].ApplyFatigueRelief(SFix.kOne);
                 teams[1].ApplyFatigueRelief(SFix.kOne);
@@ -146,7 +146,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// <summary>The referee has somebody to talk to before play goes on.</summary>
+    /// <summary>Whether the referee is showing a card before play resumes.</summary>
     public bool InRestartPositioningWindow()
     {
         var restart = referee.GetRestartState();

@@ -1,24 +1,24 @@
 namespace Simulation;
 
-/// <summary>Steps on guessed inputs are kept one by one, so that they can be taken back. Every part of the match keeps its own
-/// state; position i of all rings belongs to the same step. A snapshot lies between the two halves of a step.</summary>
+/// <summary>Rollback: every step on predicted inputs has a snapshot, so that it can be undone. Each part of the match keeps its
+/// own state; entry i of every ring belongs to the same step. Snapshots are taken between the two halves of a step.</summary>
 public sealed partial class MatchSimulation
 {
     [Scratch] ulong snapshotClock;
     [Scratch] bool exitStoppedPrediction;
 
-    /// <summary>Time up to which everything is certain while guesses are held, else 0.</summary>
+    /// <summary>Match time up to which all steps are confirmed while there are predicted ones, otherwise 0.</summary>
     public ulong GetSnapshotClock() => snapshotClock;
-    /// <summary>Steps have run that may be taken back.</summary>
+    /// <summary>Whether steps have run that may still be rolled back.</summary>
     public bool HoldsGuesses => CopyCount > 0;
 
     [Scratch] bool predicting;
     [Scratch] bool predictionAllowed;
 
-    /// <summary>The step that comes runs on inputs that were guessed.</summary>
+    /// <summary>Whether the next step runs on predicted inputs.</summary>
     public bool IsPredicting() => predicting;
     public void SetPredicting(bool value) => predicting = value;
-    /// <summary>Off while play stands still: a guess must not decide a restart.</summary>
+    /// <summary>Off while play is stopped: a prediction must not decide on a restart.</summary>
     public bool IsPredictionAllowed() => predictionAllowed;
     public void SetPredictionAllowed(bool value) => predictionAllowed = value;
 
@@ -42,7 +42,7 @@ public sealed partial class MatchSimulation
         Memory.ForgetAfter(stepClock);
     }
 
-    /// <summary>Dropping the oldest confirms its step.</summary>
+    /// <summary>Discarding the oldest snapshot confirms its step.</summary>
     public override void DiscardSnapshot(bool oldest)
     {
         if (oldest)
@@ -56,7 +56,7 @@ public sealed partial class MatchSimulation
         else if (oldest) snapshotClock += GameDefines.kLogicFrameTime;
     }
 
-    /// <summary>The state stays as it is; the way back is gone.</summary>
+    /// <summary>Keeps the current state, which can no longer be rolled back.</summary>
     public override void ClearSnapshots()
     {
         base.ClearSnapshots();
@@ -67,8 +67,8 @@ public sealed partial class MatchSimulation
 
     [Scratch] StateImage? image;
 
-    /// <summary>One number for everything that a later step reads. Two machines that disagree on it play different
-    /// matches.</summary>
+    /// <summary>Checksum of everything that later steps read. If it differs between two machines, their matches are out of
+    /// sync.</summary>
     public ulong Checksum()
     {
         image ??= new StateImage();

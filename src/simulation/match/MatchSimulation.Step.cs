@@ -2,19 +2,22 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    /// <summary>A replay follows this long after a goal.</summary>
+    /// <summary>Time from a goal to its replay.</summary>
     const ulong kCelebration = 3000;
-    /// <summary>Those who cheer are seen slowly, until the curtain falls.</summary>
+    /// <summary>Between these times after a goal, the celebration is shown in slow motion. The screen transition
+    /// follows.</summary>
     const ulong kSlowJoy = 1300, kSlowJoyEnds = 2600;
 
-    /// <summary>Steps so far; numbers the reports that two machines compare.</summary>
+    /// <summary>Number of steps so far. It identifies the reports that two machines compare.</summary>
     int stepCount;
-    /// <summary>The first half of a step has run. Then the second follows, even if a slow motion has begun in between.</summary>
+    /// <summary>The first half of a step has run. The second half must follow, even if slow motion has started in
+    /// between.</summary>
     [Scratch] bool stepBegan;
 
     public int GetStepCount() => stepCount;
 
-    /// <summary>First half of a step: what the last one led to, the referee, the ball's flight, what players see.</summary>
+    /// <summary>First half of a step: the consequences of the last one, the referee, the ball's flight, what players
+    /// see.</summary>
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;
@@ -23,7 +26,7 @@ public sealed partial class MatchSimulation
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
             {
-                // Nobody comes back onto the pitch: he leaves with the real inputs.
+                // A player cannot be brought back onto the pitch, so he leaves only with the real inputs.
                 predictionAllowed = false;
                 exitStoppedPrediction = true;
                 return;
@@ -53,7 +56,7 @@ public sealed partial class MatchSimulation
         UpdateAttackingSide();
     }
 
-    /// <summary>Second half of a step: players move, somebody gets the ball, bodies meet, clocks run.</summary>
+    /// <summary>Second half of a step: players move, the ball changes hands, bodies collide, the clocks advance.</summary>
     public void Step()
     {
         if (!isPlayback)
@@ -116,7 +119,7 @@ public sealed partial class MatchSimulation
             attackingSide = teams[0].IsAttacking() ? 0 : 1;
             return;
         }
-        // Of a high ball both sides think that it is theirs: then it stays with those who had it.
+        // Under a high ball both teams consider themselves attacking. The ball then stays with the team that had it.
         if (teams[attackingSide].IsAttacking() || !teams[1 - attackingSide].IsAttacking()) return;
         attackingSide = 1 - attackingSide;
         Events.Raise(MatchEventKind.BallOwnerTeamSwitch, teams[attackingSide].GetControlledPlayer());
@@ -147,10 +150,11 @@ public sealed partial class MatchSimulation
         if (ballOwner.GetPlayerIndex() != previousOwnerId) Events.Raise(MatchEventKind.BallOwnerSwitch, ballOwner);
     }
 
-    /// <summary>A ball at 60 km/s only exists in a broken match; the number is the one that play was tuned with.</summary>
+    /// <summary>In m/s. No ball is ever that fast, but the gameplay was tuned with this value.</summary>
     static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
 
-    /// <summary>So much sooner somebody else is there when a man has pushed the ball too far ahead of himself.</summary>
+    /// <summary>When a player has pushed the ball too far ahead, a teammate who reaches it this much sooner may take over, in
+    /// ms.</summary>
     const uint runAway = 500;
 
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
@@ -192,14 +196,14 @@ public sealed partial class MatchSimulation
 
     void NotifyMinuteMarks()
     {
-        // While the clock stands at a mark, it has been reported.
+        // While the clock stands still at a mark, do not report it again.
         if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = shownClock == minute30Time ? 1 : shownClock == minute60Time ? 2 : 0;
         if (mark != 0) Notifier.Tell(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
-    /// <summary>The goal is shown again, or whatever came last when somebody asks for it; nothing moves until somebody closes the
-    /// replay.</summary>
+    /// <summary>Starts the replay of a goal, or of the last scenes if a user asks for it. The match stands still until the replay
+    /// is closed.</summary>
     public void EnterPlayback()
     {
         isPlayback = true;
@@ -217,9 +221,9 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
         Notifier.Tell(MatchEventCode.ReplayEnds, 0, 0, 1);
-        // Somebody has only looked back: play goes on from where it was.
+        // The user only looked back: play continues where it stopped.
         if (!goalScored) return;
-        // Who asked for it while they cheered has seen the goal: it is not shown once more.
+        // If he opened the replay during the celebration, he has seen the goal: do not show it again.
         goalCelebrationTime = Math.Max(goalCelebrationTime, kCelebration);
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);

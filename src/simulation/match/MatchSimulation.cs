@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>A football match. It moves in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be undone,
-/// `Step`. Times are in ms of simulated time, sides are 0 and 1, -1 means none.</summary>
+/// <summary>A football match. It advances in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be rolled
+/// back, then `Step`. Times are in ms of simulated time; teams are 0 and 1, and -1 means none.</summary>
 public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 {
-    // What everything in the match reaches through it
+    // Options and services for all parts of the match
     public readonly MatchOptions Options;
     [Scratch] public readonly GameDefines Defines;
     [Scratch] public readonly PitchAreaManager Areas;
@@ -19,7 +19,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public Config.Table Tables => Options.Tables;
     public Rig Rig => Options.Rig;
 
-    // Who takes part
+    // Participants
     readonly MatchTeam[] teams;
     readonly MatchOfficialsCrew officialsCrew;
     readonly MatchReferee referee;
@@ -27,36 +27,36 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     readonly Ball ball;
     readonly MatchStatistics statistics;
 
-    // What it consists of
+    // Subsystems
     [Scratch] public readonly MatchPace Pace;
     [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
-    /// <summary>What players have seen.</summary>
+    /// <summary>What players could see in the last steps.</summary>
     public readonly MatchMemory Memory;
-    /// <summary>The shot that waits for the keeper.</summary>
+    /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
     public readonly PlayerPairEvent PairEvent;
     public readonly PlayBalance Balance = new();
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
     [Scratch] readonly BodyCollisions collisions;
 
-    // Whose buttons steer
-    /// <summary>The pad of the person in front of this screen.</summary>
+    // Controllers
+    /// <summary>Controller of the user at this machine.</summary>
     [Scratch] readonly InputController ownController = new();
-    /// <summary>One speaks for each side when both come from outside.</summary>
+    /// <summary>One per team, for when both teams are controlled over the network.</summary>
     readonly InputController[] sideControllers;
 
     // Clocks
-    /// <summary>Shown time; a period sets it to its start.</summary>
+    /// <summary>The match clock as displayed. Each period sets it to its start.</summary>
     ulong shownClock;
-    /// <summary>Time with the clock running, over all periods.</summary>
+    /// <summary>Time during which the clock was running, over all periods.</summary>
     ulong runningTime;
-    /// <summary>Counts every step.</summary>
+    /// <summary>Advances with every step.</summary>
     ulong stepClock;
     ulong stoppedTime;
     ulong goalCelebrationTime;
 
-    // Flow
+    // State of play
     bool isPlayback;
     MatchPeriod period;
     bool ballInPlay;
@@ -70,31 +70,31 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [ByHand] bool isSetting;
     [ByHand] bool gameOver;
 
-    // Who has the ball
+    // Possession
     readonly int[] lastTouchSide = [-1, -1, -1, -1];
     int possessionSide = -1;
     int controlSide = -1;
     MatchPlayer? lastPasser;
     int previousOwnerId = -1;
-    /// <summary>The dribbler; stays while the ball is loose.</summary>
+    /// <summary>The dribbling player; kept while the ball is loose.</summary>
     MatchPlayer? ballOwner;
-    /// <summary>Has the ball in his hands.</summary>
+    /// <summary>The player with the ball in his hands.</summary>
     MatchPlayer? ballHolder;
     int attackingSide = -1;
     FixVector3 ballPositionBefore;
 
-    /// <summary>When the last restart was taken. Nobody looks back beyond it.</summary>
+    /// <summary>Time at which the last restart was taken. Players remember nothing from before it.</summary>
     ulong historyBaseTime;
 
-    /// <summary>Who sits in front of this screen changes nothing in the match.</summary>
+    /// <summary>Must not influence the match, since it differs between machines.</summary>
     [Scratch] int userSide;
-    /// <summary>Both sides are driven from outside.</summary>
+    /// <summary>Whether both teams are controlled over the network.</summary>
     [ByHand] bool netplayMode;
 
     [Scratch] readonly ulong minute30Time;
     [Scratch] readonly ulong minute60Time;
 
-    /// <summary>The line-ups belong to the match from now on.</summary>
+    /// <summary>Takes over the line-ups: from now on they belong to the match.</summary>
     public MatchSimulation(MatchOptions options, TeamData home, TeamData away)
     {
         Options = options;
@@ -107,7 +107,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
         userSide = options.UserSide;
-        // They may have played before.
+        // The line-ups may have been in a match before.
         home.Reset();
         away.Reset();
         home.Match = away.Match = this;
@@ -123,7 +123,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         ball = new Ball(this);
         deflections = new BallDeflections(this);
         collisions = new BodyCollisions(this);
-        // Each side looks at the other while it is made.
+        // The array must exist first, because the constructors of the teams access it.
         teams = new MatchTeam[2];
         teams[0] = new MatchTeam(0, this, home);
         teams[1] = new MatchTeam(1, this, away);
@@ -149,7 +149,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Random.SetState(options.Seed);
     }
 
-    /// <summary>A scene of a story may begin with goals on the board.</summary>
+    /// <summary>A story match may begin with a score.</summary>
     void ApplyStoryGoals(StoryMatchConfig story, bool notify)
     {
         Apply(localSide, story.PCGoalScorer, story.PCGoalTime);
@@ -167,7 +167,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
                     : null;
                 if (player == null)
                 {
-                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // nobody at this place
+                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // There is no player in this slot.
                     continue;
                 }
                 player.GetPlayerData().AddGoalCount(0);

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>A shot on target that waits for its outcome: if the keeper deals with it, he is credited with a save.</summary>
+/// <summary>A shot on target that waits for its outcome: if the goalkeeper stops it, he is credited with a save.</summary>
 public sealed class PlayerPairEvent
 {
     const ulong window = 3000;
-    /// <summary>Whether he parried it shows so long after his touch.</summary>
+    /// <summary>How long after the goalkeeper's touch it is clear that he has parried the shot.</summary>
     const ulong parry = 500;
 
     [Scratch] readonly MatchSimulation match;
-    /// <summary>None: no shot is on its way.</summary>
+    /// <summary>`null`: there is no shot on its way.</summary>
     MatchPlayer? shooter;
     ulong shotTime;
     MatchPlayer? keeper;
@@ -25,12 +25,12 @@ public sealed class PlayerPairEvent
 
     public bool IsBy(MatchPlayer player) => shooter == player;
 
-    /// <summary>In each step, whenever `player` takes the ball, and when play stops for a restart of this kind.</summary>
+    /// <summary>Called in each step, whenever `player` takes the ball, and when play stops for a restart of this kind.</summary>
     public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
     {
         if (shooter == null) return;
         ulong now = match.GetMatchTimeMs();
-        // A kick-off follows a goal.
+        // A kick-off means that the shot went in.
         if (kind == SetPieceType.KickOff) Reset();
         else if (kind != SetPieceType.None) Credit();
         else if (player == null)
@@ -40,7 +40,7 @@ public sealed class PlayerPairEvent
         else if (player.GetTeam() == shooter.GetTeam()) Credit();
         else if (!player.IsGoalkeeper())
         {
-            // A blocked shot never was one on target.
+            // A blocked shot does not count as one on target.
             if (keeper == null) shooter.TakeBackShotOnTarget(shotTime);
             Credit();
         }
@@ -52,7 +52,7 @@ public sealed class PlayerPairEvent
         else if (keeper == null) (keeper, keeperTime) = (player, now);
     }
 
-    /// <summary>Nor is one on target that only the frame has kept out.</summary>
+    /// <summary>A shot that only the goal frame has kept out does not count as one on target either.</summary>
     public void HitFrame()
     {
         if (keeper != null) return;

@@ -1,8 +1,7 @@
 namespace Simulation;
 
-/// <summary>Proves that steps can be taken back. Hang one on a `MatchRunner` and it plays some steps ahead again and again,
-/// restores the match and compares every field with what it was: whoever adds a field and forgets his snapshot is
-/// named.</summary>
+/// <summary>Checks that steps can be rolled back. Set as `MatchRunner.Undo`, it repeatedly plays some steps ahead, restores the
+/// match and compares every field with its previous value. A field that the snapshots miss is reported by name.</summary>
 public sealed class UndoCheck
 {
     readonly StateImage before = new();
@@ -10,20 +9,20 @@ public sealed class UndoCheck
     readonly HashSet<string> known = new();
     int untilNext;
 
-    /// <summary>Steps that are played ahead.</summary>
+    /// <summary>Number of steps to play ahead.</summary>
     public int Depth { get; init; } = 3;
-    /// <summary>Pieces of 30 ms from one time to the next.</summary>
+    /// <summary>Interval between two checks, in inputs of 30 ms.</summary>
     public int Every { get; init; } = 1;
 
-    /// <summary>What else may happen to the match before it is restored.</summary>
+    /// <summary>Lets tests disturb the match further before it is restored.</summary>
     public Action<MatchSimulation>? BeforeRestore { get; init; }
 
-    /// <summary>"Undone at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5": each field once.</summary>
+    /// <summary>Each field only once, like "Undone at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
     public List<string> Faults { get; } = new();
     public int TimesTakenBack { get; private set; }
 
-    /// <summary>To be called where the first half of a step is due. True: the match stands between the halves of that
-    /// step.</summary>
+    /// <summary>Call this where the first half of a step is due. Returns true if that half has already run, so that only the
+    /// second half remains.</summary>
     public bool TakeBack(MatchSimulation match)
     {
         if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
@@ -77,7 +76,7 @@ public sealed class UndoCheck
     {
         foreach (var difference in before.DifferencesTo(after, "match", limit: 200))
         {
-            // A forgotten field differs for every player and every time: once is enough.
+            // A missing field differs for every player and in every check, so report it only once.
             if (known.Add(WithoutIndices(difference.Path))) Faults.Add($"Undone at {match.GetMatchTimeMs()} ms: {difference}");
         }
     }
@@ -90,8 +89,8 @@ public sealed class UndoCheck
         return text.ToString();
     }
 
-    /// <summary>Plays two matches side by side until `matchTime`: a straight one, and one that guesses or takes steps back. Null:
-    /// they stay the same; else the time and the fields in which they first differ.</summary>
+    /// <summary>Plays two matches side by side until `matchTime`: `straight` without rollbacks, `other` with predictions or
+    /// rollbacks. Returns `null` if they stay equal, otherwise the time and the fields in which they first differ.</summary>
     public static string? FindDifference(MatchRunner straight, MatchRunner other, ulong matchTime)
     {
         straight.StepsPerTick = other.StepsPerTick = 1;
@@ -102,7 +101,7 @@ public sealed class UndoCheck
             if (!other.IsCertain) continue;
             ulong now = other.Match.GetMatchTimeMs();
             for (int i = 0; i < 1000 && straight.Match.GetMatchTimeMs() < now; i++) straight.Tick();
-            // Replays and the end are answered between two steps.
+            // Replays and the end of the match are handled between two steps.
             if (other.Match.IsGameOver() || straight.Match.IsPlayback() && !other.Match.IsPlayback()) straight.BeginTick();
             if (straight.Match.Checksum() == other.Match.Checksum()) continue;
             var differences = StateImage.Of(straight.Match).DifferencesTo(StateImage.Of(other.Match), "match");
