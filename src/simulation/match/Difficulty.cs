@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>How strong the computer's players are: 1 is how two computers play each other. In some matches it follows the
+/// <summary>Strength of the AI players. Level 1 is used when two AI teams play each other. In some matches the level follows the
 /// score.</summary>
 public sealed class Difficulty
 {
-    /// <summary>The level at which most persons play.</summary>
+    /// <summary>The level at which most users play.</summary>
     static readonly SFix usualForPersons = SFix.kOneAndHalf;
-    /// <summary>Eyes and hands of a person's opponents, in ms: at level 1, by how much each hundredth above it makes them
-    /// quicker, and what no human being falls short of: from the usual level on even that goes, until at 2 nothing is
-    /// left.</summary>
+    /// <summary>Reaction time of a user's opponents in ms: `reaction` at level 1, less `quickerPerHundredth` for each hundredth
+    /// above it, but not below `quickestReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
+    /// 2.</summary>
     const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
 
     [Scratch] readonly MatchSimulation match;
@@ -43,21 +43,21 @@ public sealed class Difficulty
     public SFix GetAiLevel() => aiLevel;
     SFix aiLevel;
 
-    /// <summary>At the highest level nobody waits for a person's eyes and hands.</summary>
+    /// <summary>Whether opponents react without delay, as at the highest level.</summary>
     public bool IsForExperts => HumanReaction == 0;
 
-    /// <summary>So many ms after something has happened a person's opponents answer it, and no sooner.</summary>
+    /// <summary>How many ms after an event a user's opponents react to it, and no sooner.</summary>
     public int HumanReaction => aiLevel <= usualForPersons
         ? Math.Max(quickestReaction, reaction - (int)((aiLevel - SFix.kOne) * 100) * quickerPerHundredth)
         : (int)(quickestReaction * SFix.Max(SFix.kOne - (aiLevel - usualForPersons) * 2, SFix.kZero));
 
-    /// <summary>How cool a person's opponents stay before the goal: 0 where two computers play each other, 1 from the usual level
-    /// on.</summary>
+    /// <summary>How accurately a user's opponents shoot: from 0 at level 1, where two AI teams play each other, to 1 from the
+    /// usual level on.</summary>
     public SFix Coolness => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualForPersons);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
-    /// <summary>Up to 4 it is the level itself.</summary>
+    /// <summary>Values up to 4 are the level itself.</summary>
     void SetAIDifficulty(int percent)
     {
         if (match.Options.IsPractice)
@@ -69,22 +69,22 @@ public sealed class Difficulty
         ApplyAiLevel(SFix.FromInt(percent));
     }
 
-    /// <summary>From 5 on it is taken as percent.</summary>
+    /// <summary>Values from 5 on are percentages.</summary>
     public void ApplyAiLevel(SFix level) => aiLevel = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
-    /// <summary>Whoever has lost a story's match tries again against weaker players.</summary>
+    /// <summary>After a defeat in a story match, the user tries again against weaker players.</summary>
     public void EaseAfterDefeat()
     {
         SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),
             limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
         aiLevel = SFix.Max(aiLevel - down, limit);
-        // Or the next step would bring the old level back.
+        // Otherwise the next step would restore the old level.
         baseAiLevel = SFix.Max(baseAiLevel - down, limit);
     }
 
-    /// <summary>Easier for whoever trails, harder for whoever leads.</summary>
+    /// <summary>Makes the match easier while the user is behind, and harder while he leads.</summary>
     public void UpdateDynamicDifficulty()
     {
         int user = match.GetUserSide();

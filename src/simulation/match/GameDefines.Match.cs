@@ -2,23 +2,23 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>What follows from the options of one match.</summary>
+/// <summary>Values that depend on the options of a match.</summary>
 public sealed partial class GameDefines
 {
     // Length of the match, in real seconds
     public int kMatchTotalTimeSec { get; private set; }
     public int kMatchTimeSec { get; private set; }
     public int kExtraTimeSec { get; private set; }
-    /// <summary>Football seconds shown for each second played, so that normal time shows as 90 minutes.</summary>
+    /// <summary>Displayed seconds per second of play, so that normal time shows as 90 minutes.</summary>
     public int kMatchTimeSpeed { get; private set; }
     const int kShownSeconds = 90 * 60;
 
-    // When the periods end, in ms of the match clock
+    // End of each period, in ms of the match clock
     public ulong kFirstHalfTime { get; private set; }
     public ulong kSecondHalfTime { get; private set; }
     public ulong kFirstExtraTime { get; private set; }
     public ulong kSecondExtraTime { get; private set; }
-    /// <summary>A story may end earlier; 0: it does not.</summary>
+    /// <summary>When a story match ends early; 0: it does not.</summary>
     public ulong kForceEndTime { get; private set; }
 
     // The pitch: W runs from goal to goal, H across
@@ -27,13 +27,13 @@ public sealed partial class GameDefines
     public long pitchHalfWL { get; private set; }
     public long pitchHalfHL { get; private set; }
     public long CriticalWidthL { get; private set; }
-    /// <summary>Not halved: depth of the penalty area.</summary>
+    /// <summary>Depth of the penalty area, not halved.</summary>
     public SFix boxWidth { get; private set; }
     public SFix boxHalfH { get; private set; }
     public long boxWidthL { get; private set; }
     public long boxHalfHL { get; private set; }
     public long penaltyMark { get; private set; }
-    /// <summary>Both at the goal on the side of positive x.</summary>
+    /// <summary>At the goal with positive x, like `goalLineCenterPos`.</summary>
     public FixVector3 penaltyMarkPos { get; private set; }
     public FixVector3 goalLineCenterPos { get; private set; }
     public SFix goalDepth { get; private set; }
@@ -44,14 +44,15 @@ public sealed partial class GameDefines
     public long goalHalfWidthL { get; private set; }
 
     // Stamina
-    /// <summary>What an action costs: this much, and this much for each unit that the player can have.</summary>
+    /// <summary>Stamina cost of actions: a fixed part, and a part per unit of the player's full stamina.</summary>
     public FatigueFixedCost FatigueFV { get; private set; }
     public FatigueScaledCost FatigueFP { get; private set; }
     public FatigueBandSet FatigueBias { get; private set; } = null!;
-    /// <summary>A man is tired with this share of his legs left, and worn out with this share of that.</summary>
+    /// <summary>Fraction of his stamina below which a player is tired. He is exhausted below this fraction of that
+    /// (`statusQuadraticFactor`).</summary>
     public SFix statusThresholdFactor { get; private set; }
     public SFix statusQuadraticFactor { get; private set; }
-    /// <summary>Divides all costs: in a longer match a second of play tires less.</summary>
+    /// <summary>Divides all costs: in a longer match, a second of play is less tiring.</summary>
     public SFix FatigueTimeBias { get; private set; }
     public SFix FatigueRecovery { get; private set; }
     public SFix FatigueSkillDamBias { get; private set; }
@@ -111,11 +112,11 @@ public sealed partial class GameDefines
         static SFix Half(long length) => SFix.FromRaw((length << 16) / 10000 / 2);
     }
 
-    /// <summary>Inside the lines of the penalty area at one end of the pitch (the sign of x).</summary>
+    /// <summary>Whether the position is inside the lines of the penalty area at one end of the pitch (sign of x).</summary>
     public bool IsInBox(FixVector3 position, int end) => Math.Abs(position.y) < boxHalfHL - kLineHalfWL
         && position.x * end > pitchHalfWL - boxWidthL + kLineHalfWL;
 
-    /// <summary>The ball is out when it is wholly over a line.</summary>
+    /// <summary>The ball is out when it has wholly crossed a line.</summary>
     public bool IsOut(FixVector3 ball) => IsOverGoalLine(ball) || IsOverTouchLine(ball);
     public bool IsOverGoalLine(FixVector3 ball) => Math.Abs(ball.x) > pitchHalfWL + GoalGeometry.BehindLine;
     public bool IsOverTouchLine(FixVector3 ball) => Math.Abs(ball.y) > pitchHalfHL + kLineHalfWL;
@@ -142,7 +143,7 @@ public sealed partial class GameDefines
         FatigueHasPossessionBias = new SFix(GetConstant(tables, "FatigueHasPossessionBias"), 100);
     }
 
-    /// <summary>The whole number that the table of constants gives for a name. A match cannot start without it.</summary>
+    /// <summary>Integer from the table of constants. A match cannot start without it.</summary>
     public static int GetConstant(Config.Table tables, string name)
     {
         string? text = tables.GetCByVariable(name)?.Value;
@@ -151,16 +152,16 @@ public sealed partial class GameDefines
             : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
     }
 
-    /// <summary>How long seconds of the shown ninety minutes take, in ms.</summary>
+    /// <summary>Match time in ms that some seconds of the displayed ninety minutes take.</summary>
     public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
-    /// <summary>Match clock in ms at which a minute is shown. It falls on a step: what happens every so many ms would stop
-    /// otherwise.</summary>
+    /// <summary>Match clock in ms at which a minute is displayed. Rounded to a whole step, because periodic events would
+    /// otherwise stop happening.</summary>
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
-    /// <summary>In which minute something happens, as television counts: the first one begins at once, and time added to a half
-    /// belongs to its last minute.</summary>
+    /// <summary>Minute of an event as television counts it: the first minute begins at once, and stoppage time belongs to the
+    /// last minute of its half.</summary>
     public int GetEventMinute(ulong matchClock, MatchPeriod period)
     {
         int last = period switch
@@ -176,13 +177,13 @@ public sealed partial class GameDefines
     public int GetShowTimemin(ulong matchClock) => (int)(matchClock * (ulong)kMatchTimeSpeed / 60000);
 }
 
-/// <summary>What an action costs any player.</summary>
+/// <summary>Part of the stamina costs that is the same for all players.</summary>
 public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// <summary>What an action costs for each unit of stamina that the player can have.</summary>
+/// <summary>Part of the stamina costs that is multiplied by the player's full stamina.</summary>
 public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// <summary>How much weaker a player is whose stamina fell to `threshold` of what he can have.</summary>
+/// <summary>How much weaker a player is once his stamina has fallen to this fraction (`threshold`) of his maximum.</summary>
 public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
 public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

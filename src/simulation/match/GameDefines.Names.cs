@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The names under which tables and scripts know roles and statistics.</summary>
+/// <summary>Names of roles and stats in tables and scripts.</summary>
 public sealed partial class GameDefines
 {
     static readonly string[] roleNames = ["GK", "CB", "LB", "RB", "DM", "LM", "RM", "CM", "AM", "LWF", "RWF", "CF", "ST"];
@@ -79,7 +79,7 @@ public sealed partial class GameDefines
     static string RoleName(PlayerRole role, string other) =>
         role >= PlayerRole.GK && role < PlayerRole.Count ? roleNames[(int)role - 1] : other;
 
-    /// <summary>Where a role stands: x in half pitches towards the opponent's goal, y to the left.</summary>
+    /// <summary>Default position of a role: x in half pitches towards the opponents' goal, y to the left.</summary>
     public static SVector3 GetDefaultRolePosition(PlayerRole role) => role switch
     {
         PlayerRole.GK => new(-SFix.kOne, 0, 0),
@@ -109,7 +109,7 @@ public sealed partial class GameDefines
             : stat;
     }
 
-    /// <summary>The n-th statistic when the marks between the groups are left out.</summary>
+    /// <summary>The n-th stat, not counting the separators between the groups.</summary>
     public static PlayerProperty GetPlayerStat(int index) =>
         (PlayerProperty)(index < 33 ? index : index < 48 ? index + 1 : index + 2);
 

@@ -2,9 +2,9 @@ using System.Numerics;
 
 namespace Simulation;
 
-/// <summary>The numbers of football as this game plays it. What never changes is constant here; what depends on the match (its
-/// length, its pitch, what running costs) belongs to an instance that the match owns: `match.Defines`.
-/// Names ending in L: 10000 = 1 m. They are exact values of their own, not rounded twins of the others.</summary>
+/// <summary>Constants of the simulation. What never changes is a constant here; what depends on the match (its length, its pitch,
+/// the cost of running) belongs to the instance `match.Defines`.
+/// Names ending in L: 10000 = 1 m. These are exact values of their own, not conversions of the others.</summary>
 public sealed partial class GameDefines
 {
     // Time in ms
@@ -12,19 +12,19 @@ public sealed partial class GameDefines
     public const int kAnimIntervalMS = 10;
     /// <summary>Length of a time-out, in seconds.</summary>
     public const int kPauseTime = 60;
-    /// <summary>After a corner play goes on for so long before the linesmen are seen again.</summary>
+    /// <summary>How long after a corner the linesmen stay hidden.</summary>
     public const int kLinemenDelay = 2000;
     public const int kAttackToAutoTime = 90;
     public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;
-    /// <summary>Whoever reaches the ball sooner has it at his foot.</summary>
+    /// <summary>A player who reaches the ball sooner than this has it at his feet.</summary>
     public const uint kDefaultTouchOffsetMS = 80;
-    /// <summary>So long after a touch he is not yet firm on his feet for the next.</summary>
+    /// <summary>How long after a touch a player is not yet balanced for the next one.</summary>
     public const int kStandStableMS = 600;
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
-    /// <summary>So many steps players can look back.</summary>
+    /// <summary>Number of steps that players can look back.</summary>
     public const int kAvailableImageNum = 30;
 
     // Running, in m/s
@@ -60,7 +60,8 @@ public sealed partial class GameDefines
     public const long kBallRadiusL = 1599;
     public static readonly SFix kMaxBallVelocity = SFix.FromInt(50);
     public const long kMaxBallVelocityL = 500000;
-    /// <summary>Further from a player, higher, or so much faster or slower than he is, the ball is not his.</summary>
+    /// <summary>Limits of possession: the ball no longer belongs to a player beyond this distance, height, or difference between
+    /// their speeds.</summary>
     public static readonly SFix kLostPossessionDist = SFix.FromInt(5);
     public const long kLostPossessionDistL = 50000;
     public static readonly SFix kLostPossessionHeight = SFix.FromRaw(32768);
@@ -69,15 +70,15 @@ public sealed partial class GameDefines
     public const long kLostPossessionMovementDiffL = 60000;
     public const uint kBallPredictionSizeMS = 3000;
     public const uint kBallHistorySizeMS = 4000;
-    /// <summary>A header sends the ball through bodies for so many ms, or it would hit the next head.</summary>
+    /// <summary>How long after a header the ball passes through bodies, in ms. Otherwise it would hit the next head.</summary>
     public const uint kHighBallCollisionNeg = 200;
-    /// <summary>Whoever is further from the ball need not think about taking it.</summary>
+    /// <summary>Players further away from the ball need not consider taking it.</summary>
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;
     /// <summary>See `GameplayTuning.GetRunSpeed`.</summary>
     public static readonly SFix kDistanceToVelocityMultiplier = SFix.FromRaw(170393);
 
-    // Help for those who steer
+    // Assistance for users
     public static readonly SFix kAnalogStickDeadzone = SFix.FromRaw(49152);
     public const long kAnalogStickDeadzoneL = 7500;
     public static readonly SFix kDefaultDifficulty = SFix.FromRaw(19660);
@@ -89,17 +90,17 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
-    /// <summary>His passes along the ground are so much harder than the computer's: others see them coming.</summary>
+    /// <summary>How much harder users' ground passes are than those of AI players, because opponents see them coming.</summary>
     public static readonly SFix kPersonsPassPower = new(112, 100);
-    /// <summary>Nobody takes the ball off a person's foot from the moment when he has let go of the key until so many ms after
-    /// the kick.</summary>
+    /// <summary>Nobody can take the ball from a user's player between the release of the button and this many ms after the
+    /// kick.</summary>
     public const int kKickGuard = 200;
-    /// <summary>At most so far from him.</summary>
+    /// <summary>Maximum distance between player and ball for this protection.</summary>
     public const long kKickGuardReachL = 15000;
-    /// <summary>So near to them his opponents notice that somebody else has the ball; how soon:
-    /// `Difficulty.HumanReaction`.</summary>
+    /// <summary>Distance within which a user's opponents notice that the ball has changed hands. `Difficulty.HumanReaction` says
+    /// how soon.</summary>
     public const long kChallengeRangeL = 30000;
-    /// <summary>So near to the man whom his high pass is for nobody jumps for it.</summary>
+    /// <summary>Nobody jumps for a user's high pass this close to its receiver.</summary>
     public const long kHeldOffL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
@@ -116,12 +117,12 @@ public sealed partial class GameDefines
     public static readonly SFix FatigueHalfRelexP = SFix.FromRaw(32768);
     public static readonly SFix FatigueWeakValue = SFix.FromRaw(3276);
 
-    // What is seen
-    /// <summary>The line of a pass begins at the feet of who plays it, and not at the ball.</summary>
+    // Rendering
+    /// <summary>Whether the line of a pass starts at the passer's feet instead of at the ball.</summary>
     public static readonly bool passLineConnectPlayerMode = false;
     public static readonly Vector3 kBallNormalScale = new(1.5f);
     public static readonly Vector3 kBallCloseScale = new(1.2f);
 
-    /// <summary>Ids of player properties below this one name ordinary statistics, from here on green ones.</summary>
+    /// <summary>Ids of player properties: ordinary stats are below this one, green stats start with it.</summary>
     public const int KGreenPropStartID = 201;
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What the button of the guide's hints is painted with.</summary>
+/// <summary>Button colours in the hints of the guide.</summary>
 public static partial class GameplayTuning
 {
     public static readonly FloatColor kGuideSprintColor = FloatColor.ColorFromList([7, 216, 120]);

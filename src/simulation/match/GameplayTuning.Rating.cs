@@ -1,22 +1,22 @@
 namespace Simulation;
 
-/// <summary>What a player's deeds are worth in his mark for a match, and how much those of one kind can give or cost him in
-/// all.</summary>
+/// <summary>How much a player's actions count in his match rating, and how much each kind of action can add or subtract in
+/// total.</summary>
 public struct RatingWeights
 {
     public float ratingMin, ratingMax;
     public float goalWeight, goalCap, ownGoalWeight, ownGoalFloor, assistWeight, assistCap;
     public float shotOnTargetWeight, shotOnTargetCap, foulWeight, foulFloor, stealWeight, stealCap;
     public float passWeight, passCap, passFloor, dribbleWeight, dribbleCap, dribbleFloor, saveWeight, saveCap, saveFloor;
-    /// <summary>For a keeper who let no ball through his hands, and for a defender before whom nobody scored.</summary>
+    /// <summary>For a goalkeeper without a failed save, and for a defender whose team has conceded no goal.</summary>
     public float keeperBonus, defenderBonus;
-    /// <summary>What a mark starts from.</summary>
+    /// <summary>Rating to start from, by result.</summary>
     public float won, lost, drawn;
 }
 
 public static partial class GameplayTuning
 {
-    /// <summary>From the lines of the table `MatchStatistics`. One that is missing is reported and weighs nothing.</summary>
+    /// <summary>Reads the table `MatchStatistics`. A missing row is reported and counts as 0.</summary>
     public static RatingWeights LoadRatingWeights(Config.Table tables)
     {
         var weights = new RatingWeights();
@@ -39,8 +39,8 @@ public static partial class GameplayTuning
 
     static readonly Config.MatchStatisticsDefine missingRow = new();
 
-    /// <summary>A player's mark for the match; it is set on him too. `result`: 0 won, 1 lost, otherwise drawn. A longer match
-    /// counts each deed for less.</summary>
+    /// <summary>Computes a player's match rating and also stores it in his data. `result`: 0 won, 1 lost, otherwise drawn. In a
+    /// longer match each action counts for less.</summary>
     public static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
         int matchSeconds = 300)
     {

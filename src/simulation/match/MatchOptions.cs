@@ -1,8 +1,8 @@
 namespace Simulation;
 
-/// <summary>The rules a match is played by. Without `Stamina` legs stay fresh, without `Tired` tired men play as well as ever,
-/// without `Hurt` nobody is injured, and without `PauseRule` there are no time-outs. `Overtime` goes on when the score is level,
-/// and with `ShootOut` penalties decide what is level even then.</summary>
+/// <summary>Rules of a match. Without `Stamina` players do not tire, without `Tired` it does not affect them, without `Hurt`
+/// nobody is injured, and without `PauseRule` there are no time-outs. With `Overtime` a level match goes to extra time, and with
+/// `ShootOut` to penalties after that.</summary>
 [Flags]
 public enum MatchRuleFlags
 {
@@ -10,37 +10,36 @@ public enum MatchRuleFlags
     Stamina = 128, Tired = 256, Overtime = 512, ShootOut = 1024, PauseRule = 2048,
 }
 
-/// <summary>Everything a match is told when it is made. Nothing of it changes while it is played. Lengths: 10000 = 1 m.</summary>
+/// <summary>Settings of a match, fixed when it is created. Lengths: 10000 = 1 m.</summary>
 [Shared]
 public sealed record MatchOptions
 {
-    // What all matches of a process share.
+    // Shared by all matches of a process
     public required Config.Table Tables { get; init; }
     public required AnimationLibrary Animations { get; init; }
     public required Rig Rig { get; init; }
-    /// <summary>The skill, technique and strategy files by name, without folder and ending.</summary>
+    /// <summary>Skill, technique and strategy files by name, without folder and extension.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
-    /// <summary>One number for all of it. Two machines that disagree on it would play different matches.</summary>
+    /// <summary>Checksum of all this content. If it differs between two machines, their matches would diverge.</summary>
     public ulong ContentSum { get; init; }
 
     public uint Seed { get; init; } = 1;
-    /// <summary>The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same
-    /// rules.</summary>
+    /// <summary>Team of the user at this machine. -1: none, and the same rules apply to both teams.</summary>
     public int UserSide { get; init; } = -1;
-    /// <summary>Pictures and ticks per second: 30 or 60.</summary>
+    /// <summary>Frames and ticks per second: 30 or 60.</summary>
     public int TickRate { get; init; } = 60;
-    /// <summary>Strength of the computer's sides in percent.</summary>
+    /// <summary>AI level in percent.</summary>
     public int AILevel { get; init; } = 100;
-    /// <summary>A person at another machine plays the other side.</summary>
+    /// <summary>A user at another machine plays the other team.</summary>
     public bool IsOnline { get; init; }
-    /// <summary>Messages about the match go to the server.</summary>
+    /// <summary>Both teams are controlled over the network, and reports for detecting differences go to the server.</summary>
     public bool IsOnlineSync { get; init; }
-    /// <summary>Online, for each side: the computer takes over when its person does nothing for a while.</summary>
+    /// <summary>Online, for each team: whether the AI takes over while its user is idle.</summary>
     public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
 
     // The pitch. Width runs from goal to goal, height across.
     public int MatchDefineID { get; init; }
-    /// <summary>The key of what it is called.</summary>
+    /// <summary>Key of its name.</summary>
     public string MatchTypeName { get; init; } = "Today";
     public int GroundType { get; init; } = 1;
     public long PitchWidth { get; init; } = 1060000;
@@ -52,41 +51,41 @@ public sealed record MatchOptions
     public long GoalHeight { get; init; } = 25000;
     public long GoalDepth { get; init; } = 22400;
     public long CriticalWidth { get; init; } = 250000;
-    /// <summary>Where kick-offs are taken.</summary>
+    /// <summary>Position of kick-offs.</summary>
     public FixVector3 CentrePoint { get; init; }
-    /// <summary>Small pitches, three or five a side.</summary>
+    /// <summary>Whether this is a small pitch, for three or five a side.</summary>
     public bool IsSmallPitch => GroundType > 1;
 
     // Rules and time. Times in seconds.
     public MatchRuleFlags MatchRule { get; init; } = UsualRules | MatchRuleFlags.Hurt | MatchRuleFlags.Stamina
         | MatchRuleFlags.Tired | MatchRuleFlags.PauseRule;
-    /// <summary>Of any match of football.</summary>
+    /// <summary>Rules of any football match.</summary>
     public const MatchRuleFlags UsualRules =
         MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
-    /// <summary>0: it ends when it has been done, whatever the clock says.</summary>
+    /// <summary>0: the match ends when its task is completed, whatever the clock says.</summary>
     public int TimeType { get; init; } = 1;
     public int MatchTime { get; init; } = 300;
     public int MatchTimeNormal { get; init; } = 225;
-    /// <summary>So long it takes in front of the screen, with all that interrupts play.</summary>
+    /// <summary>Usual real duration, including all interruptions of play.</summary>
     public int MatchShowTime { get; init; } = 300;
     public bool IsShowReferee { get; init; } = true;
-    /// <summary>Men use what they are good at. Without it they just play football.</summary>
+    /// <summary>Whether players use their skills. Otherwise they only play football.</summary>
     public bool SkillRule { get; init; } = true;
     public bool IsStrategyEnabled { get; init; } = true;
-    // 0 and no: a lesson needs neither score nor clock, nobody's name over his head, and no figures at its end.
+    // Off in lessons, which need no score, clock, player names or final statistics.
     public int ScoreUI { get; init; } = 1;
     public int EndUI { get; init; } = 1;
     public bool ShowPlayerInfo { get; init; } = true;
-    /// <summary>Line-up slots, counted from 1, that stand on the pitch.</summary>
+    /// <summary>Line-up slots, counted from 1, of the players on the pitch.</summary>
     public IReadOnlyList<int> MatchPlayer1 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
     public IReadOnlyList<int> MatchPlayer2 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
 
-    // Tutorials and recordings.
+    // Lessons and recordings
     public bool RecorderEnable { get; init; }
     public string RecorderProcess { get; init; } = "";
     public bool TutorialEnable { get; init; }
 
-    // What kind of match the menus started.
+    // Kind of match, as started from the menus
     public bool IsTraining { get; init; }
     public bool IsSkipShowFinish { get; init; }
     public bool IsShowFinishOnRolePlayEnd { get; init; }
@@ -100,18 +99,20 @@ public sealed record MatchOptions
     public bool IsChallenge { get; init; }
     public bool IfSendGoalEventToServer { get; init; }
     public bool IfHaveMatchTask { get; init; }
-    /// <summary>The scene of a story that is played.</summary>
+    /// <summary>The scene of a story match.</summary>
     public StoryMatchConfig? MatchBG { get; init; }
-    /// <summary>Takes over a match that has ended by itself or was left to it: from which minute on, and how.</summary>
+    /// <summary>Simulates the rest of a match that has ended by itself or was left, from a minute on. The second argument is
+    /// `StoryMatchConfig.SkipType`.</summary>
     public Action<int, int>? SimGameDataEx { get; init; }
 
-    /// <summary>Buffs that each side brings along, and what is added to a group of tactic routines.</summary>
+    /// <summary>Buffs of each team, and values added to groups of tactic routines.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
 
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
 
-    /// <summary>The same with pitch, rules and times of a row of the table; 0: no match in particular.</summary>
+    /// <summary>Returns a copy with the pitch, rules and times from a row of the table `MatchDefine`; 0: no particular
+    /// match.</summary>
     public MatchOptions WithMatchDefine(int id)
     {
         if (id == 0)

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>When a step is due. Time that is granted here decides how fast a match runs, never what happens in it.</summary>
+/// <summary>Decides when a step is due. This affects how fast a match runs, but never what happens in it.</summary>
 public sealed class MatchPace : Undoable
 {
     [Scratch] readonly MatchSimulation match;
 
-    /// <summary>A step runs only while this is ahead of the match's time.</summary>
+    /// <summary>Match time that may be played: a step is due while this is ahead of the match.</summary>
     [ByHand] SFix timeBudget;
     ulong slowMotionEndTime;
     SFix timeRate;
@@ -16,20 +16,20 @@ public sealed class MatchPace : Undoable
         ResetTimeRate();
     }
 
-    /// <summary>Granted for each attempt, in steps.</summary>
+    /// <summary>Match time granted per attempt, in steps.</summary>
     public SFix GetTimeRate() => timeRate;
 
-    /// <summary>0: the match runs as fast as ever.</summary>
+    /// <summary>0: there is no slow motion.</summary>
     public ulong GetSlowMotionEndTime() => slowMotionEndTime;
     public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
-    /// <summary>Otherwise the match stands still at the end until somebody stops it.</summary>
+    /// <summary>Whether the match then returns to its normal speed. Otherwise it stands still until `StopSlowMotion`.</summary>
     public bool IsSlowMotionAutoEnd { get; private set; }
 
-    /// <summary>What a picture shows: it lies between the last two steps.</summary>
+    /// <summary>The time to display, which lies between the last two steps.</summary>
     public SFix GetPresentTime() => timeBudget;
     public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
-    /// <summary>A second of match takes a second, also over a network: of three attempts a tick at 60 ticks, five in nine bring a
+    /// <summary>Real time, also online: at 60 ticks per second, with three attempts each, five out of nine attempts run a
     /// step.</summary>
     SFix NormalRate => new(100, 3 * match.Options.TickRate);
 
@@ -43,14 +43,14 @@ public sealed class MatchPace : Undoable
         return IsStepDue;
     }
 
-    /// <summary>Where nobody watches: the next step is due at once, and slow motions end by themselves.</summary>
+    /// <summary>For matches that nobody watches: makes the next step due at once, and ends slow motion.</summary>
     public void AdvanceUnwatched()
     {
         while (!AdvanceTimeBudget())
             if (IsSlowMotionOver) StopSlowMotion();
     }
 
-    /// <summary>No step is due by itself: whoever goes on grants its time.</summary>
+    /// <summary>No step is due at `time` until `AdvanceTimeBudget` grants more.</summary>
     public void StartFrom(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)

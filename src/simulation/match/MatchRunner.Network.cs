@@ -1,45 +1,48 @@
 namespace Simulation;
 
-/// <summary>A match over a network never waits for a late message: it guesses that everybody goes on as before, keeps every
-/// guessed step, and when the real inputs come confirms the steps or plays them again.</summary>
+/// <summary>Rollback netcode. An online match does not wait for a late input: it predicts that both users keep doing what they
+/// do, and takes a snapshot before every predicted step. When the real inputs arrive, it confirms these steps or plays them
+/// again.</summary>
 public sealed partial class MatchRunner
 {
     const int maxPredictedFrames = 3;
-    /// <summary>Pieces that make a gap: after it the match is not played faster, but at once.</summary>
+    /// <summary>Backlog of inputs from which the match catches up at once instead of running a little faster.</summary>
     const int kGap = 30;
-    /// <summary>Pieces that are caught up with in one tick, so that the window stays alive.</summary>
+    /// <summary>Maximum number of inputs to catch up on per tick, so that the window stays responsive.</summary>
     const int kCatchUp = 300;
 
-    /// <summary>Two for each guessed piece, the oldest first.</summary>
+    /// <summary>Two records for each predicted input, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
     readonly FrameInputPool inputPool = new();
-    /// <summary>What came in and does not count.</summary>
+    /// <summary>Receives inputs that are ignored.</summary>
     readonly FrameInput unused = new();
     int predictedFrames;
-    /// <summary>Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.</summary>
+    /// <summary>Inputs that were available when the tick began. Later ones wait for the next tick.</summary>
     int ready;
 
-    // How much lies ready, watched for 2 seconds at a time
+    // Number of available inputs, monitored for 2 seconds at a time
     const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
     int[]? stepsByReady;
     int windowTicks, emptyTicks, spareTicks;
-    /// <summary>Steps by which the match is to run ahead or fall back, one in a piece: nobody sees it.</summary>
+    /// <summary>Steps by which the match should run ahead or fall back. They are spread over as many inputs, so that nobody
+    /// notices.</summary>
     int shift;
-    /// <summary>Steps for a piece. More or fewer than three: the match runs a little faster or slower.</summary>
+    /// <summary>Steps to run per input. With more or fewer than three, the match runs slightly faster or slower.</summary>
     int pace = kStepsPerInput;
 
-    /// <summary>Since the start, for whoever measures a line: pieces of 30 ms that were guessed, and guesses that were
+    /// <summary>For measuring connections: number of predicted inputs since the start, and of predictions that were
     /// wrong.</summary>
     public int Guesses { get; private set; }
     public int TakenBack { get; private set; }
 
     bool IsOnline => Match.HasExtraLocalController();
 
-    /// <summary>The line was gone for a while: what was missed runs in a moment, and nobody should look or listen.</summary>
+    /// <summary>After an interruption of the connection, the missed steps run all at once. They should be neither seen nor
+    /// heard.</summary>
     public bool IsCatchingUp => IsOnline && Math.Max(ready, input.Ready) > kGap;
 
-    /// <summary>What this machine says of its own person, 30 times a second: his buttons, and those that the match presses for
-    /// him when he lets everybody wait.</summary>
+    /// <summary>Called 30 times a second for the input that this machine sends: the user's buttons, and those that the match
+    /// presses for him when he delays play.</summary>
     public void SampleOwnInput(FrameInput held, FrameInput upload)
     {
         InputController own = Match.GetInputController(0);
@@ -50,7 +53,7 @@ public sealed partial class MatchRunner
         upload.modeSwitch = held.modeSwitch;
     }
 
-    /// <summary>Replays and time-outs end for both at one place in what they receive.</summary>
+    /// <summary>Ends a replay or a time-out at the same point of the input stream on both machines.</summary>
     bool GoOnTogether()
     {
         if (predictedFrames > 0 || !input.GoesOn()) return false;
@@ -60,7 +63,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// <summary>Between two ticks: from here on this machine plays its own match, with what it had guessed last.</summary>
+    /// <summary>Call this between two ticks. Continues the match on this machine alone, from its last predicted state.</summary>
     public void GoOnAlone()
     {
         Match.ClearSnapshots();
@@ -77,7 +80,7 @@ public sealed partial class MatchRunner
     {
         if (ready <= kGap || KeepsPace) return;
         int until = Math.Max(1, ready - kCatchUp);
-        // A slow motion needs several attempts for a step.
+        // In slow motion, a step takes several attempts.
         for (int i = 0; i < 10 * kStepsPerInput * kCatchUp && ready > until; i++)
         {
             EndSlowMotion();
@@ -94,7 +97,7 @@ public sealed partial class MatchRunner
         int pieces = Math.Max(1, (int)(SFix.kOne / speed));
         if (ready >= pieces)
         {
-            // In slow motion more comes in than is needed: the first of them counts.
+            // In slow motion more inputs arrive than are needed. The first one counts.
             TakeInput();
             for (int i = 1; i < pieces; i++) input.Take(unused, unused);
             ready -= pieces;
@@ -104,8 +107,8 @@ public sealed partial class MatchRunner
             ? FrameMode.Limit : FrameMode.Predict;
     }
 
-    /// <summary>The more lies ready, the more steps a tick runs. One piece should lie there when a tick begins: with more of them
-    /// the person sees his orders later than he has to, with fewer the match guesses too often.</summary>
+    /// <summary>Adapts the speed to the number of available inputs. Ideally there is one when a tick begins: more of them add
+    /// latency, and fewer cause too many predictions.</summary>
     void SetPace(SFix speed)
     {
         stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
@@ -122,8 +125,8 @@ public sealed partial class MatchRunner
         shift -= Math.Sign(shift);
     }
 
-    /// <summary>First half of a step on guessed inputs. False when it leads to something that must not be guessed: then it never
-    /// was.</summary>
+    /// <summary>Runs the first half of a step on predicted inputs. If it leads to a decision that must not be based on them,
+    /// undoes it and returns false.</summary>
     bool BeginPredictedStep()
     {
         Match.TakeSnapshot();
@@ -139,8 +142,8 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// <summary>New orders come between the halves of a step. A wrong guess is taken back to there, and the first half stays as
-    /// it was played: it must not know them.</summary>
+    /// <summary>Inputs take effect between the halves of a step. A wrong prediction is rolled back to this point, and the first
+    /// half is not repeated, since it does not depend on them.</summary>
     void GiveOrders()
     {
         for (int side = 0; side < 2; side++)
@@ -197,7 +200,7 @@ public sealed partial class MatchRunner
         if (partial) mode = FrameMode.Normal;
     }
 
-    /// <summary>A side keeps doing what it does.</summary>
+    /// <summary>Predicts that the team's input does not change.</summary>
     void GuessInput(int side)
     {
         FrameInput guess = inputPool.Acquire();
@@ -207,7 +210,8 @@ public sealed partial class MatchRunner
         RemoteController(side).SetInput(guess);
     }
 
-    /// <summary>From where the guess was wrong, and at once up to where the match was: the picture must not jump back.</summary>
+    /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the picture does not
+    /// jump back.</summary>
     void PlayAgain()
     {
         TakenBack++;

@@ -1,35 +1,35 @@
 namespace Simulation;
 
-/// <summary>Where the orders of both sides come from, 30 ms of match time after 30 ms: a person, a network, a recording, a
-/// test.</summary>
+/// <summary>Source of both teams' inputs: a user, a network, a recording or a test. Each input covers 30 ms of match
+/// time.</summary>
 public interface IMatchInput
 {
-    /// <summary>How many pieces of 30 ms lie ready. With none the match guesses for a moment, then it waits.</summary>
+    /// <summary>Number of inputs available. Without any, an online match predicts a few, and then the match waits.</summary>
     int Ready { get; }
 
-    /// <summary>Takes the next piece. Both records come empty; a side that nobody steers stays so.</summary>
+    /// <summary>Takes the next input. Both records arrive blank; that of a team without a user stays so.</summary>
     void Take(FrameInput side0, FrameInput side1);
 
-    /// <summary>What the person in front of the screen sees while he steers.</summary>
+    /// <summary>State of the screen for the user's input.</summary>
     InputContext Context => default;
 
-    /// <summary>Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides
-    /// are through with it.</summary>
+    /// <summary>Online, during a replay or a time-out: discards incoming inputs, and returns whether both users are done with
+    /// it.</summary>
     bool GoesOn() => true;
 
-    /// <summary>Online: the person here has seen the goal again.</summary>
+    /// <summary>Online: the user at this machine has finished watching the replay.</summary>
     void EndReplay() { }
 }
 
-/// <summary>Nobody steers.</summary>
+/// <summary>No input: the AI plays both teams.</summary>
 public sealed class NoMatchInput : IMatchInput
 {
     public int Ready => 1;
     public void Take(FrameInput side0, FrameInput side1) { }
 }
 
-/// <summary>Drives one match: once for each picture `BeginTick` on the main thread, then `RunSteps`, which may run elsewhere
-/// while the picture is drawn. Nobody else may touch the match during `RunSteps`.</summary>
+/// <summary>Runs a match. In each tick, call `BeginTick` on the main thread and then `RunSteps`, which may run on another thread
+/// while the frame is drawn. Nothing else may access the match during `RunSteps`.</summary>
 public sealed partial class MatchRunner
 {
     /// <summary>Steps of 10 ms that share one input.</summary>
@@ -44,24 +44,24 @@ public sealed partial class MatchRunner
     readonly FrameInput[] inputs = [new(), new()];
 
     FrameMode mode;
-    /// <summary>Place of the next step among those that share an input.</summary>
+    /// <summary>Index of the next step among those that share an input.</summary>
     int frameStep;
 
     public MatchSimulation Match { get; }
 
-    /// <summary>Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.</summary>
+    /// <summary>Attempts per tick to run a step; `MatchPace` decides which of them do. 0 pauses the match.</summary>
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
-    /// <summary>The match runs at its own speed, however much a network has ready.</summary>
+    /// <summary>Keeps the match at its normal speed, however many inputs a network has available.</summary>
     public bool KeepsPace { get; set; }
 
-    /// <summary>Somebody shows replays, pauses and the end, and says when he is through with them.</summary>
+    /// <summary>Whether replays, time-outs and the end are displayed. The match then waits until they are closed.</summary>
     public bool HasPanels { get; init; }
 
-    /// <summary>No step up to here can be taken back any more.</summary>
+    /// <summary>Whether all steps so far are final and can no longer be rolled back.</summary>
     public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
 
-    /// <summary>Without a view nobody answers for the panels: replays are skipped, pauses and the match end by
+    /// <summary>Without a view nobody closes the panels: replays are skipped, and time-outs and the match end by
     /// themselves.</summary>
     public MatchRunner(MatchSimulation match, IMatchInput? input = null, IMatchView? view = null)
     {
@@ -71,20 +71,19 @@ public sealed partial class MatchRunner
         HasPanels = view != null;
     }
 
-    /// <summary>Something that is to happen to the match between two steps: a pause ends, a player is swapped. From any
-    /// thread.</summary>
+    /// <summary>Queues an operation on the match, such as a substitution, to run between two steps. Thread-safe.</summary>
     public void Queue(Action<MatchSimulation> operation)
     {
         lock (operations) operations.Enqueue(operation);
     }
 
-    /// <summary>The same, at a time of the match: two machines that play one match do it at the same step.</summary>
+    /// <summary>The same at a given match time, so that both machines of an online match run it at the same step.</summary>
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
         lock (operations) appointments.Add((matchTime, operation));
     }
 
-    /// <summary>The goal has been shown again.</summary>
+    /// <summary>The replay of the goal is over.</summary>
     public void CloseReplay()
     {
         if (IsOnline) input.EndReplay();
@@ -97,10 +96,10 @@ public sealed partial class MatchRunner
         RunSteps();
     }
 
-    /// <summary>The next step takes a new piece of input: only then may another runner go on with the match.</summary>
+    /// <summary>Whether the next step takes a new input. Only then can another runner continue the match.</summary>
     public bool WantsInput => frameStep == 0;
 
-    /// <summary>Plays on without a picture until the match is over or its time has come.</summary>
+    /// <summary>Runs without rendering until the match is over or reaches this time.</summary>
     public void RunUntil(ulong matchTime)
     {
         while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
@@ -132,7 +131,8 @@ public sealed partial class MatchRunner
         }
     }
 
-    /// <summary>False: the step is still a guess, and what happens here must not be.</summary>
+    /// <summary>Runs the operations whose time has come. Returns false if they have to wait, because the next step is based on
+    /// predictions.</summary>
     bool KeepAppointments()
     {
         lock (operations)
@@ -163,7 +163,7 @@ public sealed partial class MatchRunner
         if (Match.AnnouncedEnd != MatchEndType.None) End(Match.AnnouncedEnd);
     }
 
-    /// <summary>Between two ticks: results are booked, and no step runs any more.</summary>
+    /// <summary>Call this between two ticks. Records the results; no more steps run.</summary>
     public void End(MatchEndType reason) => Match.GameOver(reason);
 
     public void RunSteps()
@@ -173,12 +173,12 @@ public sealed partial class MatchRunner
             if (!TryStep()) return;
     }
 
-    /// <summary>False when no further step can run in this tick.</summary>
+    /// <summary>Returns false if no further step can run in this tick.</summary>
     bool TryStep()
     {
         if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) GoOnTogether();
         if (Match.IsSetting() || Match.IsGameOver()) return false;
-        // Each machine shows the end at its own pace; both must have played the same steps by then.
+        // The machines display the end at different times, but must have played the same steps by then.
         if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
         if (frameStep == 0 && mode != FrameMode.Miss && appointments.Count > 0 && !KeepAppointments()) return false;
         if (!Match.Pace.AdvanceTimeBudget()) return true;
@@ -201,7 +201,7 @@ public sealed partial class MatchRunner
         }
         else if (mode != FrameMode.Miss)
         {
-            // A step that was taken back has its first half behind it.
+            // After a rollback, the first half of the step has already run.
             Match.ApplyFrameInput();
         }
         if (frameStep == 0 && IsOnline) GiveOrders();
@@ -233,7 +233,7 @@ public sealed partial class MatchRunner
         input.Take(inputs[0], inputs[1]);
     }
 
-    /// <summary>The person takes over from the computer, or leaves it to him.</summary>
+    /// <summary>Lets the user take over from the AI, or leave play to it.</summary>
     void ApplyControlMode(InputController controller, int side, int index)
     {
         bool manual = controller.IsManualControl();
@@ -243,6 +243,6 @@ public sealed partial class MatchRunner
         controller.AppliedManualControl = manual;
     }
 
-    /// <summary>Takes steps back while the match is played, to prove that nothing is forgotten.</summary>
+    /// <summary>Rolls steps back during the match, to check that the snapshots are complete.</summary>
     public UndoCheck? Undo { get; set; }
 }

@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>What a match tells the world around it. The match never waits for an answer.</summary>
+/// <summary>Receives everything that a match reports. The match never waits for a response.</summary>
 public interface IMatchView
 {
     void Show(in MatchSignal signal);
 }
 
-/// <summary>Nobody watches.</summary>
+/// <summary>Ignores all signals.</summary>
 public sealed class NoMatchView : IMatchView
 {
     public void Show(in MatchSignal signal) { }
 }
 
-/// <summary>One thing that happened: sounds, notices, effects, camera changes and script calls all leave a match this
+/// <summary>An event of the match. Sounds, notices, effects, camera changes and script calls all leave a match this
 /// way.</summary>
 public readonly record struct MatchSignal(
     MatchSignalKind Kind,
@@ -27,7 +27,7 @@ public readonly record struct MatchSignal(
     string Text2 = "",
     object? Record = null)
 {
-    /// <summary>Match time in ms of the step that sent it; the match fills it in.</summary>
+    /// <summary>Match time of the step that sent the signal, in ms. Set by the match.</summary>
     public ulong Time { get; init; }
 }
 
@@ -36,13 +36,13 @@ public enum MatchSignalKind
     None,
 
     // Sound
-    Whistle,            // A: times blown, 0: once and long
+    Whistle,            // A: number of blasts, 0: a single long one
     PassSound,          // A: volume in percent
     ShotSound,          // A: volume in percent
     AttackFailedSound,
     CrowdPhase,         // A: phase
-    KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType, C: 1 with the head
-    BallSound,          // the ball meets something else, A: volume in percent, B: BallObstacle
+    KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType, C: 1 for a header
+    BallSound,          // the ball hits something other than a player, A: volume in percent, B: BallObstacle
 
     // Camera, light and panels
     CameraView,         // A: view
@@ -54,32 +54,32 @@ public enum MatchSignalKind
     MatchEnds,          // A: end type
     RestartBegins,      // A: kind of restart
     PlayResumes,
-    SituationBegins,    // everybody stands somewhere else, and the clocks may be earlier than before
+    SituationBegins,    // all players were moved, and the clocks may have gone back
 
     // Notices
     Notice,             // Text: key of the text
-    Notification,       // Text: name, Record: what belongs to it
+    Notification,       // Text: name, Record: its data
     ScriptCall,         // Text: module, Text2: function
     Goal,
     YellowCard,
     RedCard,
     Substitution,
-    ShootOutKick,       // A: 1 it was in
-    Foul,               // offender and victim, A: 1 a penalty follows, B: ms since it happened
+    ShootOutKick,       // A: 1 scored
+    Foul,               // Player: offender, OtherPlayer: victim, A: 1 for a penalty, B: ms since the foul
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
-    PassRoute,          // A: PlayerActionType, B, C: where a cross comes down
+    PassRoute,          // A: PlayerActionType, B, C: where a cross lands
     PassRouteHidden,
-    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled,
+    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: kind and factor of scaling,
                         // Record: EffectLook
-    PlayerChain,        // from the player to the other, Text: name of the effect, A: 1 appears, 0 goes
+    PlayerChain,        // from Player to OtherPlayer, Text: name of the effect, A: 1 shown, 0 hidden
     BallEffect,         // Text: name of the effect, A: duration in ms
     HeadBarText,        // A: kind of text
     StaminaChange,      // A: change in hundredths
-    SkillTip,           // Text: name, A: 1 appears, 0 goes, B: duration in ms, C: size in tenths
+    SkillTip,           // Text: name, A: 1 shown, 0 hidden, B: duration in ms, C: size in tenths
 }
 
-/// <summary>What the ball can meet beside players.</summary>
+/// <summary>What the ball can hit apart from players.</summary>
 public enum BallObstacle { Grass, GoalFrame, Net, Boards }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>The signals of a match in the order they were sent. They wait here until the step that sent them can no longer be
-/// undone; the runner hands them out on the main thread while the worker stands still.</summary>
+/// <summary>Signals of a match in the order in which they were sent. They are held back until their step can no longer be rolled
+/// back. The runner then dispatches them on the main thread, while the match is not running.</summary>
 public sealed class MatchSignals : IMatchView, ISnapshots
 {
     readonly List<MatchSignal> waiting = new(256);
@@ -18,7 +18,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         waiting.Add(signal with { Time = clock() });
     }
 
-    /// <summary>Steps run again from a restored state: what they sent the first time is dropped.</summary>
+    /// <summary>Steps run again after a rollback: discards what they sent the first time.</summary>
     public void Cut()
     {
         if (cutAt < 0) return;
@@ -27,7 +27,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         cutAt = -1;
     }
 
-    /// <summary>Hands out everything that no undo can reach any more.</summary>
+    /// <summary>Dispatches all signals that can no longer be rolled back.</summary>
     public void DispatchQueued(IMatchView view)
     {
         Cut();
@@ -39,7 +39,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         for (int i = 0; i < lengths.Count; i++) lengths[i] -= final;
     }
 
-    /// <summary>Records that were lent for these signals.</summary>
+    /// <summary>Returns the records of these signals to their pools.</summary>
     void GiveBack(int from, int to)
     {
         for (int i = from; i < to; i++) (waiting[i].Record as ResettableItem)?.Reset();
@@ -63,7 +63,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
 
     public void ClearSnapshots()
     {
-        // What a restored state left behind will be sent again.
+        // What was sent before a rollback will be sent again.
         Cut();
         lengths.Clear();
     }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>What the menus want to know of a match that is over. AvatarScore and AvatarGoals are -1 when the user's own
-/// footballer did not play.</summary>
+/// <summary>Result of a match, for the menus. AvatarScore and AvatarGoals are -1 if the user's own player did not take
+/// part.</summary>
 public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore, int AvatarGoals,
     bool Task1, bool Task2, bool Task3);
 
@@ -40,16 +40,16 @@ public sealed partial class MatchStatistics
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
-    /// <summary>A match that nobody gave up: the scripts may play what is left of it after this minute.</summary>
+    /// <summary>For matches that nobody has given up: scripts may simulate what is left of the match after this minute.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
-        // The shown clock has gone on to the next period.
+        // The displayed clock has already moved on to the next period.
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetPeriodStartTime()));
         match.Options.SimGameDataEx?.Invoke(minute, skipType);
         if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
-    /// <summary>Before kick-off. How the last match ended stays known.</summary>
+    /// <summary>Called before kick-off. The way in which the last match ended is kept.</summary>
     public void Reset(bool newSecondTeam)
     {
         if (newSecondTeam)
@@ -77,7 +77,7 @@ public sealed partial class MatchStatistics
         Array.Clear(roundTouchPossessionTimeMs);
     }
 
-    /// <summary>A recording begins with this side on the ball.</summary>
+    /// <summary>A recording starts with this team in possession.</summary>
     public void ResetForRecording(int side)
     {
         possessionTimeMs[side] = kAttackRoundMs;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>The score sheet of a match, with both line-ups. Scripts call it by the names it has here.</summary>
+/// <summary>Score and statistics of a match, with both line-ups. Scripts use the names of its members.</summary>
 public sealed partial class MatchStatistics : Undoable
 {
-    /// <summary>A side that kept the ball this long had an attack, in ms.</summary>
+    /// <summary>Possession from which a spell with the ball counts as an attack, in ms.</summary>
     const ulong kAttackRoundMs = 2000;
     const int kMaxRoundMs = 100000;
     static readonly SFix kMaxPossessionFactor = SFix.FromInt(60);
@@ -17,7 +17,7 @@ public sealed partial class MatchStatistics : Undoable
     public readonly int[] offsides = new int[2];
     public readonly int[] corners = new int[2];
     public readonly int[] freekicks = new int[2];
-    /// <summary>Only scripts write and read these.</summary>
+    /// <summary>Only scripts use these.</summary>
     public readonly int[] FakeTeamPossessionPercent = new int[2];
     public readonly int[] FakeTeamPassPercent = new int[2];
     /// <summary>2: a draw, -1: the match is not over.</summary>
@@ -33,18 +33,18 @@ public sealed partial class MatchStatistics : Undoable
     readonly int[] passSuccesses = new int[2];
     readonly int[] passFails = new int[2];
     readonly int[] steals = new int[2];
-    /// <summary>How many shots there were when the last one was judged.</summary>
+    /// <summary>Number of shots when the last one was judged.</summary>
     readonly int[] judgedShots = new int[2];
     readonly ulong[] possessionTimeMs = new ulong[2];
-    /// <summary>What possessionTimeMs said when the other side last had the ball.</summary>
+    /// <summary>Value of `possessionTimeMs` when the opponents last had the ball.</summary>
     readonly ulong[] attackRoundMarkMs = new ulong[2];
     readonly int[] attackRounds = new int[2];
     readonly int[] roundPossessionTimeMs = new int[2];
     readonly int[] roundTouchPossessionTimeMs = new int[2];
-    /// <summary>Seconds by which side 1 had more of the ball since the last restart.</summary>
+    /// <summary>Seconds by which team 1 has had the ball longer than team 0 since the last restart.</summary>
     SFix possessionFactor;
 
-    /// <summary>All that is counted for each side.</summary>
+    /// <summary>Everything that is counted per team.</summary>
     [Scratch] readonly int[][] counters;
     [Scratch] readonly ulong[][] times;
 
@@ -65,11 +65,11 @@ public sealed partial class MatchStatistics : Undoable
 
     public int GetGoalCount(int side) => goals[side];
 
-    /// <summary>By so many goals it leads; when they are level, by so many of a shoot-out.</summary>
+    /// <summary>Lead in goals, or if the match is level, in penalties of the shoot-out.</summary>
     public int GetLead(int side) =>
         goals[side] == goals[Other(side)] ? ShootOut.GetLead(side) : goals[side] - goals[Other(side)];
 
-    /// <summary>In a league match somebody ought to have scored them.</summary>
+    /// <summary>Reports an error in championship matches, where goals have to be scored.</summary>
     public void SetGoalCount(int side, int count)
     {
         if (teams[side].Match is MatchSimulation { Options.IsChampionShip: true })
@@ -114,7 +114,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFoul(int side) => fouls[side]++;
     public int GetFoul(int side) => fouls[side];
 
-    /// <summary>An offside is a foul, too.</summary>
+    /// <summary>An offside also counts as a foul.</summary>
     public void AddOffSide(int side)
     {
         offsides[side]++;
@@ -127,7 +127,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFreekicks(int side) => freekicks[side]++;
     public int GetFreekicks(int side) => freekicks[side];
 
-    /// <summary>The taker gets what his side was given last.</summary>
+    /// <summary>Credits the taker with the restart that his team was awarded last.</summary>
     public void AddFreeKickOrCorner(int side, PlayerData playerData) =>
         teams[side].AddFreeKickOrCorner(playerData, freekicks[side], corners[side]);
 
@@ -137,7 +137,7 @@ public sealed partial class MatchStatistics : Undoable
     public int GetRoundPossessionTime_ms(int side) => roundPossessionTimeMs[side];
     public int GetRoundTouchPossessionTime_ms(int side) => roundTouchPossessionTimeMs[side];
 
-    /// <summary>0: side 0 had a minute more of the ball since the last restart, 1: side 1.</summary>
+    /// <summary>Possession since the last restart: 0 if team 0 has had the ball for a minute more, 1 if team 1 has.</summary>
     public SFix GetPossessionFactor_60seconds() => possessionFactor / 120 + SFix.kHalf;
 
     public int GetTeamPossessionPercent(int side)
@@ -146,7 +146,7 @@ public sealed partial class MatchStatistics : Undoable
         return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100 / sum);
     }
 
-    /// <summary>Only the latest shot is judged, and only once.</summary>
+    /// <summary>Judges the latest shot, once. Returns whether it was counted as on target.</summary>
     public bool ShotForGoalJudge(int side, bool onTarget)
     {
         if (judgedShots[side] >= shots[side]) return false;
@@ -155,13 +155,13 @@ public sealed partial class MatchStatistics : Undoable
         return onTarget;
     }
 
-    /// <summary>Whatever it touched on its way in.</summary>
+    /// <summary>A shot that has gone in counts as on target, whatever it touched on its way.</summary>
     public void CountScoredShot(int side)
     {
         if (!ShotForGoalJudge(side, true)) AddShotForGoal(side);
     }
 
-    /// <summary>Once per step in which the clock runs, with the side of the ball's owner.</summary>
+    /// <summary>Called once per step while the clock is running, with the team of the ball's owner.</summary>
     public void AddPossessionTime_10ms(int side, MatchSimulation match)
     {
         int other = Other(side);
@@ -188,7 +188,7 @@ public sealed partial class MatchStatistics : Undoable
         times[Other(side)] -= GameDefines.kLogicFrameTime;
     }
 
-    /// <summary>Once per step: a pass that found a team-mate counts for the passer.</summary>
+    /// <summary>Called once per step. Credits the passer when his pass has found a teammate.</summary>
     public void Process(MatchSimulation match)
     {
         MatchPlayer? holder = match.GetPossessionPlayer();

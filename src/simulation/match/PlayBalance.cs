@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>How play has leaned over the last 6 s: below 0 towards the goal at negative x.</summary>
+/// <summary>Which way play has gone over the last 6 s: negative while the team that defends the goal at negative x was on
+/// top.</summary>
 public sealed class PlayBalance
 {
     readonly CircularBuffer<SFix> balanceWindow = new(600);

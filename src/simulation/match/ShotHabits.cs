@@ -1,21 +1,21 @@
 namespace Simulation;
 
-/// <summary>How the computer's men shoot. With eleven a side a whole defence stands before the goal.</summary>
+/// <summary>How AI players shoot. In eleven-a-side matches, a whole defence stands in front of the goal.</summary>
 readonly record struct ShotHabits
 {
-    /// <summary>So near the goal he thinks of a shot, in tenths of a millimetre.</summary>
+    /// <summary>Distance from the goal within which a player thinks of shooting, 10000 = 1 m.</summary>
     internal long Range { get; init; }
-    /// <summary>How often somebody far out has a go when there is room, each time he could.</summary>
+    /// <summary>Chance per opportunity that a player with enough space shoots from further away.</summary>
     internal SFix FromFar { get; init; }
-    /// <summary>How often he shoots before he looks for a team-mate, each time he could.</summary>
+    /// <summary>Chance per opportunity that he shoots before looking for a teammate.</summary>
     internal SFix Eager { get; init; }
-    /// <summary>The better he shoots, the lower the ball comes to the goal. So much is added, at least and at most, in
-    /// metres.</summary>
+    /// <summary>Range of a random height, in metres, that is added to the height of the shot at the goal. The better the player,
+    /// the lower he shoots.</summary>
     internal (SFix Least, SFix Most) Lift { get; init; }
-    /// <summary>How much too hard the ball is hit at most in the box, and what is added outside.</summary>
+    /// <summary>Maximum excess power of a shot from inside the penalty area, and what is added outside.</summary>
     internal SFix WildInBox { get; init; }
     internal SFix WildOutside { get; init; }
-    /// <summary>How often he shoots past the post, from outside the box more.</summary>
+    /// <summary>Chance that a shot goes past the post. It is higher outside the penalty area.</summary>
     internal SFix ShootsWide { get; init; }
     internal SFix HeadsWide { get; init; }
 

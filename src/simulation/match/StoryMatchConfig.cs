@@ -1,43 +1,44 @@
 namespace Simulation;
 
-/// <summary>How a match of a story differs from an ordinary one: where it starts, with which score, and how hard it is.</summary>
+/// <summary>How a story match differs from an ordinary one: where it starts, with which score, and how hard it is.</summary>
 public sealed partial class StoryMatchConfig
 {
-    /// <summary>Strength of the computer's players in challenges.</summary>
+    /// <summary>AI level in challenges.</summary>
     public int Difficult { get; init; }
-    /// <summary>Minute at which the match is cut off; 0: it is not.</summary>
+    /// <summary>Minute at which the match ends early; 0: it does not.</summary>
     public int EndTime { get; init; }
     public int[] InitScore { get; init; } = [0, 0];
-    /// <summary>Who scored those goals and when: 99 is the user's own footballer, any other number a place in the line-up from
-    /// 1.</summary>
+    /// <summary>Scorers and minutes of these goals. Scorer 99 is the user's own player, other numbers are line-up slots counted
+    /// from 1.</summary>
     public int[] PCGoalScorer { get; init; } = [0, 0];
     public int[] PCGoalTime { get; init; } = [0, 0];
     public int[] NPCGoalScorer { get; init; } = [0, 0];
     public int[] NPCGoalTime { get; init; } = [0, 0];
 
     public int StartMinute { get; init; }
-    /// <summary>Who takes the first restart: -1 as the minute says, 0 the user's side, else the other.</summary>
+    /// <summary>Team that takes the first restart. -1: depends on the minute, 0: the user's, otherwise the opponents.</summary>
     public int StartSide { get; init; } = -1;
     /// <summary>1 kick-off, 2 throw-in, 3 corner, 4 penalty, 5 free kick, 6 goal kick.</summary>
     public int StartRestartType { get; init; } = 1;
-    /// <summary>Place in the formation of the taker; 0: chosen as usual.</summary>
+    /// <summary>Line-up slot of the taker; 0: chosen as usual.</summary>
     public int StartTakerPosition { get; init; }
     /// <summary>Column and row of the pitch grid.</summary>
     public int[]? FreeKickSpot { get; init; }
 
-    /// <summary>What is asked for, three things at most.</summary>
+    /// <summary>Up to three tasks.</summary>
     public IReadOnlyList<Config.RPMatchTaskDefine> TaskDefines { get; init; } = [];
-    /// <summary>More than 0: tasks that are done shine in gold.</summary>
+    /// <summary>Above 0: completed tasks have a golden icon.</summary>
     public int GoldTaskIcon { get; init; }
-    /// <summary>When the scene is over: 1 goal difference, 2 the attack is over, 3 goals of the user's own footballer. With a
-    /// comparison (1 more than, 2 just as many, else fewer) and what is compared with.</summary>
+    /// <summary>When the scene ends: 1 by goal difference, 2 when the attack is over, 3 by goals of the user's own player.
+    /// `FinishParameter` holds the comparison (1: more than, 2: equal to, otherwise less than) and the value to compare
+    /// with.</summary>
     public int FinishCondition { get; init; }
     public int[] FinishParameter { get; init; } = [];
-    /// <summary>When it has failed: 1 from a minute on, 2 when the attack is over, 3 either. Minute (not for 2), comparison,
-    /// value, and what is measured: 0 goals of the side, 1 of the own footballer.</summary>
+    /// <summary>When the scene has failed: 1 from a minute on, 2 when the attack is over, 3 in either case. `BackParameter` holds
+    /// the minute (not for 2), comparison, value, and what to compare: 0 goals of the team, 1 of the user's own player.</summary>
     public int BackCondition { get; init; }
     public int[] BackParameter { get; init; } = [];
-    /// <summary>When the rest may be skipped: 1 goal difference, 2 from a minute on, 3 all tasks done.</summary>
+    /// <summary>When the rest may be skipped: 1 by goal difference, 2 from a minute on, 3 when all tasks are completed.</summary>
     public int SkipCondition { get; init; }
     public int[] SkipParameter { get; init; } = [];
     public bool UseFunctionSkipMatch { get; init; }

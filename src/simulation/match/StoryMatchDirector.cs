@@ -1,22 +1,22 @@
 namespace Simulation;
 
-/// <summary>A task of a match, and whether it is fulfilled now.</summary>
+/// <summary>A task of a match, and whether it is fulfilled at the moment.</summary>
 public sealed class StoryTaskEntry(Config.RPMatchTaskDefine row)
 {
-    /// <summary>The key of its text.</summary>
+    /// <summary>Key of its text.</summary>
     public readonly string text = row.Text;
-    /// <summary>What is measured, how, and with what it is compared.</summary>
+    /// <summary>What is measured, how it is compared, and with which value.</summary>
     public readonly int parameter = row.Parameter, compareType = row.Type, targetValue = row.Value;
     public bool completed;
 }
 
-/// <summary>Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may
-/// be skipped. What it decides leaves the match as news for the panel.</summary>
+/// <summary>Evaluates a story match in every step: its tasks, whether the scene has ended or failed, and whether the rest may be
+/// skipped. The results are sent to the panel as notifications.</summary>
 public sealed class StoryMatchDirector
 {
-    /// <summary>The user's own footballer.</summary>
+    /// <summary>Database ID of the user's own player.</summary>
     public const int OwnPlayerId = 1000;
-    /// <summary>After a goal that ends the scene, in ms of match time.</summary>
+    /// <summary>Delay between the goal that ends the scene and its end, in ms of match time.</summary>
     const ulong endDelay = 1500;
     static readonly SFix controlThreshold = new(11, 10);
 
@@ -26,9 +26,9 @@ public sealed class StoryMatchDirector
     readonly RestartState restartRecord;
     readonly ulong startClockMs;
     readonly int localSide, otherSide;
-    /// <summary>None: he does not play.</summary>
+    /// <summary>`null`: the user's own player does not take part.</summary>
     readonly PlayerData? ownPlayerData;
-    /// <summary>Who had the ball first, and the others; -1: nobody yet.</summary>
+    /// <summary>The team that had the ball first, and the other one; -1: nobody has had it yet.</summary>
     int attackingSide = -1, defendingSide = -1;
     bool restartIntervened, defenceInControl, finished, failed, skipAllowed, timeSkipReady;
     ulong endsAt;
@@ -50,10 +50,10 @@ public sealed class StoryMatchDirector
     int Difference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
 
-    /// <summary>For the panel; three at most.</summary>
+    /// <summary>For the panel; at most three.</summary>
     public IReadOnlyList<StoryTaskEntry> GetTasks() => tasks;
 
-    /// <summary>1 more than, 2 just as many, else fewer.</summary>
+    /// <summary>`comparison` 1: more than, 2: equal to, otherwise less than.</summary>
     static bool Compare(int measured, int comparison, int value) =>
         comparison switch { 1 => measured > value, 2 => measured == value, _ => measured < value };
 
@@ -74,7 +74,7 @@ public sealed class StoryMatchDirector
         UpdateSkip();
     }
 
-    /// <summary>One that was done can be undone again.</summary>
+    /// <summary>A completed task can become incomplete again.</summary>
     public void UpdateTasks()
     {
         foreach (StoryTaskEntry task in tasks)
@@ -165,7 +165,7 @@ public sealed class StoryMatchDirector
         Tell("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
-    /// <summary>When the rest may be skipped: the key of the text, and the number in it.</summary>
+    /// <summary>Explains to the user when he may skip the rest: key of the text, and the number in it.</summary>
     public (string Key, int Value) SkipTip =>
         config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);
@@ -175,7 +175,7 @@ public sealed class StoryMatchDirector
 
     public void Reset()
     {
-        // The panel must not offer what the last try has earned.
+        // The panel must not offer the skip that the last attempt has earned.
         if (skipAllowed) Tell("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
         endsAt = 0;

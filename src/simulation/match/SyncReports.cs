@@ -2,20 +2,21 @@ using System.Text;
 
 namespace Simulation;
 
-/// <summary>What two machines that play the same match tell a server, so that it can see whether they still do.</summary>
+/// <summary>Reports of two machines that simulate the same match. A server compares them to detect when the machines are out of
+/// sync.</summary>
 [Scratch]
 public sealed class SyncReports
 {
     const int kKeptLines = 50;
-    /// <summary>Once in a second.</summary>
+    /// <summary>One report per second.</summary>
     const int kStepsPerReport = 100;
 
     readonly MatchSimulation match;
-    /// <summary>From steps that may still be taken back.</summary>
+    /// <summary>From steps that may still be rolled back.</summary>
     readonly Queue<int> ballTrackQueuePending = new();
     readonly Queue<StateReport> pendingNetBuffers = new();
 
-    /// <summary>The last lines written for each player and for the ball, with the number of their step.</summary>
+    /// <summary>The last lines written for each player and for the ball, with the numbers of their steps.</summary>
     readonly Queue<(int step, string line)>[] playerTextQueues = new Queue<(int, string)>[2 * GameDefines.kPlayerNum];
     readonly Queue<(int step, string line)> textQueue = new();
     readonly StringBuilder debugText = new();
@@ -26,13 +27,13 @@ public sealed class SyncReports
         for (int i = 0; i < playerTextQueues.Length; i++) playerTextQueues[i] = new();
     }
 
-    /// <summary>Where the ball was every 100 ms, as one number; each message with inputs takes one along.</summary>
+    /// <summary>Position of the ball every 100 ms, condensed to one number. Each message with inputs carries one.</summary>
     public Queue<int> BallTrackQueue { get; } = new();
 
-    /// <summary>What everybody did, once in a second, in the order of the steps.</summary>
+    /// <summary>Checksums of everybody's state, once per second, in the order of the steps.</summary>
     public Queue<StateReport> Reports { get; } = new();
 
-    /// <summary>At the end of each step.</summary>
+    /// <summary>Called at the end of each step.</summary>
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
@@ -45,14 +46,14 @@ public sealed class SyncReports
         (match.HoldsGuesses ? ballTrackQueuePending : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
-    /// <summary>The step that ended at `time` as number `step` can't be taken back any more.</summary>
+    /// <summary>Step number `step`, which ended at `time`, can no longer be rolled back.</summary>
     public void Confirm(int step, ulong time)
     {
         if (pendingNetBuffers.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingNetBuffers.Dequeue());
         if (time % 100 == 0 && ballTrackQueuePending.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
-    /// <summary>Nothing that was written down on guesses holds any more.</summary>
+    /// <summary>Discards everything that was recorded on predictions.</summary>
     public void ClearVerificationData()
     {
         pendingNetBuffers.Clear();
@@ -66,8 +67,8 @@ public sealed class SyncReports
         textQueue.Clear();
     }
 
-    /// <summary>What everybody did in the last step that was written down: two machines that have come apart can be compared by
-    /// it.</summary>
+    /// <summary>State of all players and the ball when it was last recorded, for comparing two machines that are out of
+    /// sync.</summary>
     public string GetDebugText()
     {
         debugText.Clear();
@@ -76,8 +77,8 @@ public sealed class SyncReports
         return debugText.ToString();
     }
 
-    /// <summary>Writes down what everybody does in this step. A server that finds two machines apart knows the player from the
-    /// sums, the lines that are kept here tell the rest.</summary>
+    /// <summary>Records everybody's state in this step. From the checksums, a server knows which player differs between two
+    /// machines; the lines that are kept here tell the rest.</summary>
     void SendStateReport()
     {
         var sums = new uint[playerTextQueues.Length + 1];
@@ -124,5 +125,5 @@ public sealed class SyncReports
     }
 }
 
-/// <summary>Checksums of what every player and, last, the ball did in a step.</summary>
+/// <summary>Checksums of the state of all players and, last, of the ball after a step.</summary>
 public sealed record StateReport(int Step, uint[] Sums);
