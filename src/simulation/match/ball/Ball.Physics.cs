@@ -42,8 +42,8 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
     }
 
-    /// <summary>Returns whether an obstacle deflected the ball. Only a real step checks for obstacles; the predicted path ignores
-    /// them.</summary>
+    /// <summary>Moves the working state by one step. Returns whether an obstacle has deflected the ball: only a real step checks
+    /// for them, the predicted path ignores them.</summary>
     bool SimulateStep(bool real)
     {
         if (!real && FallsStraight)

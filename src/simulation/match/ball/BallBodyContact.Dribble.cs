@@ -162,8 +162,8 @@ public static partial class BallBodyContact
         return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
-    /// <summary>How much faster than at the end of his clip the player may push the ball on, in m/s: the closer he runs and looks
-    /// to the desired direction, the more.</summary>
+    /// <summary>Speed in m/s that the player may add when he pushes the ball. It is highest if he runs and looks in the desired
+    /// direction.</summary>
     static SFix GetDribblePushBonus(ClipPlayback playback, HumanoidMotionState state, SVector3 forward)
     {
         SFix speed = playback.command.desiredVelocity;

@@ -170,7 +170,7 @@ sealed class BallDeflections
         {
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
-        // A hard ball glances off, most of all at the edge of the body. Many shots go behind that way.
+        // A hard ball glances off, most of all at the edge of the body. That is how many shots end up behind the goal line.
         if (!hits.sliding && before.SqrMagnitude() > kHardBall * kHardBall
             && FixVector3.Dot(before, direction) is < 0 and var into)
             after = (before - direction * into / 10000 * kBounce) * kKept;

@@ -230,7 +230,7 @@ sealed class BodyCollisions
             ? GetAttackStrength(player)
             : GetDefenceStrength(player, other);
 
-    // Headers depend on the body, everything else on the feet.
+    // In headers the body counts, otherwise footwork
 
     SFix GetAttackStrength(MatchPlayer player)
     {
@@ -281,7 +281,7 @@ sealed class BodyCollisions
         }
         else
         {
-            // Skills that react to the collision may set it again.
+            // Skills that react to the events below may set the bonus again.
             a.CollisionBonus = b.CollisionBonus = default;
             a.RaiseBodyCollision(b);
             b.RaiseBodyCollision(a);

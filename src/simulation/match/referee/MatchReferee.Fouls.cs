@@ -147,7 +147,7 @@ public sealed partial class MatchReferee
     {
         // With few players on the pitch, the goalkeeper is often the last one left.
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
-        // The offender may be closer to the ball by now, so that the victim no longer counts as the ball carrier.
+        // The offender may be closer to the ball by now, so it is enough if the victim has just played it.
         if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
         // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
         // him.

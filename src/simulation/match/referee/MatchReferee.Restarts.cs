@@ -8,7 +8,7 @@ public sealed partial class MatchReferee
     /// <summary>A player who is level, or nearly so, is not offside.</summary>
     const long kOffsideMargin = 5000;
 
-    /// <summary>Restores the camera view that the user has chosen.</summary>
+    /// <summary>The camera view that the user has chosen.</summary>
     const int kUsersView = -1;
 
     static int Other(int side) => Math.Abs(side - 1);

@@ -93,8 +93,8 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// <summary>For lessons on high and through passes: places the forwards ahead of the ball, behind the opponents. Distances in
-    /// metres.</summary>
+    /// <summary>For lessons on high and through passes: places the forwards where the pass has to go, in metres ahead of the
+    /// ball.</summary>
     static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
     {
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
@@ -131,7 +131,7 @@ public sealed partial class MatchReferee
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
-        // At a restart, the players are also turned to the ball, further below.
+        // At a restart, the second call below also turns the players to the ball.
         PutBack(places);
         if (match.IsPlayStopped())
         {

@@ -211,7 +211,7 @@ public sealed partial class MatchReferee : Undoable
 
     public void EndPeriod(bool shortDelay)
     {
-        // A lesson may end the period while the taker of a throw-in is awaited.
+        // A lesson may end the period before a throw-in has been taken.
         if (match.IsPlayStopped()) match.EndSetPiece();
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);

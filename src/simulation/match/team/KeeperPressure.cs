@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Stamina that a team's skills and moves have taken from the opposing goalkeeper in advance: at its next shot he counts
+/// <summary>Stamina penalty for the opposing goalkeeper, built up by a team's skills and moves: at the team's next shot he counts
 /// as more tired. "Capacity" is another word for stamina.</summary>
 public sealed class KeeperPressure
 {

@@ -57,7 +57,7 @@ public sealed partial class MatchTeam
 
     public void StepPlayers()
     {
-        // By index, because a player who leaves may hand over his position.
+        // By index, so that the list may change when a player leaves.
         for (int i = 0; i < players.Count; i++)
             if (players[i].IsOnPitch()) players[i].Step(teamIndex, players[i].GetPlayerIndex());
     }
