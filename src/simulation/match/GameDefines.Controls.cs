@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Default controls
+// Default controls.
 public sealed partial class GameDefines
 {
     /// <summary>Default key of each `ButtonFunction`: character codes, 273 to 276 for the arrows, and 0 for none. The last two

@@ -18,7 +18,7 @@ public sealed partial class GameDefines
     public ulong kSecondHalfTime { get; private set; }
     public ulong kFirstExtraTime { get; private set; }
     public ulong kSecondExtraTime { get; private set; }
-    /// <summary>When a story match ends early; 0: it does not.</summary>
+    /// <summary>Early end of a story match; 0: none.</summary>
     public ulong kForceEndTime { get; private set; }
 
     // The pitch: W runs from goal to goal, H across
@@ -152,11 +152,11 @@ public sealed partial class GameDefines
             : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
     }
 
-    /// <summary>Match time in ms that some seconds of the displayed ninety minutes take.</summary>
+    /// <summary>Converts seconds of the displayed ninety minutes to match time in ms.</summary>
     public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
-    /// <summary>Match clock in ms at which a minute is displayed. Rounded to a whole step, because periodic events would
-    /// otherwise stop happening.</summary>
+    /// <summary>Match clock in ms at which a minute is displayed. Rounded down to a whole step; otherwise, events that repeat
+    /// after some ms would never coincide with a step.</summary>
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
@@ -183,7 +183,7 @@ public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix
 /// <summary>Part of the stamina costs that is multiplied by the player's full stamina.</summary>
 public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// <summary>How much weaker a player is once his stamina has fallen to this fraction (`threshold`) of his maximum.</summary>
+/// <summary>Weakness of a player whose stamina has fallen to this fraction (`threshold`) of its maximum.</summary>
 public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
 public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

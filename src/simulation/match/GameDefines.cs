@@ -2,9 +2,9 @@ using System.Numerics;
 
 namespace Simulation;
 
-/// <summary>Constants of the simulation. What never changes is a constant here; what depends on the match (its length, its pitch,
-/// the cost of running) belongs to the instance `match.Defines`.
-/// Names ending in L: 10000 = 1 m. These are exact values of their own, not conversions of the others.</summary>
+/// <summary>Constants of the simulation. Values that depend on the match (its length, its pitch, the cost of running) belong to
+/// the instance `match.Defines`. Names ending in L: 10000 = 1 m; these are exact values of their own, not conversions of the
+/// others.</summary>
 public sealed partial class GameDefines
 {
     // Time in ms
@@ -12,14 +12,14 @@ public sealed partial class GameDefines
     public const int kAnimIntervalMS = 10;
     /// <summary>Length of a time-out, in seconds.</summary>
     public const int kPauseTime = 60;
-    /// <summary>How long after a corner the linesmen stay hidden.</summary>
+    /// <summary>Time after a corner for which the linesmen stay hidden.</summary>
     public const int kLinemenDelay = 2000;
     public const int kAttackToAutoTime = 90;
     public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;
     /// <summary>A player who reaches the ball sooner than this has it at his feet.</summary>
     public const uint kDefaultTouchOffsetMS = 80;
-    /// <summary>How long after a touch a player is not yet balanced for the next one.</summary>
+    /// <summary>Time after a touch in which a player is not yet balanced for the next one.</summary>
     public const int kStandStableMS = 600;
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
@@ -70,7 +70,8 @@ public sealed partial class GameDefines
     public const long kLostPossessionMovementDiffL = 60000;
     public const uint kBallPredictionSizeMS = 3000;
     public const uint kBallHistorySizeMS = 4000;
-    /// <summary>How long after a header the ball passes through bodies, in ms. Otherwise it would hit the next head.</summary>
+    /// <summary>Time after a header, in ms, in which the ball passes through bodies. Otherwise it would hit the next
+    /// head.</summary>
     public const uint kHighBallCollisionNeg = 200;
     /// <summary>Players further away from the ball need not consider taking it.</summary>
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
@@ -90,7 +91,7 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
-    /// <summary>How much harder users' ground passes are than those of AI players, because opponents see them coming.</summary>
+    /// <summary>Multiplier for the power of users' ground passes, because opponents see them coming.</summary>
     public static readonly SFix kPersonsPassPower = new(112, 100);
     /// <summary>Nobody can take the ball from a user's player between the release of the button and this many ms after the
     /// kick.</summary>

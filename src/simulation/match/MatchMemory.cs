@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>What players could see in each of the last steps. The AI decides on these, because nobody reacts at once.</summary>
+/// <summary>Past steps as the players have seen them. The AI bases its decisions on these, since nobody reacts
+/// instantly.</summary>
 public sealed class MatchMemory
 {
     [Scratch] readonly MatchSimulation match;
@@ -29,7 +30,7 @@ public sealed class MatchMemory
         evaluatorHistory.Insert(0, step);
     }
 
-    /// <summary>What players saw `msAgo` ms ago, but nothing from before the last restart.</summary>
+    /// <summary>The step that players saw `msAgo` ms ago, but none from before the last restart.</summary>
     public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (evaluatorHistory.Count == 0) Capture();

@@ -101,7 +101,7 @@ public sealed record MatchOptions
     public bool IfHaveMatchTask { get; init; }
     /// <summary>The scene of a story match.</summary>
     public StoryMatchConfig? MatchBG { get; init; }
-    /// <summary>Simulates the rest of a match that has ended by itself or was left, from a minute on. The second argument is
+    /// <summary>Lets scripts simulate the rest of a match from a minute on. The second argument is
     /// `StoryMatchConfig.SkipType`.</summary>
     public Action<int, int>? SimGameDataEx { get; init; }
 

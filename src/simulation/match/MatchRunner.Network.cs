@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Rollback netcode. An online match does not wait for a late input: it predicts that both users keep doing what they
-/// do, and takes a snapshot before every predicted step. When the real inputs arrive, it confirms these steps or plays them
+/// do, and takes a snapshot in every predicted step. When the real inputs arrive, it confirms these steps or plays them
 /// again.</summary>
 public sealed partial class MatchRunner
 {
@@ -37,8 +37,8 @@ public sealed partial class MatchRunner
 
     bool IsOnline => Match.HasExtraLocalController();
 
-    /// <summary>After an interruption of the connection, the missed steps run all at once. They should be neither seen nor
-    /// heard.</summary>
+    /// <summary>After an interruption of the connection, the missed steps run all at once. Rendering and sound should skip
+    /// them.</summary>
     public bool IsCatchingUp => IsOnline && Math.Max(ready, input.Ready) > kGap;
 
     /// <summary>Called 30 times a second for the input that this machine sends: the user's buttons, and those that the match

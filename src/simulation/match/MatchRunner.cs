@@ -10,7 +10,7 @@ public interface IMatchInput
     /// <summary>Takes the next input. Both records arrive blank; that of a team without a user stays so.</summary>
     void Take(FrameInput side0, FrameInput side1);
 
-    /// <summary>State of the screen for the user's input.</summary>
+    /// <summary>State of the screen, which affects the meaning of the user's input.</summary>
     InputContext Context => default;
 
     /// <summary>Online, during a replay or a time-out: discards incoming inputs, and returns whether both users are done with

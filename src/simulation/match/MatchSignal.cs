@@ -81,5 +81,5 @@ public enum MatchSignalKind
     SkillTip,           // Text: name, A: 1 shown, 0 hidden, B: duration in ms, C: size in tenths
 }
 
-/// <summary>What the ball can hit apart from players.</summary>
+/// <summary>Things that the ball can hit, apart from players.</summary>
 public enum BallObstacle { Grass, GoalFrame, Net, Boards }

@@ -63,7 +63,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
 
     public void ClearSnapshots()
     {
-        // What was sent before a rollback will be sent again.
+        // Signals from before the rollback will be sent again.
         Cut();
         lengths.Clear();
     }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Queries and events of the ball
+// Queries and events of the ball.
 public sealed partial class MatchSimulation : IBallMatch
 {
     GameDefines IBallMatch.Defines => Defines;

@@ -52,7 +52,7 @@ public sealed partial class MatchSimulation
     {
         if (gameOver) return;
         gameOver = true;
-        // Scripts may simulate the rest of the match below, but the players have only played until now.
+        // `SimGameData` lets scripts simulate the rest of the match, but the players have only played until now.
         ulong endTime = shownClock;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);

@@ -74,8 +74,8 @@ public sealed partial class MatchSimulation
             MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
     }
 
-    /// <summary>It is no own goal if the scoring team touched the ball last or was the last to play it deliberately, also when a
-    /// clearance hits one of its players. Nor is it one if the goalkeeper could not hold a shot.</summary>
+    /// <summary>Whether it is an own goal. It is none if the scoring team touched the ball last or was the last to play it
+    /// deliberately, even if a clearance has hit one of its players, nor if the goalkeeper could not hold a shot.</summary>
     bool IsOwnGoal(MatchTeam conceding)
     {
         if (possessionSide == scoringSide || GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide

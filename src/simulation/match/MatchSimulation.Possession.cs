@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Who has the ball, who had it, and who is close to it.</summary>
+/// <summary>Possession: the players and teams that have, had or are about to get the ball.</summary>
 public sealed partial class MatchSimulation
 {
     /// <summary>The dribbler; kept while the ball is loose.</summary>

@@ -31,7 +31,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly MatchPace Pace;
     [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
-    /// <summary>What players could see in the last steps.</summary>
+    /// <summary>Past steps as the players have seen them.</summary>
     public readonly MatchMemory Memory;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
     public readonly PlayerPairEvent PairEvent;

@@ -5,7 +5,7 @@ public sealed class StoryTaskEntry(Config.RPMatchTaskDefine row)
 {
     /// <summary>Key of its text.</summary>
     public readonly string text = row.Text;
-    /// <summary>What is measured, how it is compared, and with which value.</summary>
+    /// <summary>Measured value, comparison, and the value to compare with.</summary>
     public readonly int parameter = row.Parameter, compareType = row.Type, targetValue = row.Value;
     public bool completed;
 }

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Who may touch the ball, and what a touch does. Skills can keep opponents from it for a while.
+// Touches of the ball. For a while, skills can prevent opponents from touching it.
 public sealed partial class Ball
 {
     /// <summary>A skill attached to the ball. It hits the first opponent who tries to touch it.</summary>

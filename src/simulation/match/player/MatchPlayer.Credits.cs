@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The player's statistics, and events about his actions
+// The player's statistics, and events about his actions.
 public sealed partial class MatchPlayer
 {
     bool isDribbling;

@@ -19,7 +19,7 @@ public sealed partial class MatchReferee
     /// <summary>For this long after his last touch, a player still counts as the ball carrier.</summary>
     const ulong kHadBall = 1000;
 
-    /// <summary>How long the referee plays advantage after a foul, and shows it.</summary>
+    /// <summary>Duration of an advantage, which is also displayed.</summary>
     const ulong kAdvantage = 3000;
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
@@ -90,7 +90,7 @@ public sealed partial class MatchReferee
 
     bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kBallPlayedSliding : kBallPlayed);
 
-    /// <summary>It is a foul to run into the ball carrier, or a player whose team has the ball, without playing the
+    /// <summary>Running into the ball carrier, or into a player whose team has the ball, is a foul unless the offender plays the
     /// ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The ball out of play, and the restart that follows
+// The ball out of play, and the restarts that follow.
 public sealed partial class MatchReferee
 {
     /// <summary>Minimum distance of a throw-in from the corner flag.</summary>

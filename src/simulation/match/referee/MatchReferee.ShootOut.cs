@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Penalty shoot-out
+// Penalty shoot-out.
 public sealed partial class MatchReferee
 {
     /// <summary>How long the result of a penalty is visible before the next player steps up.</summary>

@@ -54,7 +54,7 @@ public enum OfficialType
     e_OfficialType_Linesman = 1,
 }
 
-/// <summary>What a lesson asks the user to do.</summary>
+/// <summary>Task of the user in a lesson.</summary>
 public enum TutorialCheckType
 {
     None = 0,

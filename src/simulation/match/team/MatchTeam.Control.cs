@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The player who goes for the ball, and the players that users control
+// The player who goes for the ball, and the players that users control.
 public sealed partial class MatchTeam
 {
     readonly List<TeamControlSlot> controlSlots = new(2);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a team is trying to do at the moment, and therefore what its user's buttons do.</summary>
+/// <summary>Current intention of a team, which also determines the function of its user's buttons.</summary>
 public enum ControlMode
 {
     /// <summary>In possession in its own half: the shot button clears the ball.</summary>
@@ -78,7 +78,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// <summary>What the user's buttons do now. Their labels on the screen must agree with it.</summary>
+    /// <summary>Current function of the user's buttons, and of their labels on the screen.</summary>
     public ControlMode KeyMode =>
         !HasBallToPlay ? ControlMode == ControlMode.OpponentKickOff ? ControlMode : ControlMode.Defence
         : match.IsClockRunning() ? AttackMode : ControlMode;

@@ -20,8 +20,8 @@ public static class SetPieceTakers
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
     }
 
-    /// <summary>Everybody takes a penalty before anybody takes a second one: first the regular taker, then the others by their
-    /// skill, and the goalkeeper last.</summary>
+    /// <summary>Nobody takes a second penalty before all others have taken their first. The regular taker begins, the others
+    /// follow by their skill, and the goalkeeper is last.</summary>
     static MatchPlayer ChooseForShootOut(MatchTeam team, int taken)
     {
         int men = 0;
