@@ -210,7 +210,7 @@ public sealed partial class MatchRunner
         RemoteController(side).SetInput(guess);
     }
 
-    /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the picture does not
+    /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the display does not
     /// jump back.</summary>
     void PlayAgain()
     {

@@ -40,7 +40,7 @@ public sealed partial class MatchSimulation
     public bool GetSecondaryFlag() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
-    /// <summary>Whether a team is taking a time-out. No step runs until somebody ends it.</summary>
+    /// <summary>Whether a team is taking a time-out. No step runs until `ContinueAfterPause`.</summary>
     public bool IsSetting() => isSetting;
     public MatchPlayer? Scorer => scorer;
     /// <summary>Milliseconds since the goal.</summary>

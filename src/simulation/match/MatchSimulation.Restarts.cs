@@ -61,7 +61,8 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// <summary>Called when the picture jumps: heads must find the ball again instead of turning from their old pose.</summary>
+    /// <summary>Called when the display jumps to another scene: heads must find the ball again instead of turning there from
+    /// their old pose.</summary>
     void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();

@@ -7,7 +7,8 @@ public sealed partial class Ball
     /// m/s per step for each metre that the net is stretched.</summary>
     static readonly SFix netDamping = new(85, 100);
     static readonly SFix netStiffness = SFix.kDotThree;
-    /// <summary>`kNetTautness`: added stiffness per metre of stretch. `kNetGive`: maximum stretch in metres.</summary>
+    /// <summary>`kNetTautness`: added stiffness per metre of stretch. `kNetGive`: stretch in metres at which the ball would lose
+    /// all its outward speed.</summary>
     static readonly SFix kNetTautness = SFix.FromInt(3);
     static readonly SFix kNetGive = SFix.FromInt(3);
     /// <summary>Fraction of the speed along the net that is left after a step.</summary>

@@ -211,7 +211,7 @@ public partial class InputController : Undoable
     bool IsAutoModeAllowed => AutoMode || isOffline;
 
     /// <summary>Set when the user leaves play to the AI, and when the server reports that he has disconnected. The AI then plays
-    /// until he steers again, even without `AutoMode`.</summary>
+    /// until he takes control again, even without `AutoMode`.</summary>
     public void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()

@@ -62,8 +62,8 @@ public sealed class AerialDuel
         return SFix.Min(sum, SFix.kDotFour);
     }
 
-    /// <summary>Result from 0 (won) to 1 (lost). One random draw decides for both players: the second one gets the complement of
-    /// the first one's result.</summary>
+    /// <summary>Result from 0 (won) to 1 (lost); negative: there is no duel. One random draw decides for both players: the second
+    /// one gets the complement of the first one's result.</summary>
     public SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;

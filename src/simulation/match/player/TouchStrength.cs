@@ -41,7 +41,7 @@ public sealed class TouchStrength
     /// <summary>For a while, everybody lets him through.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
-    /// <summary>Level of his touch, to be compared with `level`, that of `other`; -1 if the other player runs right through
+    /// <summary>Level of his touch when `other` sends the ball or himself past him with `level`. -1 if `other` runs right through
     /// him.</summary>
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {

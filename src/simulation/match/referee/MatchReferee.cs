@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Enforces the rules: the end of periods, the ball out of play, which restart follows, and everything until play
+/// <summary>Enforces the rules: ends periods, notices when the ball is out of play, awards restarts and runs them until play
 /// resumes. Times are in ms of match time. Tests for equality are safe, since each moment falls on exactly one step.</summary>
 public sealed partial class MatchReferee : Undoable
 {
@@ -148,7 +148,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// <summary>Stops play if time is up or somebody has been caught offside.</summary>
+    /// <summary>Stops play if time is up or a player has been caught offside. Returns true if the step ends here.</summary>
     bool StopsPlay()
     {
         if (IsPeriodOver() && !IsAttackInProgress())
