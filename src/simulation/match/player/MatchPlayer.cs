@@ -28,15 +28,12 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills = new PlayerSkills(this);
     }
 
-    /// <summary>How soon he can play the ball.</summary>
     public BallReach Reach { get; }
     public Stamina Stamina { get; }
     public TouchStrength Touch { get; }
-    /// <summary>High balls against the nearest opponent.</summary>
     public AerialDuel AerialDuel { get; }
     public PlayerSkills Skills { get; }
 
-    /// <summary>The area of the pitch in which he is.</summary>
     public int PitchAreaId { get; private set; }
 
     /// <summary>Whether the ball touches his body, wherever he meant to play it.</summary>
@@ -62,7 +59,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         };
     }
 
-    /// <summary>Lets a skill hold down a button for him.</summary>
     public void ForcePressButton(InputButton button, int ms)
     {
         ulong end = match.GetMatchTimeMs() + (ulong)ms;

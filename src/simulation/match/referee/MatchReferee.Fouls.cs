@@ -34,7 +34,6 @@ public sealed partial class MatchReferee
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 
-    /// <summary>Judges a collision of two players.</summary>
     public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (restart.active) return;

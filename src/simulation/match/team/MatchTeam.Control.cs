@@ -15,7 +15,6 @@ public sealed partial class MatchTeam
     bool pressureSwitchPending;
     bool reselectPending;
 
-    /// <summary>Whether a user plays this team.</summary>
     public bool HasHumanControl { get; private set; }
 
     protected override void AddParts(List<ISnapshots> parts)
@@ -61,7 +60,6 @@ public sealed partial class MatchTeam
     /// <summary>Whether the opponents are taking their penalty in a shoot-out. The goalkeeper plays by himself.</summary>
     public bool LooksOn => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
 
-    /// <summary>Whether a user of this team holds the button.</summary>
     public bool IsHeld(ButtonFunction button)
     {
         foreach (var slot in controlSlots)
