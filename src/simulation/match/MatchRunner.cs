@@ -131,8 +131,8 @@ public sealed partial class MatchRunner
         }
     }
 
-    /// <summary>Runs the operations whose time has come. Returns false if they have to wait, because the next step is based on
-    /// predictions.</summary>
+    /// <summary>Runs the operations whose time has come. Returns false if they have to wait, because there are steps that may
+    /// still be rolled back.</summary>
     bool KeepAppointments()
     {
         lock (operations)
