@@ -4,14 +4,14 @@ namespace Simulation;
 /// resumes. Times are in ms of match time. Tests for equality are safe, since each moment falls on exactly one step.</summary>
 public sealed partial class MatchReferee : Undoable
 {
-    /// <summary>How long before the placing of the players a requested time-out is granted.</summary>
+    /// <summary>Time between granting a requested time-out and placing the players.</summary>
     const ulong pauseCheckLead = 400;
     const ulong takeTimeout = 10000;
-    /// <summary>How long after a restart the touch lines are ignored.</summary>
+    /// <summary>Time after a restart for which the touch lines are ignored.</summary>
     const int kResumeGrace = 400;
 
-    /// <summary>Delays from the award to the placing of the players (`ToStart`), and from there to the whistle (`ToBegin`). Each
-    /// card adds `kPerCard`.</summary>
+    /// <summary>Delays: `kToStart` from the award of a restart to the placing of the players, `kToBegin` from there to the
+    /// whistle. Kick-offs have their own, and each card adds `kPerCard`.</summary>
     const ulong kToStart = 1000;
     const ulong kToBegin = 1000;
     const ulong kGoalToStart = 3000;
@@ -74,7 +74,7 @@ public sealed partial class MatchReferee : Undoable
 
     public RestartState GetRestartState() => restart;
 
-    /// <summary>Once per step of the match.</summary>
+    /// <summary>Called once per step of the match.</summary>
     public void Tick()
     {
         if (IsDeserted())
