@@ -149,7 +149,7 @@ public sealed partial class GameDefines
         string? text = tables.GetCByVariable(name)?.Value;
         return int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int value)
             ? value
-            : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
+            : throw new FormatException($"The constant \"{name}\" in the table C must be an integer, but it is \"{text}\".");
     }
 
     /// <summary>Converts seconds of the displayed ninety minutes to match time in ms.</summary>

@@ -35,9 +35,9 @@ public sealed class InputRecord
             ulong clock = reader.ReadUInt64();
             int header = clock == 0 ? kShortHeader : kLongHeader + players * kPlaceBytes;
             if (data.Length < header || (data.Length - header) % kFrameBytes != 0)
-                throw new InvalidDataException($"it was not made for {players} players");
+                throw new InvalidDataException($"the record was not made for {players} players");
             if (side is not (0 or 1) || holder is < 0 or > 2 * GameDefines.kPlayerNum)
-                throw new InvalidDataException("it names a side or a player that there is not");
+                throw new InvalidDataException("the record names a team or player that does not exist");
             var setPiece = clock == 0 ? SetPieceType.None : (SetPieceType)reader.ReadInt32();
             FixVector3[] places = new FixVector3[clock == 0 ? 0 : players];
             for (int i = 0; i < places.Length; i++) places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
@@ -49,7 +49,7 @@ public sealed class InputRecord
                 SetPiece = setPiece, Places = places, Frames = frames,
             };
         }
-        catch (EndOfStreamException) { throw new InvalidDataException("it ends too early"); }
+        catch (EndOfStreamException) { throw new InvalidDataException("the record ends too early"); }
     }
 
     /// <summary>A swipe down and a high pass both become a swipe up.</summary>

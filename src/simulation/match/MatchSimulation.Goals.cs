@@ -71,7 +71,7 @@ public sealed partial class MatchSimulation
         int home = teams[0].GetGoalCount(), away = teams[1].GetGoalCount();
         int shownHome = statistics.GetGoalCount(0), shownAway = statistics.GetGoalCount(1);
         if (home != shownHome || away != shownAway)
-            MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
+            MatchDebugLog.LogError($"The teams have scored {home}:{away}, but the score is {shownHome}:{shownAway}.");
     }
 
     /// <summary>Whether it is an own goal. It is none if the scoring team touched the ball last or was the last to play it

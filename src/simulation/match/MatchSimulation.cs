@@ -167,7 +167,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
                     : null;
                 if (player == null)
                 {
-                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // There is no player in this slot.
+                    MatchDebugLog.Log("Line-up slot {0} has no player.", slot);
                     continue;
                 }
                 player.GetPlayerData().AddGoalCount(0);

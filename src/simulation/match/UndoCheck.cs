@@ -17,7 +17,7 @@ public sealed class UndoCheck
     /// <summary>Lets tests disturb the match further before it is restored.</summary>
     public Action<MatchSimulation>? BeforeRestore { get; init; }
 
-    /// <summary>Each field only once, like "Undone at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
+    /// <summary>Each field only once, like "Not restored at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
     public List<string> Faults { get; } = new();
     public int TimesTakenBack { get; private set; }
 
@@ -77,7 +77,8 @@ public sealed class UndoCheck
         foreach (var difference in before.DifferencesTo(after, "match", limit: 200))
         {
             // A missing field differs for every player and in every check, so report it only once.
-            if (known.Add(WithoutIndices(difference.Path))) Faults.Add($"Undone at {match.GetMatchTimeMs()} ms: {difference}");
+            if (known.Add(WithoutIndices(difference.Path)))
+                Faults.Add($"Not restored at {match.GetMatchTimeMs()} ms: {difference}");
         }
     }
 
