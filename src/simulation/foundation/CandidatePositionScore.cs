@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How good a place on the pitch would be for a player to run to. Sorts the best first.</summary>
+/// <summary>Scores of a position that a player could run to. Sorts by total, highest first.</summary>
 public sealed class CandidatePositionScore : IComparable<CandidatePositionScore>
 {
     public int index;

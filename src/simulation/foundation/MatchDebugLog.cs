@@ -3,8 +3,9 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>Diagnostics of the match. All channels but the last vanish from the build, arguments included, unless it defines
-/// MATCH_TRACE: they may stand anywhere in a step. Errors go to the listeners of System.Diagnostics.Trace.</summary>
+/// <summary>Diagnostics of the match. Without the symbol MATCH_TRACE, the compiler removes all calls but those that log errors,
+/// together with their arguments, so they cost nothing in a step. Errors go to the listeners of
+/// `System.Diagnostics.Trace`.</summary>
 public static class MatchDebugLog
 {
 #if MATCH_TRACE
@@ -31,7 +32,7 @@ public static class MatchDebugLog
     [Conditional("MATCH_TRACE")]
     public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "An assertion of the match does not hold.");
 
-#pragma warning disable RS0030 // The log's own clock.
+#pragma warning disable RS0030 // Timestamps of log lines.
     public static void LogErrorWithTime(string format, params object?[] arguments) =>
         LogError(ErrorLine(DateTime.Now, format, arguments));
 

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public static class StringParseUtil
 {
-    /// <summary>Up to three numbers with commas between them; what is missing or no number is 0.</summary>
+    /// <summary>Parses up to three comma-separated numbers. Missing or invalid ones are 0.</summary>
     public static SVector3 VectorFromString(string? text)
     {
         if (string.IsNullOrEmpty(text))

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Simulation;
 
-/// <summary>The common CRC-32, as in zip files: equal text gives an equal value on every machine.</summary>
+/// <summary>Standard CRC-32, as used in zip files. Gives the same value on every machine.</summary>
 public static class ChecksumCrc32
 {
     static readonly uint[] Table = BuildTable();

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// <summary>The last values of something that is recorded again and again. Position 0 is the oldest one held.</summary>
+/// <summary>Ring buffer that keeps the last `capacity` values. Position 0 is the oldest.</summary>
 public sealed class CircularBuffer<T>(int capacity)
 {
     readonly T[] values = new T[capacity];
     int startIndex;
 
-    /// <summary>Empties the buffer right before the next value comes in.</summary>
+    /// <summary>Clears the buffer when the next value is added.</summary>
     public bool clearOnNextAdd;
 
     public int StoredCount { get; private set; }

@@ -2,14 +2,14 @@ using System.Numerics;
 
 namespace Simulation;
 
-/// <summary>Where something was at a moment, with what hung on it then.</summary>
+/// <summary>A recorded position and rotation, with a timestamp and a tag.</summary>
 public interface ITransformSample<in TTag>
 {
     void Set(ulong time, Vector3 position, Quaternion rotation, TTag? tag);
     void Clear();
 }
 
-/// <summary>The recorded way of one thing in the scene. All samples are made at the start and filled in place.</summary>
+/// <summary>Ring buffer with the recorded path of a scene object. All samples are allocated up front and reused.</summary>
 public sealed class CircularBufferList<T, TTag> where T : class, ITransformSample<TTag>, new()
 {
     readonly T[] items;
@@ -17,7 +17,7 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
     int startIndex;
     bool isFull;
 
-    /// <summary>Starts the recording afresh right before the next sample comes in.</summary>
+    /// <summary>Clears the recording when the next sample is added.</summary>
     public bool clearOnNextAdd;
 
     public CircularBufferList(int capacity)
@@ -27,10 +27,10 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             items[i] = new T();
     }
 
-    /// <summary>All samples, recorded or not.</summary>
+    /// <summary>The capacity, not the number of recorded samples.</summary>
     public int Count() => items.Length;
 
-    /// <summary>True once old samples are being overwritten; until then WriteIndex tells how many are recorded.</summary>
+    /// <summary>Whether old samples are being overwritten. Until then, `WriteIndex` is the number of recorded samples.</summary>
     public bool IsFull() => isFull;
 
     public int WriteIndex() => writeIndex;
@@ -53,17 +53,17 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             startIndex = writeIndex;
     }
 
-    /// <summary>Counted from the oldest. A position past the end is reported and still gives a sample.</summary>
+    /// <summary>Position 0 is the oldest sample. Positions past the end log an error, but still return a sample.</summary>
     public T GetValue(int position)
     {
         if (position >= items.Length)
-            MatchDebugLog.LogError($"CircularBuffer GetValue 数组越界{position}"); // beyond the end
+            MatchDebugLog.LogError($"CircularBuffer GetValue 数组越界{position}"); // index out of range
         int index = position + startIndex;
         if (index >= items.Length)
             index -= items.Length;
         if (index < items.Length)
             return items[index];
-        MatchDebugLog.LogError($"CircularBuffer GetValue  数组越界{index}"); // beyond the end
+        MatchDebugLog.LogError($"CircularBuffer GetValue  数组越界{index}"); // index out of range
         return items[^1];
     }
 

@@ -2,19 +2,19 @@ using Simulation;
 
 namespace Vela;
 
-/// <summary>A box along the axes around a part of a body.</summary>
+/// <summary>Axis-aligned bounding box of a body part.</summary>
 public sealed class FixBounds
 {
     FixVector3 min;
     FixVector3 max;
 
-    // Worked out when asked for, kept until a corner moves.
+    // Computed on demand and cached until a corner changes.
     [Scratch] FixVector3 center;
     [Scratch] long radius;
     [Scratch] bool centerDirty;
     [Scratch] bool radiusDirty;
 
-    /// <summary>For whoever draws it, where they are in the scene.</summary>
+    /// <summary>The corners in scene coordinates, for drawing.</summary>
     [Scratch] public readonly List<System.Numerics.Vector3> corners = [];
 
     public FixVector3 Min => min;
@@ -24,7 +24,7 @@ public sealed class FixBounds
     public void SetMin(FixVector3 value) => Set(value, max);
     public void SetMax(FixVector3 value) => Set(min, value);
 
-    /// <summary>Holds nothing and meets nothing.</summary>
+    /// <summary>An empty box contains and intersects nothing.</summary>
     public void SetEmpty() => Set(FixVector3.CreateUniform(long.MaxValue), FixVector3.CreateUniform(-long.MaxValue));
 
     public void Expand(long amount) => Set(min - amount, max + amount);
@@ -37,7 +37,7 @@ public sealed class FixBounds
         radiusDirty = true;
     }
 
-    /// <summary>Boxes that only touch do not.</summary>
+    /// <summary>False if the boxes merely touch.</summary>
     public bool Intersects(FixBounds other) =>
         other.min.x < max.x && other.min.y < max.y && other.min.z < max.z
         && min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
@@ -57,7 +57,7 @@ public sealed class FixBounds
         return center;
     }
 
-    /// <summary>Half the way from corner to corner.</summary>
+    /// <summary>Half the diagonal.</summary>
     public long GetRadius()
     {
         if (radiusDirty)

@@ -3,13 +3,14 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// <summary>How something in the match is turned: the ball, a body, a bone. 10000 is one; z is up, as in FixVector3.
-/// Products of components stay within 32 bits as long as the length stays near one.</summary>
+/// <summary>Rotation as a fixed-point quaternion: 10000 is 1.0. z is up, as in `FixVector3`. Its length must stay close to 1, or
+/// products of components overflow 32 bits.</summary>
 public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 {
     const int One = 10000;
     const int OneSquared = One * One;
-    /// <summary>Nearly straight up or down, where two of the three angles turn about the same axis.</summary>
+    /// <summary>Gimbal lock threshold for sin(pitch) / 2: beyond it, two of the three Euler angles turn about the same
+    /// axis.</summary>
     const int Pole = 49999000;
 
     public readonly int x;
@@ -19,7 +20,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     public static FixQuaternion identity => new(0, 0, 0, One);
 
-    /// <summary>The identity, also where rounding has left it a ten-thousandth short.</summary>
+    /// <summary>Whether this is the identity. Rounding may leave `w` one unit short.</summary>
     public bool IsNoTurn => (x | y | z) == 0 && w is One or One - 1;
 
     public FixQuaternion(int x, int y, int z, int w)
@@ -32,11 +33,11 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     public static FixQuaternion FromArray(int[] values) => new(values[0], values[1], values[2], values[3]);
 
-    /// <summary>From the scene, which has y up and turns the other way.</summary>
+    /// <summary>Converts from scene coordinates, which have y up and the opposite handedness.</summary>
     public static FixQuaternion FromFloatQuaternion(FloatQuaternion q) =>
         new((int)(q.X * 10000f), (int)(q.Z * 10000f), (int)(q.Y * 10000f), (int)(q.W * -10000f));
 
-    /// <summary>For the scene.</summary>
+    /// <summary>Converts to scene coordinates.</summary>
     public FloatQuaternion ToFloatQuaternion() => new(-x / 10000f, -z / 10000f, -y / 10000f, w / 10000f);
 
     public static FixQuaternion FromSFix(SFix x, SFix y, SFix z, SFix w) =>
@@ -46,7 +47,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     static SFix Fraction(int value) => new(value, One);
 
-    /// <summary>Turned by angle (in radians) about an axis of length one.</summary>
+    /// <summary>Rotation by `angle` (in radians) about a unit axis.</summary>
     public static FixQuaternion SetAngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle * SFix.kHalf;
@@ -54,7 +55,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return FromSFix(sin * axis.x, sin * axis.y, sin * axis.z, SFix.Cos(half));
     }
 
-    /// <summary>Turned about the first axis, then the third, then the second. ToEulerAngles takes them apart in another
+    /// <summary>Rotates by `a` about x, then by `c` about z, then by `b` about y, in radians. `ToEulerAngles` uses another
     /// order.</summary>
     public static FixQuaternion FromEulerAngles(SFix a, SFix b, SFix c)
     {
@@ -70,14 +71,14 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             cosBoth * cosA - sinBoth * sinA);
     }
 
-    /// <summary>First b, then a.</summary>
+    /// <summary>Applies `b` first, then `a`.</summary>
     public static FixQuaternion operator *(FixQuaternion a, FixQuaternion b) => new(
         (a.x * b.w + a.w * b.x + a.y * b.z - a.z * b.y) / One,
         (a.y * b.w + a.w * b.y + a.z * b.x - a.x * b.z) / One,
         (a.z * b.w + a.w * b.z + a.x * b.y - a.y * b.x) / One,
         (a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z) / One);
 
-    /// <summary>The vector turned by the rotation.</summary>
+    /// <summary>Rotates the vector.</summary>
     public static FixVector3 operator *(FixQuaternion q, FixVector3 v)
     {
         var axis = new FixVector3(q.x, q.y, q.z);
@@ -107,20 +108,21 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return new(x * factor / One, y * factor / One, z * factor / One, w * factor / One);
     }
 
-    /// <summary>The turn back, for a rotation of length one.</summary>
+    /// <summary>The inverse of a unit quaternion.</summary>
     public FixQuaternion Inverse()
     {
         int length = Length();
         return length == 0 ? identity : new(x * -One / length, y * -One / length, z * -One / length, w * One / length);
     }
 
-    /// <summary>What has to be added to this rotation to get the other.</summary>
+    /// <summary>The rotation that leads from this one to `other`.</summary>
     public FixQuaternion RotationTo(FixQuaternion other) => other * Inverse();
 
-    /// <summary>In ten-thousandths of a radian, up to a full turn: q and -q look the same but are a full turn apart.</summary>
+    /// <summary>Angle in 1/10000 radians, from 0 to a full turn: q and -q are the same rotation, but count as a full turn
+    /// apart.</summary>
     public long AngleTo(FixQuaternion other) => SFixMath.AcosRaw(SFixMath.ClampLong(Dot(other) / One, -One, One)) * 2;
 
-    /// <summary>The shorter way from this rotation (t = 0) to the other (t = 1), at an even pace.</summary>
+    /// <summary>Spherical interpolation along the shorter arc, from this rotation (t = 0) to `other` (t = 1).</summary>
     public FixQuaternion Slerp(SFix t, FixQuaternion other)
     {
         long dot = Dot(other);
@@ -143,8 +145,8 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return Blend(here, other, there).Normalized();
     }
 
-    /// <summary>From this rotation (t = 0) straight to the other (t = 10000); cheaper than Slerp, and right for close
-    /// ones.</summary>
+    /// <summary>Normalised linear interpolation from this rotation (t = 0) to `other` (t = 10000). Cheaper than `Slerp`, and
+    /// accurate enough for rotations close to each other.</summary>
     public FixQuaternion LerpNormalized(long t, FixQuaternion other) => Blend((int)(One - t), other, (int)t).Normalized();
 
     FixQuaternion Blend(int here, FixQuaternion other, int there) => new(
@@ -163,7 +165,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             axis /= sin;
     }
 
-    /// <summary>The same turn carried out to the part t.</summary>
+    /// <summary>The same rotation with its angle multiplied by `t`.</summary>
     public FixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -181,7 +183,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         c = SFix.FromInt(rawC) / One;
     }
 
-    /// <summary>In ten-thousandths of a radian.</summary>
+    /// <summary>In 1/10000 radians.</summary>
     public void ToEulerAnglesRaw(out long a, out long b, out long c)
     {
         int pitch = z * x + w * y;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>A line from one point to another, with what the match asks about it on the ground. Lengths count the height too.
-/// Whoever asks in a step keeps one and sets its points anew.</summary>
+/// <summary>A line segment with queries on the ground plane. Lengths include the height. Callers reuse one instance and set its
+/// points before each query.</summary>
 public sealed class FixSegment : ResettableItem
 {
-    /// <summary>Lines whose cross product stays below this count as parallel.</summary>
+    /// <summary>Lines count as parallel if the absolute cross product of their directions is below this.</summary>
     const long Parallel = 10000;
 
     readonly FixVector3[] points = new FixVector3[2];
@@ -30,7 +30,8 @@ public sealed class FixSegment : ResettableItem
 
     public long GetLength() => Way.Magnitude();
 
-    /// <summary>Where the foot of q lies: 0 at the first point, 1 at the second, less or more outside.</summary>
+    /// <summary>Where q projects onto the line: 0 at the first point, 1 at the second, below 0 or above 1 outside the
+    /// segment.</summary>
     public SFix ProjectionParameter(FixVector3 q)
     {
         FixVector3 way = Way;
@@ -42,7 +43,7 @@ public sealed class FixSegment : ResettableItem
         return SFix.FromRaw(SFixMath.Div(along << SFix.kFractionBits, length));
     }
 
-    /// <summary>From q to the endless line; t tells where its foot lies.</summary>
+    /// <summary>Distance from q to the infinite line. `t`: see `ProjectionParameter`.</summary>
     public long DistanceToPoint(FixVector3 q, out SFix t)
     {
         t = ProjectionParameter(q);
@@ -65,8 +66,8 @@ public sealed class FixSegment : ResettableItem
         return IntersectLines(other, ref t);
     }
 
-    /// <summary>Where the two endless lines cross; t tells where on this one. Parallel lines give the first point and leave
-    /// t.</summary>
+    /// <summary>Intersection of the two infinite lines; `t` is its position on this one. Parallel lines return the first point
+    /// and leave `t` unchanged.</summary>
     public FixVector3 IntersectLines(FixSegment other, ref SFix t)
     {
         FixVector3 way = Way;

@@ -2,9 +2,9 @@ namespace Vela;
 
 public enum TransformSpace
 {
-    /// <summary>Counted from the parent.</summary>
+    /// <summary>Relative to the parent.</summary>
     Relative = 0,
-    /// <summary>The parent does not matter.</summary>
+    /// <summary>Independent of the parent.</summary>
     Absolute = 1,
 }
 
@@ -24,8 +24,8 @@ public enum ChangeSource
     UserStart = 4,
 }
 
-/// <summary>Something with a place, a turn and a size, counted from its parent. World values are kept once worked out:
-/// call MarkDirty after a local one changed.</summary>
+/// <summary>A node with position, rotation and scale relative to its parent. World values are cached: call `MarkDirty` after
+/// changing local ones.</summary>
 public class FixTransformNode
 {
     bool positionDirty;
@@ -51,7 +51,7 @@ public class FixTransformNode
         SetAllDirty();
     }
 
-    /// <summary>Copies the node's own values, not its parent.</summary>
+    /// <summary>Copies the node's own values, but not its parent.</summary>
     public FixTransformNode(FixTransformNode node)
     {
         Name = node.Name;
@@ -104,7 +104,7 @@ public class FixTransformNode
         NotifyParent();
     }
 
-    /// <summary>Keeps a copy: what happens to the given node afterwards does not reach this one.</summary>
+    /// <summary>Keeps a copy: later changes to the given node have no effect on this one.</summary>
     public void SetParent(FixTransformNode? value)
     {
         parent = value == null ? null : new FixTransformNode(value);

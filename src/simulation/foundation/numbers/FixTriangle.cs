@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Vela;
 
-/// <summary>Two of these fill the mouth of a goal and tell whether the ball went through.</summary>
+/// <summary>Two triangles make up the goal mouth and tell whether the ball has crossed it.</summary>
 public sealed class FixTriangle
 {
     const long One = 10000;
@@ -13,9 +13,9 @@ public sealed class FixTriangle
     public void SetVertex(int index, FixVector3 point) => vertices[index] = point;
     public void SetNormal(FixVector3 value) => normal = value;
 
-    /// <summary>True where the segment passes through from one side to the other; of its ends only the second counts, so that a
-    /// ball that comes to lie on the plane is through once; the border of the triangle does. `hit` is where it meets the plane,
-    /// if it does.</summary>
+    /// <summary>Whether the segment crosses the triangle, whose border counts as inside. The segment's start point is excluded
+    /// and its end point included, so that a ball that stops on the plane crosses it exactly once. `hit`: where the segment meets
+    /// the plane, if it does.</summary>
     public bool IntersectSegment(FixSegment segment, out FixVector3 hit)
     {
         hit = default;

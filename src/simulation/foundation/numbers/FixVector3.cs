@@ -4,8 +4,8 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// <summary>Where things are on the pitch, how fast and which way they go: 10000 is a metre, x runs along the pitch, z up.
-/// The scene has y up, so everything that goes there swaps y and z. "Raw" angles: see SFixMath.</summary>
+/// <summary>Position, velocity or direction on the pitch, in fixed point: 10000 is one metre. x runs along the pitch, z is up.
+/// The scene has y up, so conversions to and from it swap y and z. For "raw" angles see `SFixMath`.</summary>
 public readonly struct FixVector3 : IEquatable<FixVector3>
 {
     const long One10000 = 10000;
@@ -29,7 +29,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         this.z = z;
     }
 
-    /// <summary>Takes the whole part of numbers that already count ten-thousandths. Metres go through FromSFix.</summary>
+    /// <summary>Truncates numbers that already count ten-thousandths. For metres use `FromSFix`.</summary>
     public FixVector3(SFix x, SFix y, SFix z) : this((long)x, (long)y, (long)z) { }
 
     public static FixVector3 CreateUniform(long value) => new(value, value, value);
@@ -65,12 +65,12 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, long n) => new(v.x * n, v.y * n, v.z * n);
 
-    /// <summary>Rounds toward zero, where a product of two SFix rounds down.</summary>
+    /// <summary>Rounds towards zero, unlike the product of two `SFix`, which rounds down.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, SFix s) =>
         new(v.x * s.rawValue / SFix.kOneRaw, v.y * s.rawValue / SFix.kOneRaw, v.z * s.rawValue / SFix.kOneRaw);
 
-    /// <summary>Mostly by numbers that the compiler knows: inlined, they take no division.</summary>
+    /// <summary>Inlined because most divisors are constants: the compiler can then avoid the division.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator /(FixVector3 v, long n) =>
         new(SFixMath.Div(v.x, n), SFixMath.Div(v.y, n), SFixMath.Div(v.z, n));
@@ -80,7 +80,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     static long Divide(long value, long raw) => SFixMath.Div(value << 32, raw) / SFix.kOneRaw;
 
-    /// <summary>The product of each pair of components.</summary>
+    /// <summary>Component-wise product.</summary>
     public static FixVector3 Scale(FixVector3 a, FixVector3 b) =>
         new(a.x * b.x / One10000, a.y * b.y / One10000, a.z * b.z / One10000);
 
@@ -98,14 +98,14 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 FlattenZ() => new(x, y, 0);
 
-    /// <summary>On the scale of 100,000,000.</summary>
+    /// <summary>In units of 1/100,000,000.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long SqrMagnitude() => x * x + y * y + z * z;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long Magnitude() => SFixMath.IntSqrt(SqrMagnitude());
 
-    /// <summary>The same direction, one long; zero stays zero.</summary>
+    /// <summary>The unit vector in the same direction; zero stays zero.</summary>
     public FixVector3 Normalized()
     {
         if (this == default)
@@ -115,12 +115,12 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : NormalizedBy(Magnitude());
 
-    /// <summary>For whoever knows its length already. Of a vector that is not zero it is only 0 if its square has
-    /// overflown.</summary>
+    /// <summary>Normalises by a length that the caller already knows. The length of a non-zero vector is only 0 if its square
+    /// overflowed.</summary>
     public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;
-        // Most directions lie on the ground, and divisions are dear.
+        // Most directions are horizontal, and divisions are slow.
         return new(x * One10000 / length, y * One10000 / length, z == 0 ? 0 : z * One10000 / length);
     }
 
@@ -134,7 +134,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return Scaled(SFixMath.Div(length * One10000, Magnitude()));
     }
 
-    /// <summary>The same direction, longer by amount.</summary>
+    /// <summary>The same direction, `amount` longer.</summary>
     public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
 
     public FixVector3 ClampedMagnitude(long max)
@@ -143,7 +143,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return length <= max ? this : NormalizedBy(length).Scaled(max);
     }
 
-    /// <summary>The point itself, or the nearest one that lies no further than maxDeviation from the deviant.</summary>
+    /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
     {
         FixVector3 way = deviant - this;
@@ -152,10 +152,10 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return excess > 0 ? this + way.Normalized().Scaled(excess) : this;
     }
 
-    /// <summary>Each component times factor / 10000.</summary>
+    /// <summary>Multiplies each component by factor / 10000.</summary>
     FixVector3 Scaled(long factor) => new(x * factor / One10000, y * factor / One10000, z * factor / One10000);
 
-    /// <summary>The direction on the ground, from 0 up to a full turn.</summary>
+    /// <summary>Direction on the ground in radians, from 0 to a full turn.</summary>
     public SFix HeadingAngle()
     {
         SFix angle = ToSFix(SFixMath.Atan2Raw(y, x));
@@ -168,21 +168,20 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return angle < 0 ? angle + SFixMath.RawPiTimes2 : angle;
     }
 
-    /// <summary>The turn on the ground that carries the other direction onto this one: positive to the left.</summary>
+    /// <summary>Signed angle on the ground from `other` to this direction: positive to the left.</summary>
     public SFix AngleTo(FixVector3 other) => SFixMath.Wrap(-SFix.kPi, SFix.kPi, -ToSFix(RawAngleFrom(other)));
 
     public long AngleToRaw(FixVector3 other) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, -RawAngleFrom(other));
 
-    /// <summary>Whether the turn that carries the other direction onto this one goes to the left: `AngleToRaw` is above
-    /// 0.</summary>
+    /// <summary>Whether this direction lies to the left of `other`, which means that `AngleToRaw` is above 0.</summary>
     public bool LiesLeftOf(FixVector3 other) => SFixMath.IsAtan2Negative(x * other.y - y * other.x, y * other.y + x * other.x);
 
     long RawAngleFrom(FixVector3 other) => SFixMath.Atan2Raw(x * other.y - y * other.x, y * other.y + x * other.x);
 
-    /// <summary>Turned to the left on the ground.</summary>
+    /// <summary>Rotates to the left on the ground.</summary>
     public FixVector3 RotateXY(SFix angle) => RotateXY(SFix.Cos(angle), SFix.Sin(angle));
 
-    /// <summary>For whoever turns many by the same angle.</summary>
+    /// <summary>For rotating many vectors by the same angle.</summary>
     public FixVector3 RotateXY(SFix cos, SFix sin)
     {
         SFix fixX = SFix.FromInt(x);
@@ -190,7 +189,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return new((long)(fixX * cos - fixY * sin), (long)(fixY * cos + fixX * sin), z);
     }
 
-    /// <summary>Turned about the y axis.</summary>
+    /// <summary>Rotates about the y axis.</summary>
     public FixVector3 RotateXZ(SFix angle)
     {
         SFix cos = SFix.Cos(angle);
@@ -206,7 +205,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 RotateXYRaw(long cos, long sin) =>
         new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
 
-    /// <summary>This direction where it lies between v1 and v2, else the nearer of the two.</summary>
+    /// <summary>Returns this direction if it lies between `v1` and `v2`, otherwise the nearer of the two.</summary>
     public FixVector3 GetClamped2D(FixVector3 v1, FixVector3 v2)
     {
         int side = SFixMath.Sign(v2.AngleTo(v1));
@@ -229,6 +228,6 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public override string ToString() => $"{x} {y} {z}";
 
-    /// <summary>To the match's diagnostics.</summary>
+    /// <summary>Writes the vector to the match's debug log.</summary>
     public void Print() => MatchDebugLog.LogTrace("X == {0} Y== {1} Z== {2}", x, y, z);
 }

@@ -2,8 +2,8 @@ namespace Simulation;
 
 public readonly record struct HistorySample<T>(T value, ulong time);
 
-/// <summary>The last three values of something with the milliseconds at which they held, to read it back in between.
-/// A time of 0 counts as none.</summary>
+/// <summary>The last three samples of a value with their timestamps in milliseconds, interpolated when read. Timestamp 0 means no
+/// sample.</summary>
 public abstract class HistoryBuffer<T>(T neutral) where T : struct
 {
     const int Capacity = 3;
@@ -12,7 +12,7 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public int Count() => samples.Count();
 
-    /// <summary>The first value at a time stays.</summary>
+    /// <summary>Ignores the value if the last sample has the same timestamp.</summary>
     public void Add(T value, ulong time)
     {
         int count = samples.Count();
@@ -22,7 +22,8 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public void Clear() => samples.Clear();
 
-    /// <summary>What held `delay` before `time`. Nothing is guessed before the oldest or after the newest value.</summary>
+    /// <summary>The interpolated value at `time - delay`. Never extrapolates: times outside the samples return the oldest or
+    /// newest one.</summary>
     public T GetValue(ulong time, ulong delay)
     {
         if (samples.Count() == 0)
@@ -48,18 +49,18 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
         return Blend(previous.value, next.value, SFixMath.InverseLerpScaled((long)target, (long)previous.time, (long)next.time));
     }
 
-    /// <summary>From 0 (all previous) to 10000 (all next).</summary>
+    /// <summary>`weight` goes from 0 (`previous`) to 10000 (`next`).</summary>
     protected abstract T Blend(T previous, T next, long weight);
 }
 
-/// <summary>Where the ball is shown between two steps.</summary>
+/// <summary>Interpolates the ball's position for frames between two steps.</summary>
 public sealed class BallPositionHistory() : HistoryBuffer<FixVector3>(FixVector3.Zero)
 {
     protected override FixVector3 Blend(FixVector3 previous, FixVector3 next, long weight) =>
         previous * (10000 - weight) / 10000 + next * weight / 10000;
 }
 
-/// <summary>How the ball is shown turned between two steps.</summary>
+/// <summary>Interpolates the ball's rotation for frames between two steps.</summary>
 public sealed class BallRotationHistory() : HistoryBuffer<FixQuaternion>(FixQuaternion.identity)
 {
     protected override FixQuaternion Blend(FixQuaternion previous, FixQuaternion next, long weight) =>

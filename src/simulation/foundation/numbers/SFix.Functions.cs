@@ -7,13 +7,13 @@ public readonly partial struct SFix
     public static SFix Min(SFix a, SFix b) => a.rawValue < b.rawValue ? a : b;
     public static SFix Max(SFix a, SFix b) => a.rawValue > b.rawValue ? a : b;
 
-    /// <summary>Where min lies above max, min wins for values below it.</summary>
+    /// <summary>If `min` is above `max`, values below `min` return `min`.</summary>
     public static SFix Clamp(SFix value, SFix min, SFix max) => value < min ? min : value > max ? max : value;
 
     public static SFix Floor(SFix value) => new(value.rawValue & ~(kOneRaw - 1));
     public static int FloorToInt(SFix value) => (int)(value.rawValue >> kFractionBits);
 
-    /// <summary>Halves go to the even neighbour.</summary>
+    /// <summary>Halves are rounded to the even neighbour.</summary>
     public static SFix Round(SFix value)
     {
         long fraction = value.rawValue & (kOneRaw - 1);
@@ -25,12 +25,12 @@ public readonly partial struct SFix
     /// <summary>x scaled by the fraction a / b.</summary>
     public static SFix Lerp(SFix x, long a, long b) => new(SFixMath.Div(x.rawValue * a, b));
 
-    /// <summary>What ten steps of Newton's method from half the value give: exact for everyday numbers, too large for huge
-    /// ones.</summary>
+    /// <summary>The result of ten Newton iterations that start from half the value: exact for everyday numbers, too large for
+    /// huge ones.</summary>
     public static SFix Sqrt(SFix value)
     {
         long raw = value.rawValue;
-        // In this range the steps always arrive at the exact root, rounded down, unless it lies right below a whole one.
+        // In this range the iterations always reach the exact root, rounded down, unless `scaled` + 1 is a perfect square.
         if (raw is >= 1 << 9 and <= 1 << 28)
         {
             long scaled = raw << kFractionBits;
@@ -57,7 +57,7 @@ public readonly partial struct SFix
         return new(root);
     }
 
-    /// <summary>A base that is not positive counts as two.</summary>
+    /// <summary>A base of 0 gives 0; a negative base counts as 2.</summary>
     public static SFix Pow(SFix b, SFix exp)
     {
         if (b == kOne || exp.rawValue == 0)
@@ -126,7 +126,7 @@ public readonly partial struct SFix
         return new(turn >= kPiRaw ? -value : value);
     }
 
-    // The two offsets are not a whole turn apart: matches rest on this.
+    // The offsets are one unit short of a full turn apart. Match results depend on it.
     public static SFix Cos(SFix x) => Sin(new(x.rawValue + (x.rawValue <= 0 ? 102943 : -308830)));
 
     public static SFix Atan(SFix z)
@@ -151,7 +151,7 @@ public readonly partial struct SFix
         return z.rawValue < 0 ? -result : result;
     }
 
-    /// <summary>The angle of the point (x, y), from -π to π, to about a quarter of a degree.</summary>
+    /// <summary>Angle of the point (x, y) from -π to π, accurate to about a quarter of a degree.</summary>
     public static SFix Atan2(SFix y, SFix x)
     {
         if (x.rawValue == 0)

@@ -2,9 +2,8 @@ namespace Vela;
 
 public readonly partial struct SFix
 {
-    /// <summary>The sine over a quarter turn in 1023 equal steps, as raw values. Shipped as numbers, never worked out on the
-    /// device: every player's machine has to read the same ones. The half at entry 341 is one below: matches rest on
-    /// it.</summary>
+    /// <summary>Raw sines of 0° to 90° in 1023 equal steps. Stored rather than computed, so that all machines use identical
+    /// values. Entry 341 (sin 30°) is one unit too small: match results depend on it.</summary>
     public static ReadOnlySpan<int> SinLut =>
     [
         0, 100, 201, 301, 402, 503, 603, 704, 805, 905, 1006, 1106, 1207, 1308, 1408, 1509, 1609, 1710, 1811, 1911, 2012,

@@ -6,7 +6,7 @@ public readonly partial struct SFix
 {
     static ReadOnlySpan<int> kTenPowers => [1, 10, 100, 1000, 10000, 100000, 1000000];
 
-    /// <summary>Four digits behind the point, cut off, not rounded.</summary>
+    /// <summary>Four decimals, truncated.</summary>
     public override string ToString()
     {
         ulong size = (ulong)Abs(this).rawValue;
@@ -16,14 +16,14 @@ public readonly partial struct SFix
 
     public string ToString(string? format) => ToString();
 
-    /// <summary>Zero where the text is no number.</summary>
+    /// <summary>Returns zero if the text is not a number.</summary>
     public static SFix Parse(string? text)
     {
         TryParse(text, out SFix result);
         return result;
     }
 
-    /// <summary>Digits after the sixth behind the point are ignored.</summary>
+    /// <summary>Decimals after the sixth are ignored.</summary>
     public static bool TryParse(string? text, out SFix result) => TryParse(text.AsSpan(), out result);
 
     public static bool TryParse(ReadOnlySpan<char> text, out SFix result)
@@ -45,7 +45,7 @@ public readonly partial struct SFix
             digits = digits[..Math.Min(6, digits.Length)];
             if (!TryParseWhole(digits, out long fraction))
                 return false;
-            // The sign is taken from the text: the whole part of -0.5 has none.
+            // The sign is taken from the text, because the integer part of -0.5 has none.
             fraction = (fraction << kFractionBits) / kTenPowers[digits.Length];
             raw += number[0] == '-' ? -fraction : fraction;
         }

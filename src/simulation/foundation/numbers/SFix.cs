@@ -2,8 +2,8 @@ using System.Runtime.CompilerServices;
 
 namespace Vela;
 
-/// <summary>The number that a match is computed with: 64 bits, 16 of them behind the point. Two machines get the same bits
-/// from the same match, so every rounding here is part of the game. Nothing checks for overflow: values wrap.</summary>
+/// <summary>Fixed-point number for all match calculations: 64 bits, 16 of them fractional. A match must give identical results on
+/// every machine, so rounding is part of the game's behaviour. Overflow is not checked: values wrap.</summary>
 public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
 {
     public const int kFractionBits = 16;
@@ -68,7 +68,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static implicit operator SFix(long value) => new(value << kFractionBits);
     public static implicit operator SFix(ulong value) => new((long)(value << kFractionBits));
 
-    /// <summary>Only for authored data and for the scene: what a match decides never passes through a float.</summary>
+    /// <summary>Only for authored data and for the scene: match decisions never depend on a float.</summary>
     public static implicit operator SFix(float value) => new((long)(value * kOneRaw));
 
     public static explicit operator float(SFix value) => value.rawValue * (1f / kOneRaw);
@@ -81,12 +81,12 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static SFix operator -(SFix x, SFix y) => new(x.rawValue - y.rawValue);
     public static SFix operator -(SFix x) => new(-x.rawValue);
 
-    /// <summary>Rounds down, also below zero.</summary>
+    /// <summary>Rounds down, also for negative results.</summary>
     public static SFix operator *(SFix x, SFix y) => new((x.rawValue * y.rawValue) >> kFractionBits);
     public static SFix operator *(SFix x, int n) => new(x.rawValue * n);
     public static SFix operator *(SFix x, long n) => new(x.rawValue * n);
 
-    /// <summary>Rounds toward zero; anything divided by zero is zero.</summary>
+    /// <summary>Rounds towards zero; division by zero gives zero.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator /(SFix x, SFix y) => new(SFixMath.Div(x.rawValue << kFractionBits, y.rawValue));
     [MethodImpl(MethodImplOptions.AggressiveInlining)]

@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Vela;
 
-/// <summary>Helpers for whole numbers of the match. "Raw" angles count ten-thousandths of a radian: a full turn is 62832.
-/// Values beside them have the scale of FixVector3: 10000 is one.</summary>
+/// <summary>Integer maths for the match. "Raw" angles are in 1/10000 radians: a full turn is 62832. Other raw values are scaled
+/// like `FixVector3`: 10000 is 1.0.</summary>
 public static class SFixMath
 {
     const long One = 10000;
@@ -12,8 +12,8 @@ public static class SFixMath
     public const long RawPi = 31416;
     public const long RawPiTimes2 = 62832;
 
-    /// <summary>Every division by a number that may be 0 or -1 goes through here: the machine would stop on them.
-    /// x / 0 is 0.</summary>
+    /// <summary>Division that never throws: x / 0 is 0, and x / -1 cannot overflow. Use it for every divisor that may be 0 or
+    /// -1.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Div(long a, long b)
     {
@@ -22,7 +22,7 @@ public static class SFixMath
         return a / b;
     }
 
-    /// <summary>Has the sign of a; a mod 0 is a.</summary>
+    /// <summary>Remainder with the sign of `a`; a mod 0 is `a`.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Mod(long a, long b)
     {
@@ -31,7 +31,7 @@ public static class SFixMath
         return a % b;
     }
 
-    /// <summary>For numbers from 0 on; halves go to the even neighbour, as `SFix.Round` does it.</summary>
+    /// <summary>For non-negative numbers. Halves are rounded to the even neighbour, as in `SFix.Round`.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long DivRounded(long a, long b)
     {
@@ -49,18 +49,18 @@ public static class SFixMath
     public static int Sign(SFix value) => value.rawValue >= 0 ? 1 : -1;
     public static int SignLong(long value) => value >= 0 ? 1 : -1;
 
-    /// <summary>How far value lies between min and max, from 0 to 1.</summary>
+    /// <summary>Position of `value` between `min` and `max`, from 0 to 1.</summary>
     public static SFix InverseLerp(SFix value, SFix min, SFix max) => (SFix.Clamp(value, min, max) - min) / (max - min);
 
-    /// <summary>How far value lies between min and max, from 0 to 10000.</summary>
+    /// <summary>Position of `value` between `min` and `max`, from 0 to 10000.</summary>
     public static long InverseLerpScaled(long value, long min, long max) =>
         Div((Math.Max(Math.Min(value, max), min) - min) * One, max - min);
 
-    /// <summary>How far value lies between min and max, from 0 to 1.</summary>
+    /// <summary>Position of `value` between `min` and `max`, from 0 to 1.</summary>
     public static SFix InverseLerpLong(long value, long min, long max) =>
         SFix.FromRaw((InverseLerpScaled(value, min, max) << SFix.kFractionBits) / One);
 
-    /// <summary>Folds value into the range; both of its ends stay what they are.</summary>
+    /// <summary>Wraps `value` into the range. Both `min` and `max` themselves stay unchanged.</summary>
     public static long WrapLong(long min, long max, long value)
     {
         if (value >= min && value <= max)
@@ -78,14 +78,14 @@ public static class SFixMath
     public static SFix Wrap(SFix min, SFix max, SFix value) =>
         SFix.FromRaw(WrapLong(min.rawValue, max.rawValue, value.rawValue));
 
-    /// <summary>From a straight ramp (w = 0) to one that starts and ends gently (w = 1).</summary>
+    /// <summary>Blends between linear interpolation (w = 0) and a sine ease-in-out (w = 1).</summary>
     public static SFix SineEaseBlend(SFix t, SFix w)
     {
         SFix eased = SFix.Sin((t - SFix.kHalf) * SFix.kPi) * SFix.kHalf + SFix.kHalf;
         return eased * w + t * (SFix.kOne - w);
     }
 
-    /// <summary>The same for the screen only.</summary>
+    /// <summary>Float version of `SineEaseBlend`, only for the screen.</summary>
 #pragma warning disable RS0030 // For the screen.
     public static float SineEaseBlendFloat(float t, float w) =>
         (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
@@ -98,13 +98,13 @@ public static class SFixMath
         return square / (square + rest * rest);
     }
 
-#pragma warning disable RS0030 // Roots are rounded alike on every machine.
-    /// <summary>The root rounded down. Up to 2^52 the machine's own root is exact enough to be cut off.</summary>
+#pragma warning disable RS0030 // Square roots are rounded alike on every machine.
+    /// <summary>Square root, rounded down. Up to 2^52, `Math.Sqrt` is accurate enough to be truncated.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long IntSqrt(long n) =>
         (ulong)n < 1UL << 52 ? double.ConvertToIntegerNative<long>(Math.Sqrt((double)n)) : LargeIntSqrt(n);
 
-    /// <summary>Here it is at most one off, which whole numbers then put right.</summary>
+    /// <summary>`Math.Sqrt` is off by at most one here, which integer arithmetic corrects.</summary>
     static long LargeIntSqrt(long n)
     {
         if (n < 0)
@@ -137,7 +137,7 @@ public static class SFixMath
 
     public static long CosRaw(long angle) => SinRaw(angle <= 0 ? angle + RawPiOver2 : angle - 3 * RawPiOver2);
 
-    /// <summary>The angle of the point (x, y), from -31416 to 31416, to about a quarter of a degree.</summary>
+    /// <summary>Angle of the point (x, y) from -31416 to 31416, accurate to about a quarter of a degree.</summary>
     public static long Atan2Raw(long y, long x)
     {
         if (x == 0)
@@ -148,13 +148,13 @@ public static class SFixMath
             long rest = Div(slope * One, slope * slope / One + 2800);
             return (y >= 0 ? RawPiOver2 : -RawPiOver2) - rest;
         }
-        // Small numbers: the machine divides them faster.
+        // 32-bit divisions are faster.
         int part = (int)slope;
         long angle = part * (int)One / (part * 2800 / (int)One * part / (int)One + (int)One);
         return x >= 0 ? angle : y >= 0 ? angle + RawPi : angle - RawPi;
     }
 
-    /// <summary>Whether `Atan2Raw` is below 0, which takes no division.</summary>
+    /// <summary>Whether `Atan2Raw` is below 0, computed without a division.</summary>
     public static bool IsAtan2Negative(long y, long x) => y < 0 && (x <= 0 || -y * One >= x);
 
     public static long AtanRaw(long z)

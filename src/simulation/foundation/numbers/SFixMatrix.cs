@@ -1,7 +1,6 @@
 namespace Vela;
 
-/// <summary>Where a bone stands, how it is turned and scaled. The last column moves; points are multiplied from the
-/// right.</summary>
+/// <summary>Transform of a bone: position (the last column), rotation and scale. Points are column vectors.</summary>
 public readonly struct SFixMatrix : IEquatable<SFixMatrix>
 {
     public readonly SFix m00, m01, m02, m03;
@@ -23,7 +22,7 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
         (this.m30, this.m31, this.m32, this.m33) = (m30, m31, m32, m33);
     }
 
-    /// <summary>Scales first, then turns, then moves.</summary>
+    /// <summary>Applies the scale first, then the rotation, then the translation.</summary>
     public static SFixMatrix SetTRS(SVector3 position, SVector3 scale, SFixQuaternion rotation)
     {
         SFixMatrix3 b = rotation.ToRotationMatrix() * scale.ConstructMatrix(SFixMatrix3.zero);
@@ -52,7 +51,7 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
         a.m30 * b.m02 + a.m31 * b.m12 + a.m32 * b.m22 + a.m33 * b.m32,
         a.m30 * b.m03 + a.m31 * b.m13 + a.m32 * b.m23 + a.m33 * b.m33);
 
-    /// <summary>The point carried along: turned and scaled, then moved.</summary>
+    /// <summary>Transforms the point, which counts as a column vector despite the order of the operands.</summary>
     public static SVector3 operator *(SVector3 point, in SFixMatrix m) =>
         new SFixMatrix3(m) * point + new SVector3(m.m03, m.m13, m.m23);
 

@@ -1,6 +1,6 @@
 namespace Vela;
 
-/// <summary>The part of an SFixMatrix that turns and scales.</summary>
+/// <summary>The rotation and scale of an `SFixMatrix`.</summary>
 public readonly struct SFixMatrix3
 {
     public readonly SFix m00, m01, m02;
@@ -19,7 +19,7 @@ public readonly struct SFixMatrix3
 
     public SFixMatrix3(in SFixMatrix m) : this(m.m00, m.m01, m.m02, m.m10, m.m11, m.m12, m.m20, m.m21, m.m22) { }
 
-    /// <summary>Row by row.</summary>
+    /// <summary>Indexed row by row.</summary>
     public SFix this[int position] => position switch
     {
         0 => m00,
@@ -50,7 +50,7 @@ public readonly struct SFixMatrix3
         m.m10 * v.x + m.m11 * v.y + m.m12 * v.z,
         m.m20 * v.x + m.m21 * v.y + m.m22 * v.z);
 
-    /// <summary>The vector as a row: for a rotation, this turns the other way than m * v.</summary>
+    /// <summary>Multiplies a row vector by the matrix: for a rotation matrix, the inverse of m * v.</summary>
     public static SVector3 operator *(SVector3 v, in SFixMatrix3 m) => new(
         v.x * m.m00 + v.y * m.m10 + v.z * m.m20,
         v.x * m.m01 + v.y * m.m11 + v.z * m.m21,

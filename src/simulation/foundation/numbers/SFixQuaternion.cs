@@ -2,12 +2,12 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// <summary>A rotation in SFix numbers: what matrices are made from.</summary>
+/// <summary>Rotation as a quaternion of `SFix` numbers, from which matrices are built.</summary>
 public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
 {
-    /// <summary>1/10000: lengths below it count as none.</summary>
+    /// <summary>1/10000: shorter lengths count as zero.</summary>
     static SFix Tiny => SFix.FromRaw(6);
-    /// <summary>0.4999: nearly straight up or down.</summary>
+    /// <summary>0.4999: gimbal lock threshold for sin(pitch) / 2.</summary>
     static SFix Pole => SFix.FromRaw(32761);
 
     public readonly SFix x;
@@ -25,10 +25,10 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         this.w = w;
     }
 
-    /// <summary>Component by component: unlike FixQuaternion, without a change of axes.</summary>
+    /// <summary>Copies the components: unlike `FixQuaternion`, without converting between coordinate systems.</summary>
     public SFixQuaternion(FloatQuaternion q) : this(q.X, q.Y, q.Z, q.W) { }
 
-    /// <summary>Turned by angle (in radians) about an axis of length one.</summary>
+    /// <summary>Rotation by `angle` (in radians) about a unit axis.</summary>
     public static SFixQuaternion AngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle / 2;
@@ -48,14 +48,14 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             c2 * c3 * c1 - s2 * s3 * s1);
     }
 
-    /// <summary>First b, then a.</summary>
+    /// <summary>Applies `b` first, then `a`.</summary>
     public static SFixQuaternion operator *(SFixQuaternion a, SFixQuaternion b) => new(
         a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
         a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
         a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
         a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
 
-    /// <summary>The vector turned by the rotation.</summary>
+    /// <summary>Rotates the vector.</summary>
     public static SVector3 operator *(SFixQuaternion q, SVector3 v)
     {
         var axis = new SVector3(q.x, q.y, q.z);
@@ -76,7 +76,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return length < Tiny ? default : length;
     }
 
-    /// <summary>The turn back, for a rotation of length one.</summary>
+    /// <summary>The inverse of a unit quaternion.</summary>
     public SFixQuaternion Inverse()
     {
         SFix length = Magnitude();
@@ -88,7 +88,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         SFix square = SquaredLength();
         if (square < Tiny)
             return identity;
-        // Close to one, the first term of the series does for the root.
+        // Close to 1, the first term of the series is accurate enough and saves the square root.
         if (SFix.Abs(SFix.kOne - square) < Tiny)
             return this * (SFix.kTwo / (SFix.kOne + square));
         return this * (SFix.kOne / SFix.Sqrt(square));
@@ -103,7 +103,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             axis /= sin;
     }
 
-    /// <summary>The same turn carried out to the part t.</summary>
+    /// <summary>The same rotation with its angle multiplied by `t`.</summary>
     public SFixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -122,7 +122,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             (xz - yw) * 2, (yz + xw) * 2, SFix.kOne - (xx + yy) * 2);
     }
 
-    /// <summary>In radians, for the screen only: these are the machine's own arc functions.</summary>
+    /// <summary>In radians. Only for the screen: uses floating-point trigonometry, which differs between machines.</summary>
 #pragma warning disable RS0030 // For the screen.
     public void ToEulerAngles(out float first, out float second, out float third)
     {
@@ -141,7 +141,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     }
 #pragma warning restore RS0030
 
-    /// <summary>In radians, the same on every machine.</summary>
+    /// <summary>In radians, identical on every machine.</summary>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
     {
         SFix pitch = x * z + y * w;

@@ -3,10 +3,10 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// <summary>A vector of SFix numbers, z up. The scene has y up: see RevertToVec3.</summary>
+/// <summary>Vector of `SFix` numbers with z up. The scene has y up: see `RevertToVec3`.</summary>
 public readonly struct SVector3 : IEquatable<SVector3>
 {
-    /// <summary>Distances up to here count as none.</summary>
+    /// <summary>Distances up to this raw value count as zero.</summary>
     const long NoDistance = 5;
 
     public readonly SFix x;
@@ -31,10 +31,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public SVector3(int cor) : this(cor, cor, cor) { }
 
-    /// <summary>From the scene: swaps y and z.</summary>
+    /// <summary>Converts from scene coordinates: swaps y and z.</summary>
     public SVector3(Float3 src) : this(src.X, src.Z, src.Y) { }
 
-    /// <summary>Where (0, 0, -1) points after the rotation.</summary>
+    /// <summary>(0, 0, -1) after the rotation.</summary>
     public SVector3(SFixQuaternion quat)
     {
         SFixQuaternion turned = quat * new SFixQuaternion(0, 0, -1, 0) * quat.Inverse();
@@ -55,7 +55,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
     public static bool operator ==(SVector3 a, SVector3 b) => a.x == b.x && a.y == b.y && a.z == b.z;
     public static bool operator !=(SVector3 a, SVector3 b) => !(a == b);
 
-    /// <summary>Sorts by x, then y, then z.</summary>
+    /// <summary>Compares x first, then y, then z.</summary>
     public static bool operator <(SVector3 a, SVector3 b) => a.x != b.x ? a.x < b.x : a.y != b.y ? a.y < b.y : a.z < b.z;
     public static bool operator >(SVector3 a, SVector3 b) => b < a;
 
@@ -79,7 +79,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return square.rawValue <= NoDistance ? default : square;
     }
 
-    /// <summary>The same direction, one long; a vector too short for a length becomes zero.</summary>
+    /// <summary>The unit vector in the same direction; vectors whose length rounds to zero become zero.</summary>
     public SVector3 GetNormalized()
     {
         if (this == default)
@@ -100,24 +100,24 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return this * (length / GetLength());
     }
 
-    /// <summary>No longer than length.</summary>
+    /// <summary>Shortens the vector to at most `length`.</summary>
     public SVector3 GetNormalizedMax(SFix length) => length >= GetLength() ? this : GetNormalized(default) * length;
 
-    /// <summary>The direction on the ground, from 0 up to a full turn.</summary>
+    /// <summary>Direction on the ground in radians, from 0 to a full turn.</summary>
     public SFix GetAngle2D()
     {
         SFix angle = SFix.Atan2(y, x);
         return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
     }
 
-    /// <summary>The turn on the ground that carries test onto this direction: positive to the left.</summary>
+    /// <summary>Signed angle on the ground from `test` to this direction: positive to the left.</summary>
     public SFix GetAngle2D(SVector3 test)
     {
         SFix angle = SFix.Atan2(x * test.y - y * test.x, y * test.y + x * test.x);
         return SFixMath.Wrap(-SFix.kPi, SFix.kPi, -angle);
     }
 
-    /// <summary>Turned to the left on the ground.</summary>
+    /// <summary>Rotates to the left on the ground.</summary>
     public SVector3 GetRotated2D(SFix angle)
     {
         SFix cos = SFix.Cos(angle);
@@ -129,7 +129,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public SVector3 GetAbsolute() => new(SFix.Abs(x), SFix.Abs(y), SFix.Abs(z));
 
-    /// <summary>The point itself, or the nearest one that lies no further than maxDeviation from the deviant.</summary>
+    /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public SVector3 EnforceMaximumDeviation(SVector3 deviant, SFix maxDeviation)
     {
         SVector3 way = deviant - this;
@@ -137,7 +137,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return excess.rawValue > 0 ? this + way.GetNormalized() * excess : this;
     }
 
-    /// <summary>This direction where it lies between v1 and v2, else the nearer of the two.</summary>
+    /// <summary>Returns this direction if it lies between `v1` and `v2`, otherwise the nearer of the two.</summary>
     public SVector3 GetClamped2D(SVector3 v1, SVector3 v2)
     {
         int side = SFixMath.Sign(v2.GetAngle2D(v1));
@@ -148,10 +148,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return SFix.Abs(angle1) < SFix.Abs(angle2) ? v1 : v2;
     }
 
-    /// <summary>How far a speed per second carries in so many milliseconds.</summary>
+    /// <summary>The distance covered in `time` milliseconds; `direction` is in units per second.</summary>
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
 
-    /// <summary>The matrix with this vector on its diagonal.</summary>
+    /// <summary>Returns `mat` with this vector on its diagonal.</summary>
     public SFixMatrix3 ConstructMatrix(in SFixMatrix3 mat) =>
         new(x, mat.m01, mat.m02, mat.m10, y, mat.m12, mat.m20, mat.m21, z);
 
@@ -160,7 +160,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public Float3 ToVec3() => new((float)x, (float)y, (float)z);
 
-    /// <summary>For the scene: swaps y and z.</summary>
+    /// <summary>Converts to scene coordinates: swaps y and z.</summary>
     public Float3 RevertToVec3() => new((float)x, (float)z, (float)y);
 
     public bool Equals(SVector3 other) => this == other;
@@ -170,6 +170,6 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public override string ToString() => $"{x} {y} {z}";
 
-    /// <summary>To the match's diagnostics.</summary>
+    /// <summary>Writes the vector to the match's debug log.</summary>
     public void Print() => MatchDebugLog.LogTrace("X == {0} Y== {1} Z== {2}", x, y, z);
 }

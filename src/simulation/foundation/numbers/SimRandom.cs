@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>The one source of chance in a match. Its whole state is a number that the snapshots keep, so a step that is
-/// played again draws the same; the order of draws is part of the result.</summary>
+/// <summary>The match's only random number generator. Its whole state is one number, which snapshots keep, so a replayed step
+/// draws the same values. The order of draws affects the result.</summary>
 public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
 {
     public const uint FirstSeed = 1697321;
@@ -21,23 +21,23 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return state = a * factor;
     }
 
-    /// <summary>From min to max; max itself comes once in four thousand million draws.</summary>
+    /// <summary>From `min` to `max`. `max` itself comes only once in about four billion draws.</summary>
     public int Next(int min, int max) => min + (int)((ulong)Advance() * (uint)(max - min) / uint.MaxValue);
 
     public uint NextUInt(uint max) => (uint)((ulong)Advance() * max / uint.MaxValue);
 
     public int RandomInt(int min, int max) => Next(min, max);
 
-    /// <summary>Between min and max in steps of 1/10000.</summary>
+    /// <summary>From `min` to `max` in steps of 1/10000.</summary>
     public SFix RandomFixRange(int min, int max) => SFix.FromRaw(Next(min * 10000, max * 10000) * SFix.kOneRaw / 10000);
 
-    /// <summary>Every value from min to max - 1 is equally likely. Takes two draws, rarely more.</summary>
+    /// <summary>Uniform from `min` to `max` - 1. Takes two draws, rarely more.</summary>
     public long RandomLong(long min, long max)
     {
         long range = max - min;
         if (range <= 0)
             throw new ArgumentOutOfRangeException(nameof(max), "max must be > min!");
-        // Values from the last, incomplete round of the range would favour its beginning.
+        // Rejects values from the last, incomplete repetition of the range: they would favour its beginning.
         ulong limit = ulong.MaxValue - (ulong.MaxValue % (ulong)range + 1) % (ulong)range;
         ulong drawn;
         do
@@ -49,6 +49,6 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return min + (long)(drawn % (ulong)range);
     }
 
-    /// <summary>From a up to, but not including, b.</summary>
+    /// <summary>From `a` (inclusive) to `b` (exclusive).</summary>
     public SFix Random(SFix a, SFix b) => SFix.FromRaw(RandomLong(a.rawValue, b.rawValue));
 }

@@ -2,15 +2,15 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>Sorts in place and leaves equal items in the order they had, so that ties fall alike on every machine.
-/// Use it for all sorting in a step: the library's own sort promises neither. Allocates nothing.</summary>
+/// <summary>Stable in-place sort: equal items keep their order, so that ties are resolved alike on every machine. Use it for all
+/// sorting in a step, since the standard library guarantees neither. Allocates nothing.</summary>
 public static class StableSort
 {
     const int ShortRun = 16;
 
     public static void Sort<T>(List<T> items) where T : IComparable<T> => Sort(items, Comparer<T>.Default);
 
-    /// <summary>Pass a static function: one that captures something is made anew for every call.</summary>
+    /// <summary>Pass a static lambda: one that captures variables is allocated on every call.</summary>
     public static void Sort<T>(List<T> items, Comparison<T> compare) => Sort(CollectionsMarshal.AsSpan(items), compare);
 
     public static void Sort<T, TComparer>(List<T> items, TComparer comparer) where TComparer : IComparer<T> =>
@@ -39,8 +39,8 @@ public static class StableSort
         }
     }
 
-    /// <summary>Joins two sorted runs that meet at middle: swaps the part of the left one that belongs behind the part of the
-    /// right one that belongs before it, which leaves two smaller pairs of runs.</summary>
+    /// <summary>Merges two sorted runs that meet at `middle`: swaps the end of the left run with the part of the right run that
+    /// belongs before it, which leaves two smaller pairs of runs to merge.</summary>
     static void MergeRuns<T, TComparer>(Span<T> items, int middle, TComparer comparer) where TComparer : IComparer<T>
     {
         if (middle == 0 || middle == items.Length || comparer.Compare(items[middle - 1], items[middle]) <= 0)
@@ -71,8 +71,7 @@ public static class StableSort
         MergeRuns(items[split..], middle - left, comparer);
     }
 
-    /// <summary>How many items of a sorted run compare below `limit` with the given one: with 1, its equals count as
-    /// well.</summary>
+    /// <summary>Number of items in a sorted run that are less than `item` (limit 0), or not greater than it (limit 1).</summary>
     static int CountBefore<T, TComparer>(Span<T> run, T item, int limit, TComparer comparer) where TComparer : IComparer<T>
     {
         int from = 0;

@@ -1,9 +1,9 @@
 namespace Vela;
 
-/// <summary>Angles from 0° to 90° in tenths of a degree, on the scale of FixVector3: 10000 is one.</summary>
+/// <summary>Tables from 0° to 90° in steps of 0.1°, scaled like `FixVector3`: 10000 is 1.0.</summary>
 public static class TrigTables
 {
-    /// <summary>Shipped as numbers, never worked out on the device: every player's machine has to read the same ones.</summary>
+    /// <summary>Stored rather than computed, so that all machines use identical values.</summary>
     public static ReadOnlySpan<short> sinTable =>
     [
         0, 17, 34, 52, 69, 87, 104, 122, 139, 157, 174, 191, 209, 226, 244, 261, 279, 296, 314, 331, 348, 366, 383, 401,

@@ -6,18 +6,18 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>How the state of one class is copied. Made once for each class, then as quick as written by hand.</summary>
+/// <summary>Copies the state of one class. Compiled once per class, so it is as fast as hand-written code.</summary>
 sealed class CopyPlan
 {
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
     static readonly ConcurrentDictionary<Type, CopyPlan> plans = new();
 
-    /// <summary>From, to.</summary>
+    /// <summary>Arguments: source, target.</summary>
     public readonly Action<object, object> Copy;
-    /// <summary>What can be undone itself.</summary>
+    /// <summary>Getters of the readonly fields that take their own snapshots.</summary>
     public readonly Func<object, ISnapshots?>[] Parts;
 
-    /// <summary>For records that are copied now and then: a new field needs no line here.</summary>
+    /// <summary>Copies all fields of a record. New fields need no change here.</summary>
     public static void CopyAll<T>(T from, T to) where T : class => Of<T>.Plan.Copy(from, to);
 
     static class Of<T>
@@ -70,7 +70,8 @@ sealed class CopyPlan
                     yield return field;
     }
 
-    /// <summary>It belongs to its owner alone, is never exchanged for another one and never absent.</summary>
+    /// <summary>Whether an object of this type belongs to its owner alone and is never replaced or null, so that its fields can
+    /// be copied in place.</summary>
     static bool IsPlainObject(Type type) =>
         type.IsClass && type.Assembly == typeof(CopyPlan).Assembly && !IsPart(type) && !StatePlan.IsShared(type);
 
@@ -101,7 +102,8 @@ sealed class CopyPlan
         foreach (var (key, value) in from) to.Add(key, value);
     }
 
-    /// <summary>An object of the same class with room for everything that `like` holds.</summary>
+    /// <summary>Creates an object of the same class whose arrays, collections and nested objects have room for the contents of
+    /// `like`.</summary>
     public static object MakeEmpty(object like)
     {
         object copy = RuntimeHelpers.GetUninitializedObject(like.GetType());

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Everything in a match that can be undone keeps one snapshot per step, oldest first.
-/// `oldest` picks the end of the ring: true the oldest held, false the latest.</summary>
+/// <summary>Match state that can be undone. Keeps one snapshot per step, oldest first. The parameter `oldest` selects the oldest
+/// snapshot, otherwise the latest.</summary>
 public interface ISnapshots
 {
     void TakeSnapshot();

@@ -1,7 +1,6 @@
 namespace Simulation;
 
-/// <summary>Records that are lent again and again, so that a step allocates nothing once the match is warm. Whoever took one
-/// gives it back by resetting it.</summary>
+/// <summary>Object pool, so that a running match allocates nothing per step. `Reset` returns an object to the pool.</summary>
 public sealed class PooledList<T> where T : ResettableItem, new()
 {
     [Scratch] readonly List<T> items = new();
@@ -20,6 +19,6 @@ public sealed class PooledList<T> where T : ResettableItem, new()
         return item;
     }
 
-    /// <summary>Records that are still lent stay valid, but never come back.</summary>
+    /// <summary>Forgets all objects. Those still in use stay valid, but never return to the pool.</summary>
     public void Clear() => items.Clear();
 }

@@ -1,13 +1,14 @@
 namespace Simulation;
 
-/// <summary>Records that come and go, in the order in which they came. After an undo the same objects hold what they
-/// held.</summary>
+/// <summary>List of pooled records in the order they were added, with snapshots. Restoring one brings back the same objects with
+/// their old contents.</summary>
 public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 {
     public sealed class Copies
     {
         public readonly List<T> records = new();
-        /// <summary>Made once and filled again; the first ones belong to `records`.</summary>
+        /// <summary>`contents[i]` is a copy of the fields of `records[i]`. Reused, so there may be more of them than
+        /// records.</summary>
         public readonly List<T> contents = new();
     }
 

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>A record that the match uses again instead of making a new one. Overrides clear what belongs to the last use,
-/// give back what they hold, and call this.</summary>
+/// <summary>Base class of pooled objects. Overrides of `Reset` clear the object, release what it holds and call the base
+/// method.</summary>
 public class ResettableItem
 {
     [ByHand] public bool isFree = true;

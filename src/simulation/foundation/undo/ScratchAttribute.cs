@@ -1,14 +1,15 @@
 namespace Simulation;
 
-/// <summary>Working memory, shared content or what only a view reads: no snapshot keeps it and no checksum counts it.</summary>
+/// <summary>Excludes a field from snapshots and checksums: temporary data, shared content, or data that only views
+/// read.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property | AttributeTargets.Class)]
 public sealed class ScratchAttribute : Attribute;
 
-/// <summary>Content that all matches share: which of it is in use counts, not what stands in it.</summary>
+/// <summary>Content shared by all matches. Checksums depend on which object is referenced, not on its fields.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class SharedAttribute : Attribute;
 
-/// <summary>State that no copy needs: it stands fast while steps can be undone, or its owner restores it in lines of its
-/// own.</summary>
+/// <summary>Excludes a field from snapshots, but not from checksums: it does not change while steps can be undone, or its owner
+/// restores it explicitly.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class ByHandAttribute : Attribute;

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>The copies that something in the match keeps of itself, one per step, oldest first. Slots are made once and
-/// filled again and again; the ring grows when it has to and never shrinks. One slot always stays free.</summary>
+/// <summary>Ring buffer of an object's snapshots, one per step, oldest first. Slots are reused; the ring grows when full and
+/// never shrinks. One slot always stays free.</summary>
 public sealed class SnapshotRing<T> where T : class, new()
 {
     readonly List<T> slots = [new T()];
     int head;
     int writeIndex;
 
-    /// <summary>The slot for a new latest copy. It still holds an old one: overwrite every field.</summary>
+    /// <summary>Returns the slot for a new latest snapshot. It still holds an old one: overwrite every field.</summary>
     public T Push()
     {
         T slot = slots[writeIndex];
@@ -27,7 +27,7 @@ public sealed class SnapshotRing<T> where T : class, new()
 
     public T Peek(bool oldest) => slots[oldest ? head : BeforeWriteIndex];
 
-    /// <summary>Counted from the oldest.</summary>
+    /// <summary>Index 0 is the oldest snapshot.</summary>
     public T GetAt(int i) => slots[(head + i) % slots.Count];
 
     public int GetCount() => writeIndex >= head ? writeIndex - head : writeIndex + slots.Count - head;

@@ -2,8 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>All state that hangs on an object, as numbers: to say in one number whether two matches stand at the same point, and
-/// to name the fields in which they don't. Left out is what carries [Scratch], and the rings in which snapshots wait.</summary>
+/// <summary>All state reachable from an object, flattened to numbers: to compare two matches by checksum, and to list the fields
+/// in which they differ. Leaves out [Scratch] members and snapshot rings.</summary>
 public sealed class StateImage
 {
     long[] values = new long[1 << 16];
@@ -11,7 +11,7 @@ public sealed class StateImage
     readonly List<object> objects = new(4096);
     readonly List<int> starts = new(4096);
     readonly Dictionary<object, int> numbers = new(4096, ReferenceEqualityComparer.Instance);
-    /// <summary>Names behind the numbers of texts and of shared content.</summary>
+    /// <summary>Strings by hash: texts, and names of shared content.</summary>
     readonly Dictionary<long, string> texts = new();
 
     public static StateImage Of(object root)
@@ -88,7 +88,8 @@ public sealed class StateImage
         Add((long)hash);
     }
 
-    /// <summary>Every field that differs, oldest owner first, written from `rootName` on; at most `limit` of them.</summary>
+    /// <summary>Lists up to `limit` fields that differ, those closest to the root first. Their paths begin with
+    /// `rootName`.</summary>
     public List<StateDifference> DifferencesTo(StateImage other, string rootName, int limit = 20)
     {
         var found = new List<StateDifference>();
@@ -100,15 +101,15 @@ public sealed class StateImage
     bool SameObjects(StateImage other)
     {
         if (objects.Count != other.objects.Count) return false;
-        // Two matches never share their objects; there the order in which they were met must do.
+        // Two matches never share objects: theirs are matched by the order in which they were reached.
         if (!ReferenceEquals(objects[0], other.objects[0])) return true;
         for (int i = 0; i < objects.Count; i++)
             if (!ReferenceEquals(objects[i], other.objects[i]) && other.numbers.ContainsKey(objects[i])) return false;
         return true;
     }
 
-    /// <summary>Walks two images side by side. What a list holds or a field always refers to is followed first: that way a player
-    /// is `teams[0].players[3]` and not whoever had the ball.</summary>
+    /// <summary>Walks two images in parallel. References from collections and readonly fields are followed first, so that a
+    /// player is reported as `teams[0].players[3]` and not by way of whoever refers to the ball carrier.</summary>
     sealed class Comparison(StateImage was, StateImage now, List<StateDifference> found, int limit)
     {
         sealed record Place(Place? Parent, string Name)
@@ -146,7 +147,8 @@ public sealed class StateImage
             }
         }
 
-        /// <summary>Other objects stand here, and at least one of them is elsewhere in the other image.</summary>
+        /// <summary>Whether this reference now leads to a different object, and one of the two also exists in the other
+        /// image.</summary>
         bool Moved(int before, int after)
         {
             object a = was.objects[before], b = now.objects[after];
@@ -185,7 +187,7 @@ public sealed class StateImage
                 else if (x != y)
                 {
                     string textBefore = was.Write(slot, x), textNow = now.Write(slot, y);
-                    // Too close for four decimals.
+                    // They only differ beyond the fourth decimal.
                     found.Add(textBefore == textNow
                         ? new(place + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
                         : new(place + Name(), textBefore, textNow));

@@ -7,17 +7,16 @@ namespace Simulation;
 
 enum SlotKind { Number, Text, Owned, Referred }
 
-/// <summary>One number of an image: `Name` is what stands behind the object's own name in a path.</summary>
+/// <summary>One number of an image. `Name` is its path relative to the object.</summary>
 readonly record struct StateSlot(string Name, Type Type, SlotKind Kind);
 
-/// <summary>How the state of one class is written down as numbers. Made once for each class, then as quick as written by
-/// hand.</summary>
+/// <summary>Writes the state of one class as numbers. Compiled once per class, so it is as fast as hand-written code.</summary>
 abstract class StatePlan
 {
     static readonly ConcurrentDictionary<Type, StatePlan> plans = new();
     static readonly ConcurrentDictionary<object, string> sharedNames = new(ReferenceEqualityComparer.Instance);
 
-    /// <summary>The slots of the object, or those of each element.</summary>
+    /// <summary>The slots of the object or, in a collection, of each element.</summary>
     public StateSlot[] Slots { get; protected init; } = [];
     public virtual bool IsCollection => false;
     public abstract void Write(StateImage image, object target);
@@ -46,7 +45,7 @@ abstract class StatePlan
             (StatePlan)Activator.CreateInstance(plan.MakeGenericType(arguments))!;
     }
 
-    /// <summary>Content that all matches share: which of it is in use counts, by its name, not what stands in it.</summary>
+    /// <summary>Whether the type is content shared by all matches. It is written by name, without its fields.</summary>
     internal static bool IsShared(Type type) =>
         type == typeof(Type) || type.Namespace == nameof(Config) || type.IsDefined(typeof(SharedAttribute), false);
 
@@ -81,7 +80,7 @@ abstract class StatePlan
         return type.IsGenericType && type.GetGenericTypeDefinition() == typeof(SnapshotRing<>);
     }
 
-    /// <summary>The field itself, or the property that it stands behind.</summary>
+    /// <summary>Whether the field, or the auto-property it backs, has the attribute.</summary>
     internal static bool IsMarked(FieldInfo field, Type attribute)
     {
         if (field.IsDefined(attribute)) return true;
@@ -105,7 +104,7 @@ abstract class StatePlan
     static string NameOf(FieldInfo field) =>
         "." + (field.Name.StartsWith('<') ? field.Name[1..field.Name.IndexOf('>')] : field.Name);
 
-    /// <summary>Adds what a value of this type consists of: its slots, and the calls that write them.</summary>
+    /// <summary>Adds the slots of a value of this type, and the calls that write them.</summary>
     static void Describe(Type type, Expression value, string name, bool owned, ParameterExpression image,
         List<StateSlot> slots, List<Expression> calls)
     {
@@ -232,7 +231,7 @@ abstract class StatePlan
         }
     }
 
-    /// <summary>The order in which a set or a map lists its entries says nothing; that of the keys does.</summary>
+    /// <summary>Written in sorted order: the enumeration order of sets and dictionaries is not part of the state.</summary>
     sealed class SetPlan<T> : CollectionPlan<T>
     {
         public override void Write(StateImage image, object target) => WriteAll(image, Sorted((HashSet<T>)target));

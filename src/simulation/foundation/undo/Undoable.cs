@@ -1,8 +1,8 @@
 namespace Simulation;
 
-/// <summary>Something in the match that can be undone: it keeps a copy of itself for each step. Every field belongs to the copy,
-/// those of its base classes too, but for what is marked [Scratch] or [ByHand]. A readonly array, list or plain object is copied
-/// with all that it holds; a readonly field that is undoable itself is a part and takes its own copy.</summary>
+/// <summary>Base class of match state that can be undone: keeps a snapshot per step. Copies all fields, including those of base
+/// classes, except members marked [Scratch] or [ByHand]. Readonly arrays, lists and plain objects are copied by content; a
+/// readonly field that implements `ISnapshots` is a part and takes its own snapshots.</summary>
 public abstract class Undoable : ISnapshots
 {
     sealed class Copy
@@ -14,7 +14,7 @@ public abstract class Undoable : ISnapshots
     [Scratch] readonly List<ISnapshots> parts = new(4);
     [Scratch] CopyPlan? plan;
 
-    /// <summary>Parts that no readonly field holds.</summary>
+    /// <summary>Adds parts that are not held in readonly fields.</summary>
     protected virtual void AddParts(List<ISnapshots> parts) { }
 
     List<ISnapshots> Parts()
@@ -28,7 +28,7 @@ public abstract class Undoable : ISnapshots
     }
 
     protected int CopyCount => copies.GetCount();
-    /// <summary>An object of the same class with the state that was kept first.</summary>
+    /// <summary>An object of the same class that holds the oldest snapshot.</summary>
     protected Undoable OldestCopy => (Undoable)copies.Peek(oldest: true).state!;
 
     public virtual void TakeSnapshot()
