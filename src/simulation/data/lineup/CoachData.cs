@@ -4,7 +4,7 @@ public sealed class CoachData : IComparable<CoachData>
 {
     public int DatabaseID;
 
-    /// <summary>His special tactic routine, a key of the line-up's `CoachTacticRoutine`; 0 or less: none.</summary>
+    /// <summary>The coach's special tactic routine, a key of `TeamData.CoachTacticRoutine`; 0 or less: none.</summary>
     public int SPTactic;
 
     /// <summary>Coaches have no order.</summary>

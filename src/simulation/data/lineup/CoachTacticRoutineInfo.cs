@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Simulation;
 
-/// <summary>What a routine that the coach has trained brings to the side; the club menu works it out.</summary>
+/// <summary>Bonuses that a team gets from a routine its coach has trained. The club menu calculates them.</summary>
 public sealed class CoachTacticRoutineInfo
 {
     public int[] PlayerIDs;
@@ -43,7 +43,7 @@ public sealed class CoachTacticRoutineInfo
 
     static int At(SFix[]? values, int index) => values != null && (uint)index < values.Length ? (int)values[index] : 0;
 
-    /// <summary>Whole points only: what is left behind the point is lost at every step.</summary>
+    /// <summary>Truncates the sum after every addition, so fractions never add up.</summary>
     static int Total(SFix[]? values)
     {
         int total = 0;

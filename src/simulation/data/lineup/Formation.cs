@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A formation as content/formations has it: eleven lines of a role and its place.</summary>
+/// <summary>Parses the files in content/formations: a header, then eleven lines with a role and its position.</summary>
 public static class Formation
 {
     public static FormationEntry[] Parse(Config.Table tables, string text) =>

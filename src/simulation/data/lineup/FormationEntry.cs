@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>One slot of a formation: where it stands and what it gives to the player who fills it.</summary>
+/// <summary>A slot of a formation: its role and position, and the bonuses for the player who fills it.</summary>
 public sealed class FormationEntry
 {
     public PlayerRole role;
     public SVector3 databasePosition;
 
-    /// <summary>x from -1, the own goal, to 1; y from -0.75, the right wing, to 0.75.</summary>
+    /// <summary>x from -1 (own goal) to 1, y from -0.75 (right wing) to 0.75.</summary>
     public SVector3 position;
     public int roleId;
     public PlayerRoleDefine roleDefine;
     public int skillID;
 
-    /// <summary>Ids of `PropertyList` rows with their values, index for index.</summary>
+    /// <summary>IDs of `PropertyList` rows. `addPropValue` has their values at the same indexes.</summary>
     public List<int>? addPropID;
     public List<int>? addPropValue;
     public List<string>? addFxName;
@@ -24,7 +24,7 @@ public sealed class FormationEntry
 
     public FormationEntry(FormationEntry source) => Clone(source);
 
-    /// <summary>Takes over the source's values. The list of effects stays the source's own.</summary>
+    /// <summary>Copies all values from `source`, except that both share the list `addFxName`.</summary>
     public void Clone(FormationEntry source)
     {
         role = source.role;
@@ -77,7 +77,7 @@ public sealed class TechSlotInfo
     public TechInfo? TechInfo;
 }
 
-/// <summary>The tactic settings that come with a line-up.</summary>
+/// <summary>Tactic settings of a line-up.</summary>
 public sealed class TeamExtraData
 {
     public readonly TacticParamTable TacticParams = new();

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>What a line-up asks the match that has taken it.</summary>
+/// <summary>What a line-up needs to know about the match it takes part in.</summary>
 public interface ILineUpMatch
 {
-    /// <summary>Live play so far, in ms.</summary>
+    /// <summary>Time played so far, in milliseconds.</summary>
     ulong GetMatchClock();
 
-    /// <summary>Football seconds that pass in each second played.</summary>
+    /// <summary>Seconds that the match clock advances per second played.</summary>
     int MatchTimeSpeed { get; }
 
-    /// <summary>How long a match with extra time is played.</summary>
+    /// <summary>Duration of a match with extra time, in seconds played.</summary>
     int MatchSeconds { get; }
 }

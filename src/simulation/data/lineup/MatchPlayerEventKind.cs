@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What happened to a player that the score board tells.</summary>
+/// <summary>Player events that the scoreboard shows.</summary>
 public enum MatchPlayerEventKind
 {
     none,

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Something about a player for the score board.</summary>
+/// <summary>A player event for the scoreboard.</summary>
 public sealed class MatchPlayerEventRecord
 {
     public MatchPlayerEventKind kind;
@@ -11,7 +11,7 @@ public sealed class MatchPlayerEventRecord
     public string playerName = "";
     public string playerNumber = "";
 
-    /// <summary>The player who leaves the pitch, in a substitution.</summary>
+    /// <summary>In a substitution: the player who leaves the pitch.</summary>
     public string otherPlayerName = "";
     public string otherPlayerNumber = "";
     public ulong time;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Form of the day.</summary>
+/// <summary>A player's form on the day.</summary>
 public enum PlayerCondition
 {
     None,

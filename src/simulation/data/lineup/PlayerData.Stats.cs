@@ -2,18 +2,18 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>White statistics are read as they are. Green ones are kept times 100, shares of one times 10000, and read scaled
-/// down.</summary>
+/// <summary>White stats are stored as they are. Green stats are stored times 100 (percentages times 10000) and scaled down when
+/// read.</summary>
 public partial class PlayerData
 {
-    /// <summary>What he can do now, with buffs and the help of his slot.</summary>
+    /// <summary>The current value, with the bonuses from buffs and from his formation slot.</summary>
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
 
     public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
     public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
 
-    /// <summary>Without buffs when the original value is wanted.</summary>
+    /// <summary>Leaves out buffs if `origValue` is true.</summary>
     public SFix GetGreenStat(int stat, bool origValue = false)
     {
         SFix scaled = GetGreenBase(stat);
@@ -30,7 +30,7 @@ public partial class PlayerData
     public SFix GetFormationAddWhiteStat(int stat) => whiteAddFormationStats[stat];
     public SFix GetFormationAddGreenStat(int stat) => greenAddFormationStats[stat];
 
-    /// <summary>Sets what he brings himself when the original value is meant, else what buffs add.</summary>
+    /// <summary>Sets the player's own value if `origValue` is true, otherwise the bonus from buffs.</summary>
     public void SetStat(int stat, SFix value, bool origValue = false) =>
         (origValue ? whiteStats : whiteAddStats)[stat] = value;
 
@@ -56,7 +56,7 @@ public partial class PlayerData
 
     public void CleanTeamBuff() => Array.Clear(teamBuffStats);
 
-    /// <summary>What his slot gives him: a skill and a better hand at some things.</summary>
+    /// <summary>Applies the skill and the stat bonuses that his formation slot grants.</summary>
     public void ActiveAddFormationValue(FormationEntry entry)
     {
         if (entry.skillID != 0) SkillID = entry.skillID;
@@ -79,8 +79,8 @@ public partial class PlayerData
         }
     }
 
-    /// <summary>What a property changes by when it is given as a value: in hundredths, three green ones in
-    /// ten-thousandths.</summary>
+    /// <summary>Converts a property's absolute bonus: its value is in hundredths, or in ten-thousandths for three green
+    /// stats.</summary>
     public static SFix GetFlatChange(int propertyID, int stat, int value)
     {
         bool fine = propertyID >= GameDefines.KGreenPropStartID
@@ -88,7 +88,7 @@ public partial class PlayerData
         return new SFix(value, fine ? 10000 : 100);
     }
 
-    /// <summary>Playing for the supported club, or at least in its league, makes him stronger.</summary>
+    /// <summary>Strengthens the player if he comes from the supported club or, to a lesser degree, from its league.</summary>
     public void ActiveAddSupportClubValue(int supportClubID)
     {
         supportedClub = supportClubID;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>One player of a line-up: who he is, what he can do, and what he did in this match.</summary>
+/// <summary>A player of a line-up: his identity, his abilities and his statistics in this match.</summary>
 public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<PlayerData>
 {
-    /// <summary>The letters that a shirt can show, in the order in which they stand in their picture.</summary>
+    /// <summary>Characters that can be printed on a shirt, in the order of the texture that holds them.</summary>
     public const string ShirtLetters = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
 
     readonly SnapshotRing<PlayerDataSnapshot> snaps = new();
@@ -21,7 +21,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int Headnum;
     public string HeadMesh = "";
 
-    /// <summary>Added to the width of his body: 0 is plain.</summary>
+    /// <summary>Added to the width of his body: 0 is average.</summary>
     public SFix BodyType;
     public FloatColor Skincolor;
     public int FormationOrder;
@@ -34,16 +34,16 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int PlayerStyle;
     public int RPPlayerID;
 
-    /// <summary>How well his place suits him, in percent.</summary>
+    /// <summary>How well he suits his position, in percent.</summary>
     public int AdaptValue;
     public int Power;
     public int Currole;
 
-    /// <summary>The club that he plays for, when that may make him stronger; 0: it does not count.</summary>
+    /// <summary>The club whose own players get a bonus, see `ActiveAddSupportClubValue`; 0: none.</summary>
     int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 
-    /// <summary>Null while he plays no match.</summary>
+    /// <summary>`null` outside a match.</summary>
     [Scratch] public ILineUpMatch? Match { get; set; }
 
     public PlayerData(Config.Table tables, int id)
@@ -53,7 +53,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         RPPlayerID = -1;
     }
 
-    /// <summary>With his white statistics from 1 on (at most 62) and his green ones from 1 on (at most 34).</summary>
+    /// <summary>Copies the stats to the indexes from 1 on: up to 62 white and 34 green ones.</summary>
     public PlayerData(Config.Table tables, ReadOnlySpan<SFix> whiteStats, ReadOnlySpan<SFix> greenStats,
         ReadOnlySpan<SFix> teamBuffStats = default)
     {
@@ -64,8 +64,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         CalculateFatigue();
     }
 
-    /// <summary>Back to the start of a match. What he brought into it stays: yellow cards of earlier matches, form and injury
-    /// too.</summary>
+    /// <summary>Resets everything that happened in the match, but not what he brought into it, such as earlier yellow cards, his
+    /// form and an injury.</summary>
     public override void Reset()
     {
         base.Reset();
@@ -83,9 +83,9 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         Socre = 0;
     }
 
-    // Cards, changes and marks
+    // Cards, substitutions and awards
 
-    /// <summary>The second yellow card becomes a red one and takes both away.</summary>
+    /// <summary>A second yellow card is replaced by a red one.</summary>
     public void GiveYellowCard()
     {
         YellowCards++;
@@ -103,7 +103,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public void SetScore(float value) => Socre = value;
     public void SetMvp() => MVP = true;
 
-    // What he did
+    // Match statistics
 
     public void AddGoalCount(ulong time)
     {
@@ -130,7 +130,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public void AddLoseGoal() => LoseGoalCount++;
     public void AddLoseGoalGK() => LoseGoalCountGK++;
 
-    /// <summary>An offside counts as a foul too.</summary>
+    /// <summary>An offside also counts as a foul.</summary>
     public void AddOffSide(int count = 1)
     {
         Offsides += count;
@@ -143,7 +143,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public bool HasPlayed => ActiveMatchTimeStamp != 0;
     public void SetMinutes(uint value) => Minutes = value;
 
-    /// <summary>In football seconds, once: a later end changes nothing.</summary>
+    /// <summary>Sets `Minutes`, which holds seconds of the match clock. Later calls change nothing.</summary>
     public void CalculatePlayerMinutes(ulong matchEndTime)
     {
         if (Minutes != 0 || !HasPlayed || Match == null) return;
@@ -152,7 +152,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Stamina
 
-    /// <summary>Takes the maximum from his capacity. In a running match he keeps what he has spent, else he is fresh.</summary>
+    /// <summary>Updates maximum stamina from `Capacity`. During a match he keeps his current stamina, up to the new maximum;
+    /// before it, he starts with all of it.</summary>
     public void CalculateFatigue()
     {
         FatigueFactorInvMax = GetGreenStat((int)PlayerGreenStat.Capacity, true);
@@ -164,16 +165,16 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     }
 
     public float GetFatigues() => (float)FatigueFactorInv;
-#pragma warning disable RS0030 // Only panels ask.
+#pragma warning disable RS0030 // Only used by the UI.
     public int GetMaxStamina() => (int)MathF.Ceiling((float)FatigueFactorInvMaxEx);
 #pragma warning restore RS0030
 
-    // Who he is
+    // Identity
 
-    /// <summary>-1: he has no club.</summary>
+    /// <summary>-1: no club.</summary>
     public int GetLeagueID() => ClubID == -1 ? -1 : tables.GetClubByID(ClubID)?.LeagueID ?? -1;
 
-    /// <summary>The address of his portrait; null when he has none.</summary>
+    /// <summary>URL of his portrait, or null if he has none.</summary>
     public string? GetHeadIcon()
     {
         if (IconUrlID == HeadIcon) return IconUrl;
@@ -181,7 +182,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         return IconUrl = $"ui://{HeadIconAtlas}/{HeadIcon}";
     }
 
-    /// <summary>In the order of the line-up; of two at one place the stronger first.</summary>
+    /// <summary>Sorts by position in the line-up, then by power, strongest first.</summary>
     public int CompareTo(PlayerData? other)
     {
         if (other == null) return 1;

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// <summary>All of a player's record that a match changes: the player carries it, and each of his snapshots is a copy.</summary>
+/// <summary>The part of `PlayerData` that a match changes. Its snapshots are copies of this part.</summary>
 public class PlayerDataSnapshot : ResettableItem
 {
     public const int PlayerStatNum = (int)PlayerProperty.Num;
     public const int PlayerGreenStatNum = (int)PlayerGreenStat.Num;
 
-    // Statistics: what the player brings, what buffs add, what his slot and his club add.
+    // Stats: the player's own, then the bonuses from buffs, then those from his formation slot and club.
     protected readonly SFix[] whiteStats = new SFix[PlayerStatNum];
     protected readonly SFix[] greenStats = new SFix[PlayerGreenStatNum];
     protected readonly SFix[] whiteAddStats = new SFix[PlayerStatNum];
@@ -19,7 +19,7 @@ public class PlayerDataSnapshot : ResettableItem
     public PlayerCondition PlayerState;
     public SFix ExcitedAddValue;
 
-    /// <summary>Stamina left: 1 is fresh for a player of capacity 1.</summary>
+    /// <summary>Remaining stamina: 1 is full for a player of capacity 1.</summary>
     public SFix FatigueFactorInv = SFix.kOne;
     public SFix FatigueFactorInvMax = SFix.kOne;
     public SFix FatigueFactorInvHalfMaxEx = SFix.FromInt(50);
@@ -31,10 +31,10 @@ public class PlayerDataSnapshot : ResettableItem
     public int RedCards;
     public bool SendOff;
 
-    /// <summary>1: hurt, buffs help him less.</summary>
+    /// <summary>1: injured, which weakens the effect of buffs.</summary>
     public int InjuryState;
 
-    /// <summary>2: left the line-up during the match.</summary>
+    /// <summary>2: substituted during the match.</summary>
     public int SwitchState;
     public int FormationRole;
 
@@ -62,7 +62,7 @@ public class PlayerDataSnapshot : ResettableItem
     public float Socre;
     public bool MVP;
 
-    /// <summary>When he entered the match, plus 1; 0: he didn't.</summary>
+    /// <summary>Match time at which he came on, plus 1; 0: he has not played.</summary>
     public ulong ActiveMatchTimeStamp;
     public uint Minutes;
 

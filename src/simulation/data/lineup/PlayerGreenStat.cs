@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How hard a player wins duels and how long he lasts: the ids of his green statistics.</summary>
+/// <summary>IDs of green stats: a player's strength in duels, and his stamina.</summary>
 public enum PlayerGreenStat
 {
     None,

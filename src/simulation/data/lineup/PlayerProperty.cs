@@ -1,7 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a player can do: the ids of his white statistics. From `Capacity` on they are special values that skills
-/// set.</summary>
+/// <summary>IDs of white stats: a player's abilities and, from `Capacity` on, special values that skills set.</summary>
 public enum PlayerProperty
 {
     None,

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A place in the formation.</summary>
+/// <summary>A playing position in a formation.</summary>
 public enum PlayerRole
 {
     None,
@@ -20,7 +20,7 @@ public enum PlayerRole
     Count,
 }
 
-/// <summary>The line of the team that a role belongs to. The table row of the same name is `Config.PlayerRoleDefine`.</summary>
+/// <summary>The line of the team that a role belongs to. Not the table row of the same name, `Config.PlayerRoleDefine`.</summary>
 public enum PlayerRoleDefine
 {
     None,

@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>A club's players as content/squads has them. Every line-up made from it has players of its own.</summary>
+/// <summary>A club and its players, as listed in content/squads. Every line-up made from it has its own `PlayerData`
+/// objects.</summary>
 public sealed class Squad
 {
     readonly Dictionary<string, string> about = [];
@@ -14,10 +15,10 @@ public sealed class Squad
     public string Name => about["Name"];
     public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
     public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
-    /// <summary>A shirt number.</summary>
+    /// <summary>The captain's shirt number.</summary>
     public int Captain => int.Parse(about["Captain"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(about["Shirts"]);
-    /// <summary>Name of the formation that the club likes to play.</summary>
+    /// <summary>Name of the club's preferred formation.</summary>
     public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
 
     public static Squad Parse(string text)
@@ -38,7 +39,7 @@ public sealed class Squad
         return squad;
     }
 
-    /// <summary>The same club with all abilities so many points higher.</summary>
+    /// <summary>Returns a copy with all abilities raised by `points`.</summary>
     public Squad Raised(int points)
     {
         var squad = new Squad { columns = columns };
@@ -47,7 +48,8 @@ public sealed class Squad
         return squad;
     }
 
-    /// <summary>Gives every slot the first player who suits it best, and the match its eleven.</summary>
+    /// <summary>Creates a line-up: fills every slot with the most suitable player, the first one listed if several suit
+    /// equally.</summary>
     public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
     {
         var chosen = new SquadPlayer?[formation.Count];
@@ -74,7 +76,7 @@ public sealed class Squad
             RightCornerPlayerDatabaseID = ID + corners[1],
         };
         team.SetTeamShirtPool(Shirts);
-        // Who runs with the ball keeps to his wing.
+        // Players who dribble stay on their wing instead of drifting to the centre.
         team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         for (int slot = 0; slot < chosen.Length; slot++)
         {
@@ -84,7 +86,8 @@ public sealed class Squad
         return team;
     }
 
-    /// <summary>3: his own role; 2: he fills it well; 1: his line of the team; 0: any but a keeper's.</summary>
+    /// <summary>3: his own role; 2: a role he also plays well; 1: the same line of the team; 0: any other outfield
+    /// role.</summary>
     static int Suits(Config.Table tables, PlayerRole role, FormationEntry slot)
     {
         if (role == slot.role) return 3;
@@ -100,39 +103,42 @@ public sealed class Squad
 
 public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 {
-    /// <summary>How strong a player's ability makes him in duels: hundredths of a point for each percent.</summary>
+    /// <summary>Hundredths of a point that each percent of ability adds to a green stat.</summary>
     const int DuelPoints = 40, KeeperDuelPoints = 45;
 
-    /// <summary>What a squad's text says shows: a point more than an ordinary player has counts for one and an eighth.</summary>
+    /// <summary>Makes differences in ability more noticeable: each point above or below an ordinary player's 68 counts as
+    /// 1.12.</summary>
     const int Ordinary = 68, PointsShow = 112;
-    // Where shots go. With more catching hands keepers would pull every shot towards themselves.
+    // Scales the goalkeeper's catching, which draws shots towards him. With all of it, every shot would come straight at him.
     static readonly SFix CatchShare = new(22, 100);
-    /// <summary>How far keepers reach: with all of it hardly a shot would go in. The first is taken off, so that a weak one
-    /// concedes clearly more.</summary>
+    /// <summary>Offset and factor for a goalkeeper's reach. With all of it, hardly any shot would go in. The offset makes weak
+    /// goalkeepers concede clearly more.</summary>
     static readonly SFix ReachOff = new(40, 100), ReachShare = new(42, 100);
-    /// <summary>A keeper sees a shot 90 ms later than his mind would let him: else too few go in.</summary>
+    /// <summary>Taken off a goalkeeper's reaction, so that he reacts 90 ms later. Otherwise too few shots would go in.</summary>
     static readonly SFix KeeperLateness = new(45, 100);
-    /// <summary>Saves tire a keeper so much less than shots tire others: else hardly a match would stay goalless.</summary>
+    /// <summary>Factor for the stamina that a goalkeeper's actions cost. At 1, hardly any match would end goalless.</summary>
     static readonly SFix KeeperEffort = new(35, 100);
-    /// <summary>1: between the middle of the goal and a post; above it the best placed shots pass the post.</summary>
+    /// <summary>Scales how far from the centre of the goal shots are aimed. At 1, all are aimed between the posts; above it, the
+    /// best placed ones can miss.</summary>
     static readonly SFix ShotAngle = new(105, 100);
-    /// <summary>Even a poor shooter kicks hard: so much of the power everybody has.</summary>
+    /// <summary>Minimum shot power: even poor shooters kick hard. Ability adds the rest.</summary>
     static readonly SFix LeastShotPower = new(90, 100);
-    /// <summary>Even a poor shooter finds the goal: so much of the skill everybody has.</summary>
+    /// <summary>Minimum shooting skill: even poor shooters hit the target at times. Ability adds the rest.</summary>
     static readonly SFix LeastShot = new(30, 100);
-    /// <summary>Everybody can head a ball: so much of the skill everybody has.</summary>
+    /// <summary>Minimum heading skill: everybody can head a ball. Ability adds the rest.</summary>
     static readonly SFix LeastHeader = new(70, 100);
-    /// <summary>Nobody moves in slow motion: so much of the agility everybody has.</summary>
+    /// <summary>Minimum agility, so that nobody moves in slow motion. Ability adds the rest.</summary>
     static readonly SFix LeastAgility = new(60, 100);
-    /// <summary>Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.</summary>
+    /// <summary>Metres added to the height that shots are aimed at: for everybody, and on top of it for the worst
+    /// shooter.</summary>
     static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
 
-    /// <summary>Players on the wings ask for the ball: so much more a pass to them is worth.</summary>
+    /// <summary>Added to the value of passes to wingers and full-backs.</summary>
     static readonly SFix WingCall = SFix.kOne;
-    /// <summary>Forwards ask for crosses, the more the stronger they are in the air.</summary>
+    /// <summary>Added to the value of crosses to forwards, in proportion to their heading.</summary>
     static readonly SFix CrossCall = new(90, 100);
 
-    /// <summary>Abilities with the statistics that they stand for.</summary>
+    /// <summary>The columns of the squad file that hold abilities, and the stats that each of them sets.</summary>
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
     [
         ("Pass", [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing,
@@ -154,7 +160,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             [PlayerGreenStat.Save, PlayerGreenStat.Assault, PlayerGreenStat.Catch], KeeperDuelPoints),
     ];
 
-    /// <summary>Abilities that make a player strong in each line of the team.</summary>
+    /// <summary>The abilities that make up a player's power, for each line of the team.</summary>
     static readonly string[][] strengths =
         [[], ["Keep", "Mind"], ["Defend", "Body", "Pace"], ["Pass", "Control", "Mind"], ["Shoot", "Control", "Pace"]];
 
@@ -176,12 +182,12 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     internal SquadPlayer Raised(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
         ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture) : cell.Value));
 
-    /// <summary>A number of the squad's text; "-" is 0.</summary>
+    /// <summary>The number in a column of the squad file; "-" is 0.</summary>
     public int this[string column] =>
         row[column] == "-" ? 0 : int.TryParse(row[column], CultureInfo.InvariantCulture, out int number) ? number
             : throw new FormatException($"{Name}: {column} is \"{row[column]}\", no whole number.");
 
-    /// <summary>As he enters a match, in a place of a formation.</summary>
+    /// <summary>Creates the player as he enters a match in the given formation slot.</summary>
     public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
     {
         Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
@@ -221,7 +227,6 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         return player;
     }
 
-    /// <summary>What he can do.</summary>
     void SetAbilities(Span<SFix> white, Span<SFix> green)
     {
         foreach (var (column, whiteIDs, greenIDs, points) in abilities)
@@ -245,10 +250,10 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
     }
 
-    /// <summary>How he shoots and when he asks for the ball, in a place of a formation.</summary>
+    /// <summary>Sets how he shoots, and how much his role attracts passes.</summary>
     void SetHabits(Span<SFix> white, PlayerRole place)
     {
-        // At 0 nobody would tire.
+        // At 0, nobody would tire.
         white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
         white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
         white[(int)PlayerProperty.SpecialShotHeight] =

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>The tactic values of a side, keyed by these names.</summary>
+/// <summary>A team's tactic parameters. Their names are the keys in a `TacticParamTable`.</summary>
 public enum TeamTacticParam
 {
     DribbleCenterMagnet,
@@ -24,7 +24,7 @@ public enum TeamTacticParam
     Count,
 }
 
-/// <summary>Named values, some kept as text and some as numbers. The two sets know nothing of each other.</summary>
+/// <summary>Named values, some stored as text and some as numbers. The two sets are independent.</summary>
 public sealed class TacticParamTable
 {
     readonly Dictionary<string, string> texts = new(StringComparer.Ordinal);

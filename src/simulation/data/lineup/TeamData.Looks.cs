@@ -5,10 +5,10 @@ namespace Simulation;
 /// <summary>Name, crest, shirts and titles.</summary>
 public partial class TeamData
 {
-    /// <summary>On offer; the first is worn.</summary>
+    /// <summary>IDs of the available shirts. The first one is worn.</summary>
     public readonly List<int> ShirtIDPool = [];
 
-    /// <summary>A row of `TeamShirt`.</summary>
+    /// <summary>ID of a `TeamShirt` row.</summary>
     public int ShirtID;
     public string Shirt = "";
     public FloatColor ShirtColor;
@@ -19,7 +19,7 @@ public partial class TeamData
     public void SetTeamName(string name) => Name = name;
     public void SetTeamIconId(string id) => Icon = int.Parse(id, CultureInfo.InvariantCulture);
 
-    /// <summary>Three shirts at least, or nothing changes.</summary>
+    /// <summary>Ignores pools of fewer than three shirts.</summary>
     public void SetTeamShirtPool(IReadOnlyList<int>? pool)
     {
         if (pool == null || pool.Count < 3) return;
@@ -44,19 +44,19 @@ public partial class TeamData
         KeeperShirtNoColor = FloatColor.ColorFromList(row.KeeperNoColor);
     }
 
-    /// <summary>The address of the crest.</summary>
+    /// <summary>URL of the crest.</summary>
     public string GetTeamLogo()
     {
         if (IconUrlID == Icon) return IconUrl;
         IconUrlID = Icon;
         string? picture = tables.GetUserPicByID(Icon)?.Pic;
-        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon); // this side has no such crest
+        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon); // the team's crest does not exist
         return IconUrl = $"ui://CrestAtlasAl/{picture ?? "club_2113"}";
     }
 
     public bool CheckClubTitleActive(int id) => ActivateClubTitle.Contains(id);
 
-    /// <summary>The effect of the highest title that shows one; empty without any.</summary>
+    /// <summary>Name of the effect of the highest active title that has one, otherwise an empty string.</summary>
     public string GetClubTitleEffect()
     {
         const int PageWithEffects = 4;

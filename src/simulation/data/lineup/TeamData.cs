@@ -2,13 +2,13 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>The line-up of one side: eleven players in the order of their slots, shirts, coaches and takers,
-/// and what the match writes down about the side.</summary>
+/// <summary>A team's line-up: eleven players in the order of their slots, shirts, coaches and set-piece takers, and the match's
+/// records about the team.</summary>
 public partial class TeamData : TeamDataSnapshot, ISnapshots
 {
     public const int SlotCount = 11;
 
-    /// <summary>So many pauses are granted without asking for a reason.</summary>
+    /// <summary>Pauses that are granted without a special reason.</summary>
     const int maxPauseApplys = 3;
 
     readonly SnapshotRing<TeamDataSnapshot> snaps = new();
@@ -25,18 +25,18 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     /// <summary>Player i fills slot i of the formation.</summary>
     public readonly List<PlayerData> playerData = [];
 
-    /// <summary>The server has a newer line-up.</summary>
+    /// <summary>Whether the server has a newer line-up.</summary>
     public bool IsDirty = true;
     public string Name = "";
     public int DatabaseID;
 
-    /// <summary>A row of `UserPic`.</summary>
+    /// <summary>ID of a `UserPic` row.</summary>
     public int Icon;
 
-    /// <summary>Groups of tactic routines that the side has learnt.</summary>
+    /// <summary>IDs of the groups of tactic routines that the team has learnt.</summary>
     public readonly short[] perks = new short[6];
 
-    /// <summary>Coaches; the special tactic of the first counts.</summary>
+    /// <summary>IDs of coaches. Only the special tactic of the first one applies.</summary>
     public readonly int[] onlineCoach = new int[5];
     public int LeaderDatabaseID;
     public int PenaltyPlayerDatabaseID;
@@ -50,7 +50,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     public Dictionary<int, CoachTacticRoutineInfo> CoachTacticRoutine = [];
     public SFix teamChemistry;
 
-    /// <summary>How an own goal is marked behind the scorer's name, in the player's language.</summary>
+    /// <summary>Marks own goals after the scorer's name, in the user's language.</summary>
     [Scratch] public string OwnGoalText = "OwnGoal";
 
     public TeamData(Config.Table tables, int teamDatabaseID = 0)
@@ -62,7 +62,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public TeamData CreateEmpty() => new(tables);
 
-    /// <summary>Set by the match that takes the line-up; null again when it is over.</summary>
+    /// <summary>The match that the line-up is playing, otherwise null.</summary>
     public ILineUpMatch? Match
     {
         get => match;
@@ -70,12 +70,12 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         {
             match = value;
             foreach (PlayerData player in playerData) player.Match = value;
-            // They would run into each other all match.
+            // Players with the same position would run into each other all match.
             if (value != null && StandOnOneSpot()) ChangePos();
         }
     }
 
-    /// <summary>Back to the start of a match, with the same eleven, shirts, coaches and titles.</summary>
+    /// <summary>Resets everything that happened in the match. Players, shirts, coaches and titles stay.</summary>
     public void Reset()
     {
         CopyFrom(new TeamDataSnapshot());
@@ -84,7 +84,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         foreach (PlayerData player in playerData) player.Reset();
     }
 
-    // The eleven
+    // Players and formation slots
 
     public TeamExtraData GetTactics() => tactics;
     public PlayerData GetPlayerData(int num) => playerData[num];
@@ -96,19 +96,19 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     {
         foreach (PlayerData player in playerData)
             if (player.DatabaseID == id) return player;
-        if (logError) MatchDebugLog.Log("没有找到球员{0}", id); // no such player
+        if (logError) MatchDebugLog.Log("没有找到球员{0}", id); // player not found
         return null;
     }
 
     public FormationEntry GetFormationEntry(int num)
     {
-        if ((uint)num >= SlotCount) MatchDebugLog.Log("teamData GetFormationEntry id{0}不存在", num); // no such place
+        if ((uint)num >= SlotCount) MatchDebugLog.Log("teamData GetFormationEntry id{0}不存在", num); // no such slot
         return formation[num];
     }
 
     public void SetFormationEntry(int num, FormationEntry entry) => formation[num] = new FormationEntry(entry);
 
-    /// <summary>The slots of one line of the team, from 0 to 10.</summary>
+    /// <summary>Indexes (0 to 10) of the slots in one line of the team.</summary>
     public List<int> GetRoleDefineIds(PlayerRoleDefine roleDefine)
     {
         List<int> slots = [];
@@ -117,8 +117,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return slots;
     }
 
-    /// <summary>The strongest who is still on the pitch and plays another role; the first of the line-up when there is
-    /// none.</summary>
+    /// <summary>The strongest player who has not been sent off and plays a role other than `role`; the first of the line-up if
+    /// there is none.</summary>
     public PlayerData GetMaxPowerPlayer(int role)
     {
         PlayerData strongest = playerData[0];
@@ -132,7 +132,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// <summary>The id of the strongest who is still on the pitch, apart from one; 0 when there is none.</summary>
+    /// <summary>ID of the strongest player who has not been sent off, leaving out `discardPlayerID`; 0 if there is
+    /// none.</summary>
     public int GetMaxPowerPlayer(PlayerRole role, int discardPlayerID = 0)
     {
         int strongest = 0, power = 0;
@@ -145,8 +146,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// <summary>Two players of the line-up (type 1) change places. One who changes with the bench leaves the line-up;
-    /// the bench itself lives with the scripts.</summary>
+    /// <summary>Swaps two players of the line-up (type 1). If one of the two is on the bench, the other is marked as substituted;
+    /// the scripts manage the bench itself.</summary>
     public void SwitchPlayers(int index1, int type1, int index2, int type2)
     {
         const int LineUp = 1, Out = 2;
@@ -163,7 +164,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>Substitutions are counted by nobody.</summary>
+    /// <summary>Always 0: substitutions are not counted.</summary>
     public int GetSwitchTimes(int index, int playerType, int swIndex, int swPlayerType) => 0;
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }
@@ -176,7 +177,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return false;
     }
 
-    /// <summary>Pushes slots apart that stand closer than half the length of a side.</summary>
+    /// <summary>Pushes slots apart that are closer than half the length of a team's own half.</summary>
     public void ChangePos()
     {
         const int maxIterations = 10;
@@ -208,25 +209,25 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    // What the match writes down
+    // Match records
 
     public void AddCards() => Cards++;
 
-    /// <summary>An own goal is marked behind the name.</summary>
+    /// <summary>Own goals are marked after the scorer's name.</summary>
     public void AddGoal(string goalPlayerName, int timeMin, bool isOwnGoal = false)
     {
         GoalPlayName.Add(isOwnGoal ? $"{goalPlayerName}({OwnGoalText})" : goalPlayerName);
         GoalTime.Add(timeMin.ToString(CultureInfo.InvariantCulture) + '"');
     }
 
-    /// <summary>Only the first ones count.</summary>
+    /// <summary>Keeps only the first `after` goals.</summary>
     public void ForgetGoals(int after)
     {
         GoalPlayName.RemoveRange(after, GoalPlayName.Count - after);
         GoalTime.RemoveRange(after, GoalTime.Count - after);
     }
 
-    /// <summary>Defenders and the keeper share a goal against.</summary>
+    /// <summary>Counts a conceded goal for the defenders and the goalkeeper.</summary>
     public void AddLoseGoal()
     {
         for (int i = 0; i < playerData.Count; i++)
@@ -236,7 +237,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>Credits the taker with a free kick or corner that the side's counts hold and nobody has yet.</summary>
+    /// <summary>Credits the player with the team's latest free kick or corner, unless it has already been credited.</summary>
     public void AddFreeKickOrCorner(PlayerData player, int matchFreeKick, int matchCorner)
     {
         if (freekicks < matchFreeKick)
@@ -251,13 +252,13 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>2: a pause is asked for; 1: one would be granted; 0: none is left.</summary>
+    /// <summary>2: a pause has been requested; 1: a pause would be granted; 0: none is left.</summary>
     public int GetPauseApplyType(bool special = false) =>
         pauseApply > 0 ? 2 : pauseApplysHistory < maxPauseApplys || special ? 1 : 0;
 
     public void SetPauseApplyCount(int count) => pauseApply = count;
 
-    /// <summary>Grants what was asked for: 1, or 0 when nothing was.</summary>
+    /// <summary>Grants the requested pause: returns 1, or 0 if there was no request.</summary>
     public int GetPauseApplyCount()
     {
         if (pauseApply < 1) return 0;
@@ -272,21 +273,21 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         PauseApplyType = type;
     }
 
-    /// <summary>Minutes and ratings of all who played, and the best of them: of two equal ones the stronger, then the
-    /// first.</summary>
+    /// <summary>Calculates playing time and rating of all who played, and finds the best player. Ties go to the stronger one,
+    /// then to the first.</summary>
     public void GameOver(int wintype, ulong matchEndTime)
     {
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
-        // Few men do many deeds each, as in a longer match.
+        // Smaller teams give each player more to do, as a longer match would.
         int men = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
         int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / men;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);
         for (int i = 0; i < playerData.Count; i++)
         {
             PlayerData player = playerData[i];
-            // Where three or five play, the others only watch.
+            // In matches with three or five players per team, the others only watch.
             if (!player.HasPlayed) continue;
             player.CalculatePlayerMinutes(matchEndTime);
             float score = GameplayTuning.ComputePlayerRating(weights, player, winType, formation[i].roleDefine, matchSeconds);

@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// <summary>All of a line-up that a match changes: the line-up carries it, and each of its snapshots is a copy.</summary>
+/// <summary>The part of `TeamData` that a match changes. Its snapshots are copies of this part.</summary>
 public class TeamDataSnapshot
 {
     public readonly List<string> GoalPlayName = [];
     public readonly List<string> GoalTime = [];
     public int Cards;
 
-    // The free kicks and corners of the side that a player has been credited with.
+    // The team's free kicks and corners that have already been credited to a player.
     protected int freekicks;
     protected int corners;
 
     protected int pauseApply;
     protected int pauseApplysHistory;
 
-    /// <summary>When a granted pause begins, in ms of match time, and what kind it is.</summary>
+    /// <summary>Match time in milliseconds at which a granted pause begins. `PauseApplyType` is its kind.</summary>
     public ulong PauseApplyEffectTimems;
     public int PauseApplyType;
 

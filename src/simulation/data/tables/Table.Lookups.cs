@@ -2,7 +2,8 @@ using System.Runtime.CompilerServices;
 
 namespace Config;
 
-/// <summary>A look-up that finds nothing gives `def` or, without one, logs itself and gives null.</summary>
+/// <summary>Lookups by key. If there is no such row, they return `def`; without a `def`, they log an error and return
+/// null.</summary>
 public sealed partial class Table
 {
     public AIConfigDefine? GetAIConfigByID(int ID, AIConfigDefine? def = null) => Find(AIConfig.byID, ID, def);

@@ -2,11 +2,11 @@ using System.Security.Cryptography;
 
 namespace Config;
 
-/// <summary>All tables of the game. Filled once, then only read, by matches and scripts on any thread.
-/// The order of these lists is the order of the tables in the file.</summary>
+/// <summary>All tables of the game. Read-only once loaded, so matches and scripts can use them on any thread. The order of these
+/// fields is the order of the tables in the file.</summary>
 public sealed partial class Table
 {
-    /// <summary>Where they lie in the folder of the game's files.</summary>
+    /// <summary>Path in the folder of the game's files.</summary>
     public const string FileName = "config/configdata.bin";
 
     public readonly Rows<AIConfigDefine> AIConfig = new();
@@ -49,16 +49,16 @@ public sealed partial class Table
 
     public readonly TableLogger TableLogger = new();
 
-    /// <summary>Of the file that they come from: two machines with the same one have the same rows.</summary>
+    /// <summary>Checksum of the file the tables were read from: if it is equal on two machines, so are the rows.</summary>
     public string Checksum { get; private init; } = "";
 
     readonly Dictionary<string, CDefine> constants = [];
     readonly Dictionary<string, TeamTacticValueDefine> tacticValues = [];
 
-    /// <summary>The build that a file of tables must come from.</summary>
+    /// <summary>The build ID that a table file must have.</summary>
     public static string GetBuildID() => Convert.ToHexStringLower(MD5.HashData([]));
 
-    /// <summary>Reads a whole file of tables and refuses a damaged one.</summary>
+    /// <summary>Reads a table file. Throws if it is damaged or comes from another version or build.</summary>
     public static Table Read(Stream file)
     {
         var reader = new TableDataReader(file);
@@ -87,7 +87,7 @@ public sealed partial class Table
         table.Index();
     }
 
-    /// <summary>Makes the rows findable. Call it once, when all are there.</summary>
+    /// <summary>Builds the lookup indexes. Call it once, after adding all rows.</summary>
     public void Index()
     {
         foreach (TableSchema schema in TableSchema.Tables)

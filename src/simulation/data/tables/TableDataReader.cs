@@ -12,13 +12,13 @@ public enum TableHeader
     Damaged,
 }
 
-/// <summary>Reads tagged values up to the end of a structure. Readers of one file share its position.</summary>
+/// <summary>Reads tagged values up to the end of a structure. Nested readers share the position in the file.</summary>
 public sealed class TableDataReader
 {
     public const string Magic = "TT";
     public const int Version = 4;
 
-    /// <summary>Instead of a tag: the structure is over.</summary>
+    /// <summary>Returned instead of a tag at the end of the structure.</summary>
     public const int End = -1;
 
     readonly Stream file;
@@ -39,10 +39,10 @@ public sealed class TableDataReader
         this.bound = bound;
     }
 
-    /// <summary>Of all that follows the header, once that has been read.</summary>
+    /// <summary>Checksum of everything after the header. Empty until the header has been read.</summary>
     public string Checksum { get; private set; } = "";
 
-    /// <summary>Leaves the reader at the first row. Any build will do when none is expected.</summary>
+    /// <summary>Leaves the reader at the first row. If `build` is null, any build is accepted.</summary>
     public TableHeader ReadHeader(string? build)
     {
         try
@@ -95,7 +95,7 @@ public sealed class TableDataReader
         _ => throw new InvalidDataException($"No value of a table has type {type}."),
     };
 
-    /// <summary>Reads a row. Columns that it doesn't know, from a newer file, are skipped.</summary>
+    /// <summary>Reads a row. Skips unknown columns, which a newer file may have.</summary>
     public object ReadStruct(TableSchema schema)
     {
         int length = ReadLength();
@@ -110,7 +110,7 @@ public sealed class TableDataReader
         return row;
     }
 
-    /// <summary>Passes over the value of an unknown tag.</summary>
+    /// <summary>Skips the value of an unknown tag.</summary>
     public void Skip(int tag)
     {
         if (TableTag.TypeOf(tag) == TableTag.Structure) source.ReadBytes(ReadLength());

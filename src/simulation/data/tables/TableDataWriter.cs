@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Config;
 
-/// <summary>Writes what `TableDataReader` reads.</summary>
+/// <summary>Writes table files for `TableDataReader`.</summary>
 public static class TableDataWriter
 {
     public static void Write(Table table, Stream file)

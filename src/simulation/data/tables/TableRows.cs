@@ -1,8 +1,9 @@
 namespace Config;
 
-// One class for each table. Its public fields, in this order, are the columns of the file: add new ones at the end.
+// One class per table. Its public fields, in this order, are the table's columns: add new ones at the end.
 
-/// <summary>Where crosses come from and go to, in metres from the centre spot towards the attacked goal.</summary>
+/// <summary>Zones that crosses come from and points they go to, in metres from the centre spot towards the attacked
+/// goal.</summary>
 public sealed class AIConfigDefine
 {
     public int ID;
@@ -27,7 +28,7 @@ public sealed class CDefine
     public string Value = "";
 }
 
-/// <summary>Certificates that players earn and what they add.</summary>
+/// <summary>Certificates that players earn, with their bonuses.</summary>
 public sealed class CertificateDefine
 {
     public int ID;
@@ -52,7 +53,7 @@ public sealed class ClubDefine
     public string Pic = "";
 }
 
-/// <summary>Titles a club can wear.</summary>
+/// <summary>Titles that a club can display, with their bonuses.</summary>
 public sealed class ClubHonourDefine
 {
     public int ID;
@@ -75,7 +76,7 @@ public sealed class ClubHonourDefine
     public string FXDesc = "";
 }
 
-/// <summary>Routines that a coach has trained.</summary>
+/// <summary>Tactic routines that a coach can train, with their bonuses.</summary>
 public sealed class CoachTacticRoutineDefine
 {
     public int ID;
@@ -146,7 +147,7 @@ public sealed class FirstMatchPlayerDefine
     public string SkillDesc = "";
 }
 
-/// <summary>What happens in the first match, and when.</summary>
+/// <summary>Scripted events of the first match.</summary>
 public sealed class FirstMatchProcessDefine
 {
     public int ID;
@@ -162,7 +163,7 @@ public sealed class FirstMatchProcessDefine
     public string Desc = "";
 }
 
-/// <summary>Statistics that the first match shows.</summary>
+/// <summary>Statistics shown in the first match.</summary>
 public sealed class FirstMatchStatisticsDefine
 {
     public int ID;
@@ -174,7 +175,7 @@ public sealed class FirstMatchStatisticsDefine
     public string PassPercent = "";
 }
 
-/// <summary>Pitches and rules of the kinds of matches.</summary>
+/// <summary>Pitch and rules of each type of match.</summary>
 public sealed class MatchDefineDefine
 {
     public int ID;
@@ -220,7 +221,7 @@ public sealed class MatchDefineDefine
     public bool TeamStrategy;
 }
 
-/// <summary>How a player earns his rating.</summary>
+/// <summary>Weights of the statistics that make up a player's rating.</summary>
 public sealed class MatchStatisticsDefine
 {
     public int ID;
@@ -233,7 +234,7 @@ public sealed class MatchStatisticsDefine
     public string Ref = "";
 }
 
-/// <summary>Energy that actions add to a tactic routine.</summary>
+/// <summary>Energy that a player's actions add to a tactic routine.</summary>
 public sealed class PlayerBehaviourDefine
 {
     public int ID;
@@ -242,7 +243,7 @@ public sealed class PlayerBehaviourDefine
     public List<int> TacticEnergyFactor = [];
 }
 
-/// <summary>What skills change on a player, and for how long.</summary>
+/// <summary>Buffs: temporary changes to players' properties.</summary>
 public sealed class PlayerBuffDefine
 {
     public int ID;
@@ -267,7 +268,7 @@ public sealed class PlayerBuffDefine
     public int MatchTime;
 }
 
-/// <summary>Roles of the formation.</summary>
+/// <summary>Player roles in a formation.</summary>
 public sealed class PlayerRoleDefine
 {
     public int ID;
@@ -388,7 +389,7 @@ public sealed class PlayerTrainingTeamPhaseDefine
     public int PropValue;
 }
 
-/// <summary>The tiles of the pitch, in whole metres.</summary>
+/// <summary>Tiles of the pitch, in whole metres.</summary>
 public sealed class PlayfieldAreaDefine
 {
     public int ID;
@@ -399,7 +400,7 @@ public sealed class PlayfieldAreaDefine
     public int Height;
 }
 
-/// <summary>Groups of tiles, seen by the side that defends -x.</summary>
+/// <summary>Groups of tiles, as seen by the team that defends the goal at -x.</summary>
 public sealed class PlayfieldAreaDefineDefine
 {
     public int ID;
@@ -409,7 +410,7 @@ public sealed class PlayfieldAreaDefineDefine
     public string Icon = "";
 }
 
-/// <summary>What a buff, a role or a title can change on a player.</summary>
+/// <summary>Player properties that buffs, roles and titles can change.</summary>
 public sealed class PropertyListDefine
 {
     public int ID;
@@ -423,7 +424,7 @@ public sealed class PropertyListDefine
     public int RoleType;
 }
 
-/// <summary>Matches of the story.</summary>
+/// <summary>Story matches.</summary>
 public sealed class QualifyMatchStageDefine
 {
     public int ID;
@@ -461,7 +462,7 @@ public sealed class QualifyMatchStageDefine
     public bool TeamStrategy;
 }
 
-/// <summary>Tasks of the story matches.</summary>
+/// <summary>Tasks in story matches.</summary>
 public sealed class RPMatchTaskDefine
 {
     public int ID;
@@ -476,7 +477,7 @@ public sealed class RPMatchTaskDefine
     public int LoseValue;
 }
 
-/// <summary>What a coach changes on his team.</summary>
+/// <summary>Bonuses that a coach gives to the team.</summary>
 public sealed class TeamBuffDefine
 {
     public int ID;
@@ -527,7 +528,7 @@ public sealed class TeamStrategyDefine
     public List<string> BallEffect = [];
 }
 
-/// <summary>What team strategies change.</summary>
+/// <summary>Property changes of team strategies.</summary>
 public sealed class TeamStrategyBuffDefine
 {
     public int ID;
@@ -556,7 +557,7 @@ public sealed class TeamStrategySkillDefine
     public List<int> BuffID = [];
 }
 
-/// <summary>Tactics a team can choose.</summary>
+/// <summary>Tactics that a team can choose.</summary>
 public sealed class TeamTacticDefine
 {
     public int ID;
@@ -568,7 +569,7 @@ public sealed class TeamTacticDefine
     public List<int> RoutinePool = [];
 }
 
-/// <summary>Tactic routines: the steps that complete them and what they bring.</summary>
+/// <summary>Tactic routines: their steps and effects.</summary>
 public sealed class TeamTacticRoutineDefine
 {
     public int ID;
@@ -601,7 +602,7 @@ public sealed class TeamTacticRoutineBuffDefine
     public int AddMax;
 }
 
-/// <summary>Tactic routines as a team learns them.</summary>
+/// <summary>Groups of tactic routines, which is how a team learns them.</summary>
 public sealed class TeamTacticRoutineGroupDefine
 {
     public int ID;
@@ -630,7 +631,7 @@ public sealed class TeamTacticRoutineGroupDefine
     public int PropValue;
 }
 
-/// <summary>How a team keeps its shape: sixteen values in ten-thousandths.</summary>
+/// <summary>The sixteen parameters of a team's shape (see `TeamTacticParam`), in ten-thousandths.</summary>
 public sealed class TeamTacticValueDefine
 {
     public int ID;

@@ -62,21 +62,22 @@ public sealed class TableColumn
     public int Tag { get; }
     public bool IsList { get; }
 
-    /// <summary>Of one value: what a list is a list of.</summary>
+    /// <summary>The type of the value or, in list columns, of an element.</summary>
     public Type ValueType { get; }
 
-    /// <summary>A list keeps what it has and grows by the value.</summary>
+    /// <summary>Sets the value or, in list columns, appends it.</summary>
     public void Store(object row, object value)
     {
         if (IsList) ((IList)member.GetValue(row)!).Add(value);
         else member.SetValue(row, value);
     }
 
-    /// <summary>A single value counts as a list of one.</summary>
+    /// <summary>The elements of a list column, or the single value of any other.</summary>
     public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)member.GetValue(row)! : new[] { member.GetValue(row)! };
 }
 
-/// <summary>Every value in the file stands behind a tag: its type in the high half, its number in the low.</summary>
+/// <summary>Every value in the file follows a tag: its type in the upper 16 bits, the index of its column or table in the
+/// lower.</summary>
 public static class TableTag
 {
     public const int Integer = 1;
@@ -91,7 +92,7 @@ public static class TableTag
 
 public interface IRows : IList
 {
-    /// <summary>False when another row has that ID.</summary>
+    /// <summary>Returns false if another row already has this ID.</summary>
     bool Index(int ID, object row);
 }
 
@@ -103,7 +104,7 @@ public sealed class Rows<TRow> : List<TRow>, IRows where TRow : class
     bool IRows.Index(int ID, object row) => byID.TryAdd(ID, (TRow)row);
 }
 
-/// <summary>Tells whoever registers about look-ups that found nothing.</summary>
+/// <summary>Reports failed lookups to its subscribers.</summary>
 public sealed class TableLogger
 {
     public event Action<string>? Logged;

@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 
 namespace Simulation;
 
-/// <summary>The way in which people write tables and squads: lines of words. "Quotes" keep spaces together, # starts a
+/// <summary>Splits hand-written tables, squads and formations into lines of words. "Quotes" keep spaces together, # starts a
 /// comment.</summary>
 public static partial class WordLines
 {

@@ -109,7 +109,7 @@ public sealed class StateImage
     }
 
     /// <summary>Walks two images in parallel. References from collections and readonly fields are followed first, so that a
-    /// player is reported as `teams[0].players[3]` and not by way of whoever refers to the ball carrier.</summary>
+    /// player is reported as `teams[0].players[3]` and not as, say, the last one to touch the ball.</summary>
     sealed class Comparison(StateImage was, StateImage now, List<StateDifference> found, int limit)
     {
         sealed record Place(Place? Parent, string Name)
