@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a clip does. A clip file names it in its "type" property; "catch" stands for `catchs`.</summary>
+/// <summary>The action that a clip performs: the "type" property of its file, where "catch" stands for `catchs`.</summary>
 public enum AnimActionType
 {
     empty, outgoingSpecialState, incomingSpecialState, specialVar1, specialVar2, type,
@@ -8,8 +8,8 @@ public enum AnimActionType
     outgoingRetainState, incomingRetainState, dash, charge, fakeshot, size,
 }
 
-/// <summary>The foot that a window of a clip pins to the ground, or that is led to the ball.</summary>
+/// <summary>The foot that inverse kinematics pins to the ground or moves to the ball.</summary>
 public enum AnimIkFoot { None, Left, Right }
 
-/// <summary>The parts of a clip file, in their order.</summary>
+/// <summary>The sections of a clip file, in order.</summary>
 public enum ClipSection { Animation, Extension, IKClip, XML }

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class AnimClip
 {
-    /// <summary>Turns this clip into its mirror image: left becomes right in bones, feet, ball and texts.</summary>
+    /// <summary>Mirrors the clip: swaps left and right in its bones, feet, ball positions and properties.</summary>
     public void Mirror()
     {
         name += "_mirror";

@@ -2,11 +2,11 @@ namespace Simulation;
 
 public sealed partial class AnimClip
 {
-    // About 0.95 and 0.99 of a half turn.
+    // About 0.95 π and 0.99 π, in 1/10000 radians.
     const long backwardsFromRaw = 29842;
     const long mostTurnedRaw = 31101;
 
-    /// <summary>How the clip moves the body, in a few numbers by which clips are found and compared.</summary>
+    /// <summary>Root displacement, speeds and facings of a clip, by which clips are found and compared.</summary>
     sealed class Motion
     {
         public FixVector3 rootDisplacement, startVelocity, endVelocity;
@@ -20,25 +20,25 @@ public sealed partial class AnimClip
     Motion? motion;
     FixVector3 nearestEndDirection;
 
-    /// <summary>The library asks once while it takes the clip in; from then on everybody only reads.</summary>
+    /// <summary>Calculated when the library loads the clip, and read-only from then on.</summary>
     Motion Summary => motion ??= Summarise();
 
     /// <summary>Horizontal, per second.</summary>
     public FixVector3 GetStartVelocity() => Summary.startVelocity;
     public FixVector3 GetEndVelocity() => Summary.endVelocity;
-    /// <summary>One of the four speeds of the gaits.</summary>
+    /// <summary>Rounded to the speed of one of the four gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
     public SFix GetStartSpeed() => SFix.FromInt(Summary.startSpeedRaw) / 10000;
     public SFix GetEndSpeed() => SFix.FromInt(Summary.endSpeedRaw) / 10000;
     public FixVector3 GetRootDisplacement() => Summary.rootDisplacement;
 
-    // Angles count from straight ahead, positive to the left.
+    // Angles are relative to straight ahead, positive to the left.
     public SFix GetStartFacing() => Summary.startFacing;
     public long GetStartFacingRaw() => Summary.startFacingRaw;
     public SFix GetEndMoveDirection() => Summary.endMoveDirection;
     public long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
-    /// <summary>How far the body is turned away from where it runs.</summary>
+    /// <summary>Angle between the direction of travel and the direction that the body faces, at the end of the clip.</summary>
     public SFix GetEndFacingOffset() => Summary.endFacingOffset;
     public long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
 
@@ -46,13 +46,13 @@ public sealed partial class AnimClip
     public FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
     public FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
     public FixVector3 GetEndFacingVector() => Summary.endFacingVector;
-    /// <summary>The same direction, turned in two steps.</summary>
+    /// <summary>Same as `GetEndFacingVector`, except for rounding: rotated in two steps.</summary>
     public FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
 
-    /// <summary>The library's direction that is nearest to where the clip leaves.</summary>
+    /// <summary>The one of the library's listed directions that is closest to the clip's final direction of travel.</summary>
     public FixVector3 GetNearestEndDirection() => nearestEndDirection;
 
-    /// <summary>From an angle that counts from +x to one that counts from straight ahead.</summary>
+    /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
     public static SFix ToHeading(SFix angle, bool wrap)
     {
         SFix heading = angle + SFix.kPiOver2;
@@ -162,7 +162,8 @@ public sealed partial class AnimClip
         }
     }
 
-    /// <summary>Straight backwards lies on both sides: there the body decides to which.</summary>
+    /// <summary>Straight backwards is both left and right: the side that the body faces decides which of them it counts
+    /// as.</summary>
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;
@@ -182,7 +183,7 @@ public sealed partial class AnimClip
 
     bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && Is(ClipWords.KeepsFacing);
 
-    /// <summary>From where the body looks at the start to where the root has gone.</summary>
+    /// <summary>Angle from the body's initial facing to the displacement of the root.</summary>
     static SFix DisplacementDirection(Motion motion)
     {
         FixVector3 way = motion.rootDisplacement.NormalizedOr(default);

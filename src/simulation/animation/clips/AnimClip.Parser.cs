@@ -6,13 +6,13 @@ namespace Simulation;
 public sealed partial class AnimClip
 {
     const string propertyRootName = "prop";
-    /// <summary>Nobody moves on for 100 seconds; a slip of the pen should not fill the memory.</summary>
+    /// <summary>Longest possible clip in frames (100 seconds): a typo in a frame number must not fill up the memory.</summary>
     const int longestClip = 9999;
-    /// <summary>Metres, or a part of a turn: a point that is missing in a number should not carry anybody away.</summary>
+    /// <summary>Limit for positions (in metres) and rotation components, to catch numbers that lack a decimal point.</summary>
     const int largest = 100;
 
-    /// <summary>Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that
-    /// would fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.</summary>
+    /// <summary>Fills an empty clip from its file: tracks, extensions, foot IK ranges and properties, in this order. Throws a
+    /// `FormatException` for anything that would fail later in a match. Minor problems are added to `remarks`.</summary>
     public void ParseFromTextAsset(string clipName, string text, List<string>? remarks = null)
     {
         if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
@@ -47,8 +47,8 @@ public sealed partial class AnimClip
         static bool IsIkClip(string line) => line.StartsWith("ikclip", StringComparison.Ordinal);
     }
 
-    /// <summary>"player" with frame, x, y, z for each key, any other bone with frame and the four parts of its
-    /// rotation.</summary>
+    /// <summary>A track name, then for each key the frame and its values: x, y, z for the track "player", the four components of
+    /// the rotation for all others.</summary>
     void ParseKeyframeLine(string line)
     {
         ReadOnlySpan<char> fields = line;
@@ -127,7 +127,7 @@ public sealed partial class AnimClip
         switch (property)
         {
             case "type": SetActionTypeFromText(value); break;
-            // The element alone decides, whatever it says.
+            // The element counts, whatever its value.
             case "leftfoot": Foot = FootSide.Left; break;
             case "baseanim": Info.baseAnim = ParseBool(property, value); break;
             case "steps": Info.steps = ParseInt(property, value); break;
@@ -158,7 +158,7 @@ public sealed partial class AnimClip
         return true;
     }
 
-    /// <summary>A text that names no type changes nothing.</summary>
+    /// <summary>Ignores unknown types.</summary>
     void SetActionTypeFromText(string text)
     {
         if (text == "catch") actionType = AnimActionType.catchs;
@@ -166,7 +166,8 @@ public sealed partial class AnimClip
             actionType = (AnimActionType)type;
     }
 
-    /// <summary>A clip that starts from a standstill starts facing straight ahead, whichever way its file was drawn.</summary>
+    /// <summary>Rotates clips that start from a standstill so that they start facing straight ahead, whichever way they were
+    /// authored.</summary>
     void NormalizeStartFacing()
     {
         if (GetStartSpeedRaw() > 0) return;

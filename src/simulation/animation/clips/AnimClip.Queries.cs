@@ -11,18 +11,16 @@ public sealed partial class AnimClip
     public string GetName() => name;
     public AnimActionType GetActionType() => actionType;
     public int GetFrameCount() => frameCount;
-    /// <summary>The last frame.</summary>
+    /// <summary>Index of the last frame.</summary>
     public int EffectiveFrameCount => frameCount - 1;
 
-    /// <summary>Where the root stands at each frame. Shared by everyone: read only.</summary>
+    /// <summary>Position of the root at each frame. Shared: do not modify.</summary>
     public List<FixVector3> GetClipPoints() => clipPoints;
 
-    /// <summary>How far the body is turned at a frame.</summary>
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
-    /// <summary>The same of the root.</summary>
     public SFix GetRootYaw(int frame) => rootYaws[frame];
 
-    /// <summary>Worked out when somebody first asks: matches that do so at the same time get the same.</summary>
+    /// <summary>Calculated on first use. If several matches do that at the same time, they get the same result.</summary>
     public ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= BuildAnkleData(rig!);
@@ -31,7 +29,7 @@ public sealed partial class AnimClip
 
     AnklePose[] BuildAnkleData(Rig rig)
     {
-        // A body may run past the end of its clip before it starts the next.
+        // A body may play on past the end of its clip before it starts the next one.
         var poses = new AnklePose[frameCount + 3];
         var left = new FixVector3[poses.Length + 1];
         var right = new FixVector3[left.Length];
@@ -48,7 +46,7 @@ public sealed partial class AnimClip
 
     public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
 
-    /// <summary>Where the ball is at the frames that may touch it.</summary>
+    /// <summary>Position of the ball at each frame in which the clip can touch it.</summary>
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension("football");
 
     public SFix GetVariable(string variable)

@@ -6,8 +6,8 @@ public sealed partial class AnimClip
 {
     const int msPerFrame = 10;
 
-    /// <summary>Reads a track at a frame. Without such a track nothing is written. True when a key stands exactly
-    /// there.</summary>
+    /// <summary>Samples a track at a frame. Returns whether it has a key at exactly this frame. If there is no such track, the
+    /// references stay unchanged.</summary>
     public bool SampleTrack(string trackName, int frame, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
@@ -17,7 +17,7 @@ public sealed partial class AnimClip
         return Array.BinarySearch(track.keyFrames, frame) >= 0;
     }
 
-    /// <summary>The same between two frames. True when there is such a track.</summary>
+    /// <summary>Samples a track at a time between frames. Returns whether there is such a track.</summary>
     public bool SampleTrackAtTime(string trackName, SFix timeMs, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
@@ -27,7 +27,7 @@ public sealed partial class AnimClip
         return true;
     }
 
-    /// <summary>Where the root stands at a frame.</summary>
+    /// <summary>Position of the root at a frame.</summary>
     public FixVector3 SampleRoot(int frame)
     {
         FixQuaternion rotation = default;
@@ -80,7 +80,7 @@ public sealed partial class AnimClip
             Extrapolate(track, beyond, ref rotation, ref position, wantRotation, wantPosition);
             return;
         }
-        // The first key whose time is not before the wanted one.
+        // The first key at or after `timeMs`.
         const long rawPerFrame = msPerFrame * SFix.kOneRaw;
         int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + rawPerFrame - 1) / rawPerFrame));
         if (next == 0 || next == count || atEnd)
@@ -95,7 +95,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = Mix(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
     }
 
-    /// <summary>The same as `SampleTrackKeys` for the picture: y up, in metres.</summary>
+    /// <summary>`SampleTrackKeys` for drawing: in scene coordinates (y up) and metres.</summary>
     public void SampleTrackKeysView(AnimClipTrack track, int frame, out Quaternion rotation, out Vector3 position,
         bool wantRotation, bool wantPosition)
     {
@@ -133,12 +133,12 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// <summary>Between a key and the one before it; the way from the one and to the other in ten-thousandths. Both are cut off,
-    /// so the weights may add up to 10001.</summary>
+    /// <summary>Interpolates between key `next` and the one before it. `since` is the time passed since that one, `left` the time
+    /// left until `next`, in ten-thousandths. Both are truncated, so the weights may add up to 10001.</summary>
     static FixVector3 Mix(AnimClipTrack track, int next, int since, int left) =>
         (track.PositionAt(next - 1) * (10000 - since) + track.PositionAt(next) * (10000 - left)) / 10000;
 
-    /// <summary>As it is at that key.</summary>
+    /// <summary>Returns the values of a key.</summary>
     static void Hold(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
         bool wantPosition)
     {
@@ -146,7 +146,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = track.PositionAt(key);
     }
 
-    /// <summary>The last two keys go on as they did.</summary>
+    /// <summary>Continues the motion between the last two keys.</summary>
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation, bool wantPosition)
     {

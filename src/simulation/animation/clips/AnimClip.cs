@@ -1,8 +1,8 @@
 namespace Simulation;
 
-/// <summary>One movement of a footballer's body, 100 frames a second. Forward is -y, left +x, up +z; 10000 is a metre.
-/// The first track moves the root over the ground, the second turns the body, the others turn its bones.
-/// Once the library has taken a clip in, nothing changes it any more: all matches of a process share it.</summary>
+/// <summary>An animation clip with 100 frames per second. Forward is -y, left +x, up +z; 10000 is one metre. The first track
+/// moves the root over the ground, the second rotates the body, the others rotate its bones. Never changes after the library has
+/// loaded it, because all matches of a process share it.</summary>
 [Scratch]
 [Shared]
 public sealed partial class AnimClip
@@ -23,7 +23,7 @@ public sealed partial class AnimClip
 
     public AnimClip(string name) => Rename(name);
 
-    /// <summary>A copy that shares nothing which could change.</summary>
+    /// <summary>A copy that shares no mutable data with `source`.</summary>
     public AnimClip(AnimClip source)
     {
         foreach (AnimClipTrack track in source.tracks) tracks.Add(new AnimClipTrack(track));
@@ -43,8 +43,7 @@ public sealed partial class AnimClip
         motion = source.motion;
     }
 
-    /// <summary>Stores a key, over one that stands there already. `BuildKeyFrameLists` has to follow before anything is
-    /// sampled.</summary>
+    /// <summary>Adds a key, or replaces the one at the same frame. Call `BuildKeyFrameLists` before sampling.</summary>
     public void AddKey(string trackName, int frame, FixQuaternion rotation, FixVector3 position)
     {
         if (frame >= frameCount) frameCount = frame + 1;
@@ -69,7 +68,7 @@ public sealed partial class AnimClip
 
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
 
-    /// <summary>After tracks were given keys directly.</summary>
+    /// <summary>Updates the frame count after keys have been set on tracks directly.</summary>
     public void Lengthen()
     {
         foreach (AnimClipTrack track in tracks)
@@ -82,6 +81,6 @@ public sealed partial class AnimClip
         Words = ReadWords(name);
     }
 
-    /// <summary>To be called after keys or the name were changed.</summary>
+    /// <summary>Call this after changing keys or the name.</summary>
     public void InvalidateCachedValues() => motion = null;
 }

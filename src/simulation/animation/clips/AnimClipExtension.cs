@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a clip carries beside its tracks, frame by frame: for instance where the ball is. The base keeps
+/// <summary>Per-frame data of a clip besides its tracks, such as the position of the ball. The base class stores
 /// nothing.</summary>
 public class AnimClipExtension(AnimClip clip)
 {
@@ -8,15 +8,15 @@ public class AnimClipExtension(AnimClip clip)
 
     public virtual bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar) => false;
 
-    /// <summary>One "extension" line of a clip file, split at the commas.</summary>
+    /// <summary>Parses an "extension" line of a clip file, split at the commas.</summary>
     public virtual void ParseLine(string[] items) { }
 
-    /// <summary>A frame is taken out (direction -1) or put in (+1).</summary>
+    /// <summary>Adjusts the data to a frame that is removed (direction -1) or inserted (+1).</summary>
     public virtual void ShiftFrames(int frame, int direction) { }
 
     public virtual void Mirror() { }
 
-    /// <summary>Turns every position about the vertical, in radians.</summary>
+    /// <summary>Rotates all positions about the vertical axis; in radians.</summary>
     public virtual void Rotate(SFix angle) { }
 
     public virtual void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) { }

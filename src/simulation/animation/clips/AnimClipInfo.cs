@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>What a clip file says about its clip, and what the library works out when it takes the clip in.</summary>
+/// <summary>Properties of a clip: those from its file, and those that the library calculates when it loads the clip.</summary>
 public sealed class AnimClipInfo
 {
     public bool baseAnim;
-    /// <summary>Landings after the first frame.</summary>
+    /// <summary>Number of footfalls after the first frame.</summary>
     public int steps = 1;
     public bool lastDitch;
-    /// <summary>"strong" or "weak": the foot of the player that the clip asks for.</summary>
+    /// <summary>"strong" or "weak": which of the player's feet the clip requires.</summary>
     public string forcedFoot = "";
     public string touchFoot = "";
     public int specialVar1 = -1;
     public int specialVar2 = -1;
-    /// <summary>The part of the body that holds the ball when the clip ends; empty when none does.</summary>
+    /// <summary>The bone that holds the ball at the end of the clip; empty: none.</summary>
     public string outgoingRetainState = "";
     public string outgoingSpecialState = "";
     public bool EndsFaceDown =>
@@ -22,28 +22,28 @@ public sealed class AnimClipInfo
     public int tripType = -1;
     public int priority;
     public int idleLevel;
-    /// <summary>Only who has this skill moves so; 0: everybody.</summary>
+    /// <summary>The skill that a player needs to use the clip; 0: none.</summary>
     public int skill;
     public int failedSave = 1;
-    /// <summary>No body enters the clip before this frame, however well its feet would fit: the back-swing would cost
-    /// time.</summary>
+    /// <summary>Players usually enter the clip at this frame or later, even if their pose matches earlier: the back-swing would
+    /// take too long.</summary>
     public int firstEntry;
-    // Unit directions in the clip's own frame, or zero.
+    // Unit vectors in the clip's coordinates, or zero.
     public FixVector3 bumpDirection;
     public FixVector3 ballDirection;
     public FixVector3 incomingBallDirection;
-    /// <summary>Of the hardest kick; 0 in a file that says nothing.</summary>
+    /// <summary>Maximum kick power; 0 if the file does not specify it.</summary>
     public SFix touchMaxPowerFactor;
     public SFix MostKickPower => touchMaxPowerFactor == SFix.kZero ? SFix.kOne : touchMaxPowerFactor;
     public SFix touchDifficultyFactor;
-    // Parts of a half turn; 0 leaves it to the library.
+    // In units of π; 0: the library's default.
     public SFix outgoingBallDirectionMaxDeviation;
     public SFix incomingBallDirectionMaxDeviation;
 
-    // Worked out by the library.
-    /// <summary>The bone nearest to the ball at the contact.</summary>
+    // Calculated by the library.
+    /// <summary>The bone closest to the ball at the first touch.</summary>
     public string contactNode = "";
-    /// <summary>The first frame that touches the ball, -1 when none does.</summary>
+    /// <summary>The first frame that touches the ball; -1: none.</summary>
     public int contactFrame;
     public int endVelocityClass;
     /// <summary>From 0 to 1: how much the clip turns and changes speed.</summary>

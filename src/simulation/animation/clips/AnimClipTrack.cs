@@ -1,23 +1,23 @@
 namespace Simulation;
 
-/// <summary>Where a bone is turned to, or where the root stands, at one frame.</summary>
+/// <summary>Rotation of a bone, or position of the root, at one frame.</summary>
 public readonly record struct AnimTrackKey(FixQuaternion rotation, FixVector3 position);
 
-/// <summary>The keys of one bone, or of the root. The root has positions only, a bone rotations only.
-/// The three arrays are replaced, never written to: copies of a clip share them.</summary>
+/// <summary>Keyframes of one bone (rotations only) or of the root (positions only). The arrays are replaced, never modified,
+/// because copies of a clip share them.</summary>
 public sealed class AnimClipTrack
 {
     public const string rootName = "player";
 
     public readonly string name;
-    /// <summary>Ascending.</summary>
+    /// <summary>Frame numbers in ascending order.</summary>
     public int[] keyFrames { get; private set; } = [];
     FixVector3[] positions = [];
     FixQuaternion[] rotations = [];
-    /// <summary>What `AddKey` brought since the list was built.</summary>
+    /// <summary>Keys added since the last call of `BuildKeyFrameList`.</summary>
     List<(int Frame, AnimTrackKey Key)>? added;
 
-    /// <summary>One text for each bone: finding a track then mostly compares references.</summary>
+    /// <summary>Interns the name, so that finding a track mostly compares references.</summary>
     public AnimClipTrack(string name) => this.name = string.Intern(name);
 
     public AnimClipTrack(AnimClipTrack source) : this(source.name)
@@ -35,7 +35,7 @@ public sealed class AnimClipTrack
 
     public void AddKey(int frame, AnimTrackKey key) => (added ??= new()).Add((frame, key));
 
-    /// <summary>Sorts new keys in; of two at one frame the later one stays.</summary>
+    /// <summary>Merges the added keys into the sorted ones. Of several keys at the same frame, the last one wins.</summary>
     public void BuildKeyFrameList()
     {
         if (added == null) return;
@@ -49,7 +49,7 @@ public sealed class AnimClipTrack
         else SetKeys(frames, [.. keys.Values.Select(key => key.rotation)]);
     }
 
-    /// <summary>Takes the arrays over.</summary>
+    /// <summary>Takes ownership of the arrays.</summary>
     public void SetKeys(int[] frames, FixVector3[] newPositions)
     {
         keyFrames = frames;

@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// <summary>Finds clips by what they do, how fast they start and end and which way the body looks at the start.
-/// Equal clips come out in the order in which the library took them in: ties are decided by it.</summary>
+/// <summary>Search tree for clips by action, start speed, end speed and initial facing. Equal clips keep the order in which the
+/// library loaded them, which decides ties.</summary>
 public sealed class AnimLookupTree
 {
     readonly ActionTypeNode root = new();
 
     public void Insert(int clipIndex, AnimClip clip) => root.Insert(clipIndex, clip);
 
-    /// <summary>Adds the numbers of the clips that may fit; what the list holds already stays.</summary>
+    /// <summary>Appends the indexes of clips that may fit to `results`.</summary>
     public void Query(List<int> results, PlayerDecisionFlags query) => root.Query(results, query);
 }
 
 abstract class AnimLookupNode(long key)
 {
-    /// <summary>What the clips below have in common.</summary>
+    /// <summary>The value that all clips below this node share.</summary>
     public readonly long key = key;
     public readonly List<AnimLookupNode> children = new();
 
@@ -144,14 +144,14 @@ sealed class EndSpeedNode(long startSpeed) : AnimLookupNode(startSpeed)
         }
     }
 
-    /// <summary>Here the two slower gaits count as one.</summary>
+    /// <summary>Treats the two slower gaits as one.</summary>
     static long RunningSpeed(long speed) =>
         AnimationLibrary.GetSpeedBand(speed) == Gait.Dribble ? AnimationLibrary.GetGaitTableValue(Gait.Walk) : speed;
 }
 
 sealed class FacingNode(long endSpeed, long startSpeed) : AnimLookupNode(endSpeed)
 {
-    // Ten-thousandths of a radian.
+    // In 1/10000 radians.
     const long sameFacing = 9;
     const long facingTolerance = AnimationLibrary.TurnTolerance;
 

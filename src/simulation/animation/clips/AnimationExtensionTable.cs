@@ -4,7 +4,7 @@ namespace Simulation;
 
 public readonly record struct AnimationExtensionEntry(FixQuaternion rotation, FixVector3 position, SFix scalar);
 
-/// <summary>Points of a clip by frame. Under the name "football" every clip keeps where the ball is while it can be
+/// <summary>Positions by frame. In the table named "football", every clip stores the position of the ball while it can be
 /// touched.</summary>
 public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(clip)
 {
@@ -21,7 +21,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
 
     public bool TryGetFirstEntry(out FixVector3 position, out int frame) => TryGetEntryAt(0, out position, out frame);
 
-    /// <summary>The points in the order of their frames.</summary>
+    /// <summary>`index` counts the entries in the order of their frames.</summary>
     public bool TryGetEntryAt(int index, out FixVector3 position, out int frame)
     {
         position = default;

@@ -3,12 +3,13 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     const string templateMark = "templates";
-    /// <summary>The one idle clip that looks the same from both sides.</summary>
+    /// <summary>The only idle clip that is symmetric and needs no mirror image.</summary>
     const string unmirroredMark = "000_idlelevel1";
 
-    /// <summary>Takes in clip files, name and text, in an order that must be the same on every device: it numbers the clips.
-    /// First come the clips made from the templates, each behind its mirror image, then the files, each before its own.
-    /// A faulty file is left out and noted in `Problems`; a set in which nobody could stand still is refused.</summary>
+    /// <summary>Loads clip files, given as names and texts. Their order determines the clips' indexes, so it must be the same on
+    /// every device. Clips generated from templates come first, each after its mirror image, then the clips from files, each
+    /// before its mirror image. Faulty files are left out and listed in `Problems`. Throws if no clip lets a player stand
+    /// still.</summary>
     public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig referenceRig)
     {
         if (clips.Count > 0) throw new InvalidOperationException("The animation library is loaded already.");
@@ -45,7 +46,7 @@ public sealed partial class AnimationLibrary
         RefuseWithoutIdleClip();
     }
 
-    /// <summary>Each with its mirror before it.</summary>
+    /// <summary>Adds each clip after its mirror image.</summary>
     void AddGeneratedClips(List<AnimClip> generated, Rig referenceRig)
     {
         var mirrors = new AnimClip[generated.Count];
@@ -89,7 +90,7 @@ public sealed partial class AnimationLibrary
         return null;
     }
 
-    /// <summary>What a match would stop at.</summary>
+    /// <summary>Finds errors that would make a match fail.</summary>
     static string? FindFault(AnimClip clip, Rig rig)
     {
         foreach (AnimClipTrack track in clip.GetTracks())
@@ -112,7 +113,7 @@ public sealed partial class AnimationLibrary
         return mirror;
     }
 
-    /// <summary>What is joined moves the same bones: a template that lacks one of them can't be used.</summary>
+    /// <summary>Clips can only be joined if they animate the same bones: leaves out templates that lack one of them.</summary>
     List<AnimClip> SelectTemplates(AnimClip?[] read)
     {
         var templates = new List<AnimClip>();

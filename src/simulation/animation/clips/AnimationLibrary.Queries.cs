@@ -4,14 +4,15 @@ namespace Simulation;
 
 public sealed partial class AnimationLibrary
 {
-    // Ten-thousandths of a radian.
-    /// <summary>Directions that differ by no more are the same.</summary>
+    // In 1/10000 radians.
+    /// <summary>Directions that differ by at most this angle count as equal.</summary>
     internal const long TurnTolerance = 1884;
     const long mostTurn = 33300;
     const long defaultAngleToleranceRaw = 7854;
     static readonly SFix defaultAngleTolerance = SFix.Lerp(SFix.kPi, 25, 100);
 
-    /// <summary>What most clips are refused for, side by side: a question looks at hundreds of them.</summary>
+    /// <summary>The properties by which most clips are rejected, kept together in memory because a query checks hundreds of
+    /// clips.</summary>
     readonly struct ClipTraits(AnimClip clip)
     {
         public readonly Gait startGait = GetSpeedBand(clip.GetStartSpeedRaw());
@@ -23,22 +24,22 @@ public sealed partial class AnimationLibrary
         public readonly string startState = clip.Info.incomingSpecialState;
         public readonly FixVector3 startFacing = clip.GetStartFacingVector();
         public readonly FixVector3 endFacing = clip.GetEndFacingFromMoveVector();
-        // From the start to the end, and back.
+        // Angles from the initial to the final facing, and back.
         public readonly long turn = clip.GetEndFacingFromMoveVector().AngleToRaw(clip.GetStartFacingVector());
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
     }
 
-    /// <summary>How a clip ends. Whoever narrows clips down looks at the ends of all of them.</summary>
+    /// <summary>How a clip ends. Kept together in memory, because clip selection compares the ends of all candidates.</summary>
     public readonly struct ClipEnd(AnimClip clip)
     {
         public readonly FixVector3 velocity = clip.GetEndVelocity();
-        /// <summary>Of the directions that clips are made for.</summary>
+        /// <summary>The closest of the listed directions.</summary>
         public readonly FixVector3 nearestDirection = clip.GetNearestEndDirection();
-        /// <summary>Where the body looks then, on the angles that clips are made for.</summary>
+        /// <summary>The direction that the body faces at the end, rounded to listed angles.</summary>
         public readonly SFix lookDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
             + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
         public readonly int velocityClass = clip.Info.endVelocityClass;
-        // In ten-thousandths of a radian.
+        // In 1/10000 radians.
         public readonly long moveDirection = (long)(clip.GetEndMoveDirection() * 10000);
         public readonly long facingOffset = (long)(clip.GetEndFacingOffset() * 10000);
         public readonly FixVector3 rootDisplacement = clip.GetRootDisplacement();
@@ -50,7 +51,7 @@ public sealed partial class AnimationLibrary
 
     public ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
 
-    /// <summary>Adds the numbers of the clips that can carry out the request; what the list holds already stays.</summary>
+    /// <summary>Appends the indexes of the clips that can carry out the request to `results`.</summary>
     public void QueryClips(List<int> results, PlayerDecisionFlags query)
     {
         int kept = results.Count;
@@ -77,12 +78,12 @@ public sealed partial class AnimationLibrary
         if (clip.lastDitch && !query.allowLastDitch) return false;
         if (clip.skill != 0 && clip.skill != query.skill) return false;
         if (query.incomingSpecialState != clip.startState) return false;
-        // Whoever holds the ball goes on holding it.
+        // Players who hold the ball keep holding it.
         if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;
         return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsAgainstDirection(clip, query);
     }
 
-    /// <summary>Whether `Fits` could refuse a clip.</summary>
+    /// <summary>Whether `Fits` could reject a clip.</summary>
     static bool AsksForMore(PlayerDecisionFlags query) =>
         query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
         || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1;
@@ -91,7 +92,7 @@ public sealed partial class AnimationLibrary
     {
         AnimClipInfo info = clip.Info;
         if (query.useForcedFoot && !FootFits(clip, query.strongFoot)) return false;
-        // Only a save looks at which part of the body holds the ball.
+        // Only saves depend on which part of the body holds the ball.
         if (query.actionType == PlayerActionType.Deflect && query.incomingRetainState != info.incomingRetainState) return false;
         if (query.specialVar1 != -1 && !NumbersFit(info, query)) return false;
         if (query.useTripType && info.tripType != -1 && info.tripType != query.tripType) return false;
@@ -99,7 +100,7 @@ public sealed partial class AnimationLibrary
             && (!query.useBallDirection || OutgoingBallFits(info, query.ballDirection));
     }
 
-    /// <summary>The second number only tells apart what the first one asks for.</summary>
+    /// <summary>The second variable is only checked if the query asks for the first one.</summary>
     static bool NumbersFit(AnimClipInfo info, PlayerDecisionFlags query) =>
         (info.specialVar1 == -1 || info.specialVar1 == query.specialVar1)
         && (info.specialVar2 == -1 || info.specialVar2 == query.specialVar2);
@@ -115,7 +116,7 @@ public sealed partial class AnimationLibrary
         };
     }
 
-    /// <summary>The clip would turn the body through the direction opposite to what it is to look at.</summary>
+    /// <summary>Whether the clip would turn the body through the direction opposite to its look-at target.</summary>
     static bool TurnsPastTarget(in ClipTraits clip, FixVector3 away, long awayFromFacing)
     {
         long turn = clip.turn;
@@ -127,7 +128,8 @@ public sealed partial class AnimationLibrary
         return turn <= 0 == first <= 0 && Math.Abs(first + second) < SFixMath.RawPi;
     }
 
-    /// <summary>A running body does not turn away from where it already looks.</summary>
+    /// <summary>Whether a running body would have to turn back and forth: one way to match the start of the clip, then the other
+    /// way with the clip. Also rejects turns of more than 190° in total.</summary>
     static bool TurnsAgainstDirection(in ClipTraits clip, PlayerDecisionFlags query)
     {
         if (!query.useDirection || !query.checkTurnDirection || query.useGait && query.gait == Gait.Idle) return false;

@@ -2,10 +2,10 @@ namespace Simulation;
 
 public sealed partial class AnimationLibrary
 {
-    /// <summary>From the elbow, the knee or the ankle to where it meets the ball.</summary>
+    /// <summary>Offset from the elbow, knee or ankle to the point that touches the ball.</summary>
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
 
-    /// <summary>Works out everything about a clip that its file does not say, so that matches only read.</summary>
+    /// <summary>Calculates all derived data of a clip, so that matches only have to read it.</summary>
     void Prepare(AnimClip clip, Rig referenceRig)
     {
         clip.Info.difficulty = ComputeClipDifficulty(clip);
@@ -25,7 +25,7 @@ public sealed partial class AnimationLibrary
 
     static void AddBallExtension(AnimClip clip) => clip.AddExtension(BallExtension, new AnimationExtensionTable(clip));
 
-    /// <summary>From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing
+    /// <summary>From 0 to 1. Mostly depends on the change of velocity; speeding up counts twice as much as slowing
     /// down.</summary>
     static SFix ComputeClipDifficulty(AnimClip clip)
     {
@@ -41,8 +41,8 @@ public sealed partial class AnimationLibrary
         static SFix Part(SFix value) => SFix.Clamp(SFix.Abs(value), 0, 1);
     }
 
-    /// <summary>Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
-    /// taken to come along with the hands.</summary>
+    /// <summary>Returns the first frame that touches the ball (-1: none) and stores the bone that does so. For saves, adds
+    /// positions for the frames before it, in which the ball moves along with the hands.</summary>
     static int ComputeContact(AnimClip clip, Rig referenceRig)
     {
         AnimationExtensionTable ballPoints = clip.BallPoints;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>Speeds fall into four gaits. There are two scales, metres and their ten-thousandths, and their edges differ by a
-/// hair.</summary>
+/// <summary>Maps speeds to the four gaits. Speeds come in m/s and in 1/10000 m/s; the thresholds of the two scales differ
+/// slightly.</summary>
 public sealed partial class AnimationLibrary
 {
-    /// <summary>The speed of the gait that a speed belongs to; 10000 is a metre per second.</summary>
+    /// <summary>Rounds a speed to that of its gait; 10000 is 1 m/s.</summary>
     public static long SnapSpeed(long speed) => GetSpeedBand(speed) switch
     {
         Gait.Sprint => GameDefines.kSprintVelocityL,
@@ -25,7 +25,7 @@ public sealed partial class AnimationLibrary
 
     public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
 
-    /// <summary>The gait of a speed in metres per second.</summary>
+    /// <summary>The gait for a speed in m/s.</summary>
     public static Gait GetSpeedClassA(SFix speed) =>
         speed < GameDefines.kIdleDribbleSwitch ? Gait.Idle
         : speed < GameDefines.kDribbleWalkSwitch ? Gait.Dribble
@@ -48,7 +48,7 @@ public sealed partial class AnimationLibrary
         _ => 0,
     };
 
-    /// <summary>From an angle that counts from +x to one that counts from straight ahead.</summary>
+    /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
     public static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
 
     public static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);

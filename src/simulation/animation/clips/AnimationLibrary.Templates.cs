@@ -1,12 +1,11 @@
 namespace Simulation;
 
-/// <summary>Clips that join one way of running to another are made here, from pairs of templates.</summary>
+/// <summary>Generates clips for changes of direction and speed, by joining pairs of template clips.</summary>
 public sealed partial class AnimationLibrary
 {
     static readonly SFix margin = new(1, 100);
 
-    /// <summary>0, then an eighth, a quarter, three eighths and nearly half of a turn, each to the left and to the
-    /// right.</summary>
+    /// <summary>0°, 45°, 90°, 135° and 178°, each to the left and to the right.</summary>
     static SFix GetTurnAngle(int index)
     {
         SFix angle = ((index + 1) / 2) switch
@@ -20,12 +19,12 @@ public sealed partial class AnimationLibrary
         return SFixMath.IsOdd(index) ? angle : -angle;
     }
 
-    /// <summary>Every start with every end and every turn that a body can do in a quarter of a second.</summary>
+    /// <summary>Combines every start with every end and every turn that a body can do in a quarter of a second.</summary>
     static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;
         var joints = new List<TemplateJoint>();
-        // The second template is the pattern of all that are made.
+        // The second template serves as the pattern for all generated clips.
         if (templates.Count >= 2)
             foreach (AnimClip start in templates)
                 foreach (AnimClip end in templates)

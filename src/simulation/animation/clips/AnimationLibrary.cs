@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>One of the ways and speeds at which clips end.</summary>
+/// <summary>A combination of speed and direction in which clips can end.</summary>
 public sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
 
-/// <summary>What is wrong with a clip file. Rejected clips are not in the library.</summary>
+/// <summary>A problem with a clip file. Rejected clips are not in the library.</summary>
 public sealed record ClipProblem(string Clip, string Text, bool Rejected);
 
-/// <summary>Every clip a body can play, by number, and the tree that finds the fitting ones.
-/// Loaded once; from then on only read, by all matches and threads at once.</summary>
+/// <summary>All clips by index, with a search tree to find suitable ones. Read-only once loaded, so all matches and threads share
+/// it.</summary>
 [Scratch]
 [Shared]
 public sealed partial class AnimationLibrary
 {
-    /// <summary>The name under which a clip keeps the points where it touches the ball.</summary>
+    /// <summary>Name of the extension with the positions at which a clip can touch the ball.</summary>
     public const string BallExtension = "football";
 
     readonly List<AnimClip> clips = new();
@@ -22,7 +22,7 @@ public sealed partial class AnimationLibrary
     readonly AnimLookupTree lookupTree = new();
     readonly List<ClipProblem> problems = new();
 
-    /// <summary>What the last loading had to say, in the order of the files.</summary>
+    /// <summary>Problems found while loading, in the order of the files.</summary>
     public IReadOnlyList<ClipProblem> Problems => problems;
 
     public AnimClip GetClip(int index) => clips[index];
@@ -31,8 +31,8 @@ public sealed partial class AnimationLibrary
 
     public AnimVelocityClass GetVelocityClass(int index) => velocityClasses[index];
 
-    /// <summary>Standing, then eleven turns at each of the three speeds. The last of each repeats the first: ids keep their
-    /// places, and the first of equals wins.</summary>
+    /// <summary>Idle, then eleven directions for each of the three speeds. The last of them repeats the first to keep the IDs as
+    /// they are; searches find the first one.</summary>
     static AnimVelocityClass[] BuildVelocityClasses()
     {
         int[] turns = [0, 20, 45, 90, 135, 179, -20, -45, -90, -135, 0];

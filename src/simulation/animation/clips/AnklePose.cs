@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>Both ankles at one frame of a clip, with the root held in place. Velocities per 15 ms.</summary>
+/// <summary>Both ankles at one frame of a clip, without the movement of the root. Velocities are per 15 ms.</summary>
 public readonly record struct AnklePose(FixVector3 LeftAnklePosition, FixVector3 RightAnklePosition, FixVector3 LeftAnkleVelocity,
     FixVector3 RightAnkleVelocity)
 {
-    /// <summary>How much the two differ, as a square.</summary>
+    /// <summary>Squared difference between two poses.</summary>
     public long DistanceTo(in AnklePose other) =>
         ((LeftAnklePosition - other.LeftAnklePosition).SqrMagnitude()
             + (RightAnklePosition - other.RightAnklePosition).SqrMagnitude()) / 2

@@ -1,20 +1,20 @@
 namespace Simulation;
 
-/// <summary>Gives every clip a number that says how well it suits what its body is about to do; small numbers go first.
-/// What a criterion compares with stands in the body and has to be set before sorting.</summary>
+/// <summary>Sort key for choosing a clip: the lower, the better the clip suits the body's next action. The values to compare with
+/// are fields of the body, which must be set before sorting.</summary>
 public abstract class ClipRankCriterion(HumanoidBase owner)
 {
     protected readonly HumanoidBase owner = owner;
 
     public abstract long ComputeKey(int clipIndex);
 
-    /// <summary>The key is never below this, which is quickly known.</summary>
+    /// <summary>A lower bound of the key that is quick to calculate.</summary>
     public virtual long ComputeLeastKey(int clipIndex) => long.MinValue;
 
     protected AnimClip Clip(int clipIndex) => owner.GetClip(clipIndex);
 }
 
-/// <summary>Heading error at the clip's end, and how far it will then look away from the point to look at.</summary>
+/// <summary>Heading error at the end of the clip, plus the angle between the final facing and the look-at point.</summary>
 public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     const long endAngleTolerance = 3141;
@@ -36,13 +36,13 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
         SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - end.moveDirection);
 }
 
-/// <summary>How far the clip's last velocity is from the expected one.</summary>
+/// <summary>Difference between the clip's final velocity and the expected one.</summary>
 public sealed class EndOffsetCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => owner.GetEndOffsetKey(clipIndex, owner.desiredMove);
 }
 
-/// <summary>Clips whose leading foot is the wrong one go last, unless they start standing.</summary>
+/// <summary>Puts clips that start on the wrong foot last, unless they start from a standstill.</summary>
 public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -52,14 +52,14 @@ public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(ow
     }
 }
 
-/// <summary>Distance of "idlelevel" or "priority" from a wanted value.</summary>
+/// <summary>Difference between the clip's "idlelevel" or "priority" and the requested value.</summary>
 public sealed class ClipVariableCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) =>
         SFix.Abs(Clip(clipIndex).GetVariable(owner.sortVariableName) - owner.sortVariableTarget).rawValue;
 }
 
-/// <summary>Angle between the clip's first facing and the body's own.</summary>
+/// <summary>Angle between the clip's initial facing and that of the body.</summary>
 public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -72,8 +72,8 @@ public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion
     }
 }
 
-/// <summary>Gaits between the clip's start and the body; half a gait more where the clip does not run toward the body's
-/// gait.</summary>
+/// <summary>Number of gaits between the start of the clip and the body, plus a half unless the clip's start lies between the
+/// body's gait and the end of the clip.</summary>
 public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex)
@@ -88,14 +88,14 @@ public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(o
     }
 }
 
-/// <summary>Falls and stumbles that go where the body was pushed.</summary>
+/// <summary>Prefers falls and stumbles in the direction of the push.</summary>
 public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) =>
         -FixVector3.Dot(Clip(clipIndex).Info.bumpDirection, owner.localBumpDirection);
 }
 
-/// <summary>Kicks whose leg swings the way that the ball is to go.</summary>
+/// <summary>Prefers kicks that swing in the direction that the ball is meant to go.</summary>
 public sealed class BallDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallWay);
@@ -106,16 +106,16 @@ public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(ow
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
 }
 
-/// <summary>Clips that end with the ball in the hands go first.</summary>
+/// <summary>Prefers clips that end with the ball in the hands.</summary>
 public sealed class RetainStateCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.outgoingRetainState.Length > 0 ? 0 : 1;
 }
 
-/// <summary>For standing clips: whole radians by which the clip ends looking away from the point to look at.</summary>
+/// <summary>For idle clips: angle between the final facing and the look-at point, in whole radians.</summary>
 public sealed class IdleFacingCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    // A tenth of a half turn.
+    // 0.1 π.
     static readonly SFix maxTurn = SFix.FromRaw(20586);
 
     public override long ComputeKey(int clipIndex)

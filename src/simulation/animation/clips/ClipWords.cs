@@ -1,35 +1,35 @@
 namespace Simulation;
 
-/// <summary>What the name of a clip says about it. Names are read once, when the clip is loaded: whoever adds a clip finds here
-/// which words in its name change how the match is played.</summary>
+/// <summary>Properties taken from the name of a clip when it is loaded. If you add a clip, look up here which words in its name
+/// affect the match.</summary>
 [Flags]
 public enum ClipWords
 {
     None = 0,
-    /// <summary>"head": the ball is met with the head.</summary>
+    /// <summary>"head": plays the ball with the head.</summary>
     Head = 1,
-    /// <summary>"header": as a kick, not to bring the ball down.</summary>
+    /// <summary>"header": heads the ball away instead of bringing it down.</summary>
     Header = 1 << 1,
     /// <summary>"chest"</summary>
     Chest = 1 << 2,
-    /// <summary>"idle", "walk", "sprint": the pace at which the ball is taken along.</summary>
+    /// <summary>"idle", "walk", "sprint": the pace at which the player takes the ball along.</summary>
     Idle = 1 << 3,
     Walk = 1 << 4,
     Sprint = 1 << 5,
     /// <summary>"accel" and "decel"</summary>
     Accelerates = 1 << 6,
     Brakes = 1 << 7,
-    /// <summary>"trip": he stumbles.</summary>
+    /// <summary>"trip": the player stumbles.</summary>
     Trip = 1 << 8,
-    /// <summary>"000": straight on, without a turn.</summary>
+    /// <summary>"000": straight ahead, without a turn.</summary>
     Straight = 1 << 9,
-    /// <summary>"000_far": to a ball that lies far off.</summary>
+    /// <summary>"000_far": straight ahead to a distant ball.</summary>
     StraightFar = 1 << 10,
-    /// <summary>"close": the ball stays at the foot.</summary>
+    /// <summary>"close": the ball stays close to the foot.</summary>
     Close = 1 << 11,
     /// <summary>"ballcontrol"</summary>
     BallControl = 1 << 12,
-    /// <summary>The keeper takes the ball on the spot and goes on looking where he looked.</summary>
+    /// <summary>The goalkeeper takes the ball on the spot without turning.</summary>
     KeepsFacing = 1 << 13,
 }
 

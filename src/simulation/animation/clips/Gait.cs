@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How a body moves over the pitch.</summary>
+/// <summary>Speed classes of a moving body, from slow to fast.</summary>
 public enum Gait { Idle, Dribble, Walk, Sprint }
 
 public enum FootSide { Left, Right }

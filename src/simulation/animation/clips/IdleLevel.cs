@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>What `idlelevel` in a clip file says: how somebody stands. Clips without it are no stands for a while: they lead
-/// elsewhere.</summary>
+/// <summary>Stances: the values of "idlelevel" in clip files. Clips without one are no stance to stay in, because they lead into
+/// other clips.</summary>
 public static class IdleLevel
 {
     public const int None = 0, Relaxed = 1, BeforeKickOff = 2, Ready = 3, HandsOnThighs = 4, LooksRound = 5, LowWithArmsOut = 6,

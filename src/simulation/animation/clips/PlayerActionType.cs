@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a body can be asked to do.</summary>
+/// <summary>Actions that a body can be asked to perform.</summary>
 public enum PlayerActionType
 {
     None, Movement, BallControl, Trap, ShortPass, ThroughPass, ChipPass, HighPass, CrossPass, Header, Shot, ChipShot,
@@ -9,7 +9,7 @@ public enum PlayerActionType
 
 public static class PlayerActionTypes
 {
-    /// <summary>What statistics count as a pass; a chip is none.</summary>
+    /// <summary>Whether the action counts as a pass in the statistics. Chips do not.</summary>
     public static bool IsPass(this PlayerActionType action) => action is PlayerActionType.ShortPass
         or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass;
 
@@ -18,7 +18,7 @@ public static class PlayerActionTypes
         or PlayerActionType.Shot or PlayerActionType.ChipShot;
 }
 
-/// <summary>Special moves that ride on a request.</summary>
+/// <summary>Special moves that can be added to a command.</summary>
 [Flags]
 public enum SpecialMoveCommand
 {
@@ -56,14 +56,14 @@ public static class SpecialMoves
     public static bool IsShot(this SpecialMoveCommand move) => (move & Shots) != 0;
     public static bool IsCross(this SpecialMoveCommand move) => (move & Crosses) != 0;
 
-    /// <summary>What of it makes another kick of a shot, or of a pass. Everything else happens without one.</summary>
+    /// <summary>Returns the moves that change a shot or, if `shot` is false, a pass. The others need no kick.</summary>
     public static SpecialMoveCommand ForKick(this SpecialMoveCommand move, bool shot) => move & (shot ? Shots : Passes);
 }
 
 public enum TriState { False, True, Dynamic }
 
-/// <summary>How a touch of the ball is meant to turn out.</summary>
+/// <summary>The intended result of touching the ball.</summary>
 public enum BallTouchOutcome { Normal, Touch, BadTouch, Miss, HoldBall }
 
-/// <summary>Why the running clip is replaced.</summary>
+/// <summary>Why the current clip is being replaced.</summary>
 public enum InterruptionReason { None, Switch, Sliding, Bump, Trip, Cheat, Cancel, Interruption }

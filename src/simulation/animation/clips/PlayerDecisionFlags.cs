@@ -1,7 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a body asks the clip library for. Reset switches every filter off and leaves the values behind them as they
-/// were.</summary>
+/// <summary>A body's query to the clip library. `Reset` turns all filters off, but does not clear all of their values.</summary>
 public sealed class PlayerDecisionFlags
 {
     public bool useActionType;
@@ -12,7 +11,7 @@ public sealed class PlayerDecisionFlags
     public bool useForcedFoot;
     public FootSide strongFoot = FootSide.Right;
 
-    /// <summary>Where to look, in the body's frame.</summary>
+    /// <summary>The direction to look in, in body coordinates.</summary>
     public bool useTargetOffset;
     public FixVector3 targetOffset;
 
@@ -23,14 +22,14 @@ public sealed class PlayerDecisionFlags
     public bool strictIdleStart;
     public bool noSprintFromDribble;
     public bool bracketStartSpeed;
-    /// <summary>At the start of the clip.</summary>
+    /// <summary>Gait at the start of the clip.</summary>
     public Gait gait;
     public bool useEndGait;
     public Gait endGait;
 
     public BallTouchOutcome touchOutcome;
 
-    /// <summary>The way the body faces, in its own frame.</summary>
+    /// <summary>The direction that the body faces, relative to its direction of travel.</summary>
     public bool useDirection;
     public FixVector3 direction;
     public bool strictDirection;
@@ -38,7 +37,7 @@ public sealed class PlayerDecisionFlags
 
     public bool useIncomingBallDirection;
     public FixVector3 incomingBallDirection;
-    /// <summary>Where the ball is to go, in the body's frame.</summary>
+    /// <summary>The direction that the ball is meant to go, in body coordinates.</summary>
     public bool useBallDirection;
     public FixVector3 ballDirection;
 
@@ -46,7 +45,7 @@ public sealed class PlayerDecisionFlags
     public int tripType;
     public bool excludeSprint;
 
-    /// <summary>Some clips are only for those who have a certain skill. 0: he has none.</summary>
+    /// <summary>The player's skill, which some clips require; 0: none.</summary>
     public int skill;
 
     public string outgoingRetainState = "";

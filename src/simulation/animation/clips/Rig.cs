@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>The bones that clips, contacts and effects know by name. The names are those of the rig file.</summary>
+/// <summary>Bones that the code refers to, named as in the rig file.</summary>
 public enum HumanoidNode
 {
     root, body, middle, spine, neck,
@@ -11,14 +11,14 @@ public enum HumanoidNode
     wings_root,
 }
 
-/// <summary>A bone and where it hangs in its parent.</summary>
+/// <summary>A bone with its offset from its parent.</summary>
 public sealed record HumanoidNodeRef(string name, string parentName, FixVector3 offset);
 
-/// <summary>A box around a part of the body, in the space of its bone.</summary>
+/// <summary>Hitbox of a body part, in the coordinates of its bone.</summary>
 public sealed record HumanoidHitBox(
     string name, string boneName, FixVector3 position, FixQuaternion rotation, FixVector3 center, FixVector3 size);
 
-/// <summary>The skeleton that every player shares: bones and hit boxes, read once, never changed.</summary>
+/// <summary>The skeleton that all players share: bones and hitboxes. Read-only once loaded.</summary>
 [Shared]
 public sealed class Rig
 {
@@ -35,8 +35,8 @@ public sealed class Rig
 
     public bool HasNode(string name) => nodeInfos.ContainsKey(name);
 
-    /// <summary>Lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size"; others are
-    /// skipped.</summary>
+    /// <summary>Parses lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size". Skips all other
+    /// lines.</summary>
     public static Rig Parse(string text)
     {
         var rig = new Rig();

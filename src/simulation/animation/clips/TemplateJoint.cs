@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>One way of running that gives way to another, with a turn on the way.</summary>
+/// <summary>Generates a clip that blends from one template to another while turning.</summary>
 sealed class TemplateJoint
 {
-    /// <summary>Frames over which one template gives way to the other.</summary>
+    /// <summary>Duration of the blend in frames.</summary>
     const int blendFrames = 22;
     static readonly int[] rootFrames = [1, 2, 6, 10, 14, 18, 22, 23];
     static readonly SFix leanPerSpeed = new(1, 1000);
@@ -13,7 +13,7 @@ sealed class TemplateJoint
     readonly int from, to;
     readonly SFix speedLevel;
     readonly FixVector3 startVelocity, endVelocity, change;
-    /// <summary>Every bone but the body blends alike.</summary>
+    /// <summary>Blend weights by frame, shared by all bones except the body.</summary>
     readonly Dictionary<int, SFix> weights = new();
 
     public TemplateJoint(AnimClip start, AnimClip end, SFix turn)
@@ -27,7 +27,7 @@ sealed class TemplateJoint
         change = (endVelocity - startVelocity) * 4;
     }
 
-    /// <summary>The new clip has the tracks of the pattern.</summary>
+    /// <summary>Creates the clip, with the same tracks as `pattern`.</summary>
     public AnimClip Make(AnimClip pattern)
     {
         var clip = new AnimClip(pattern);
@@ -87,7 +87,7 @@ sealed class TemplateJoint
         SFix weight = BlendWeight(progress, lean);
         SFix turned = turn * (weight * SFix.kDotSeven + progress * SFix.kDotThree);
         FixVector3 velocity = startVelocity * (SFix.kOne - weight) + endVelocity * weight;
-        // Less and less, from key to key.
+        // The lean decreases from key to key.
         lean *= SFix.kHalf + SFix.kHalf * velocity.Magnitude() / 80000;
         return Lean(lean, progress)
             * (FixQuaternion.SetAngleAxis(turned, SVector3.SV001) * startRotation.Slerp(weight, endRotation));
@@ -99,7 +99,8 @@ sealed class TemplateJoint
         ? weight
         : weights[frame] = BlendWeight(Progress(frame), change);
 
-    /// <summary>How much of the second clip shows. Faster and bigger changes start later and go quicker.</summary>
+    /// <summary>Weight of the end template. The faster the movement and the bigger the change, the later and quicker the
+    /// blend.</summary>
     SFix BlendWeight(SFix progress, FixVector3 change)
     {
         SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
@@ -107,7 +108,7 @@ sealed class TemplateJoint
         return SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
     }
 
-    /// <summary>Ascending, each frame once.</summary>
+    /// <summary>Merges frame numbers in ascending order, without duplicates.</summary>
     static int[] UniteFrames(int[] first, int[] second, int[] extra)
     {
         if (extra.Length == 0 && first.AsSpan().SequenceEqual(second)) return first;
@@ -119,7 +120,7 @@ sealed class TemplateJoint
         return all[..count];
     }
 
-    /// <summary>The body leans into a change of velocity, most in the middle of it.</summary>
+    /// <summary>Leans the body into a change of velocity, most strongly halfway through.</summary>
     static FixQuaternion Lean(FixVector3 lean, SFix progress)
     {
         SFix angle = SFix.FromInt(lean.Magnitude()) / 10000 * leanPerSpeed
