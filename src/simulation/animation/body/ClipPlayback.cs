@@ -1,18 +1,18 @@
 namespace Simulation;
 
-/// <summary>The clip that a body plays: how far it has come, the path it takes over the pitch and what bends that path.
-/// Lengths: 10000 = 1 m, velocities per second, times in ms.</summary>
+/// <summary>Playback of a body's current clip: the time reached, the path over the pitch and the corrections to it. Lengths:
+/// 10000 = 1 m, velocities per second, times in ms.</summary>
 public sealed class ClipPlayback
 {
     /// <summary>Shared with the library.</summary>
     public AnimClip anim = null!;
     public int animIndex;
-    /// <summary>The clip's own frame; starts at `startFrame`.</summary>
+    /// <summary>Current frame of the clip, from `startFrame` on.</summary>
     public int frame;
-    /// <summary>The clip frame that `positions` begins with.</summary>
+    /// <summary>The clip frame of the first entry in `positions`.</summary>
     public int startFrame;
     public SFix time;
-    /// <summary>The clip's pace is bent to bring its contact frame to `clockMark`.</summary>
+    /// <summary>Whether playback speed is adjusted so that the contact frame falls on `clockMark`.</summary>
     public bool timeScaled;
     public SFix rate = SFix.kOne;
     public ulong startClock;
@@ -21,39 +21,42 @@ public sealed class ClipPlayback
     public PlayerActionType actionType;
     public InterruptionReason startReason;
 
-    /// <summary>From the limb to the ball at the planned touch.</summary>
+    /// <summary>Offset from the limb to the ball at the planned touch.</summary>
     public FixVector3 fitOffset;
-    /// <summary>What moves the body onto the ball by `contactFrame`, and how much of it has been applied.</summary>
+    /// <summary>Offset that moves the body to the ball by `contactFrame`, and the part of it that has been applied so
+    /// far.</summary>
     public FixVector3 contactCorrectionTarget;
     public FixVector3 contactCorrection;
     public FixVector3 extraCorrection;
     public FixVector3 placementCorrection;
-    /// <summary>What moves the end of a clip without a touch onto the ball's path, and how much of it has been applied.</summary>
+    /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been
+    /// applied so far.</summary>
     public FixVector3 driftCorrectionTarget;
     public FixVector3 driftCorrection;
 
-    /// <summary>Turn at the start (first) and at the end (second), and the blend of both now.</summary>
+    /// <summary>Heading corrections at the start and at the end of the clip. `headingOffset` is the current blend of the
+    /// two.</summary>
     public (SFix first, SFix second) headingOffsets;
     public SFix headingOffset;
 
-    /// <summary>-1: the clip touches no ball.</summary>
+    /// <summary>Clip frame of the planned touch; -1: none.</summary>
     public int contactFrame = -1;
-    /// <summary>How well the planned touch was judged.</summary>
+    /// <summary>Rating of the planned touch.</summary>
     public SFix fitValue;
-    /// <summary>Where the ball is expected at the planned touch.</summary>
+    /// <summary>Expected position of the ball at the planned touch.</summary>
     public FixVector3 fitTarget;
-    /// <summary>How high a header jumps.</summary>
+    /// <summary>Jump height of a header.</summary>
     public long touchValue;
 
     public FixVector3 startVelocity;
     public FixVector3 endVelocity;
-    /// <summary>Pushes since the clip started.</summary>
+    /// <summary>Sum of all pushes since the clip started.</summary>
     public FixVector3 touchOffset;
     public readonly PlayerCommand command = new();
-    /// <summary>The way from the clip's starting point, one entry for each frame, as seen on the pitch.</summary>
+    /// <summary>The path as offsets from the clip's starting point, one for each frame, in pitch coordinates.</summary>
     public readonly List<FixVector3> positions = new(400);
 
-    /// <summary>Begins a clip at its first frame: nothing bends it, it touches no ball, and it has no path yet.</summary>
+    /// <summary>Starts a clip at its first frame, without corrections, a planned touch or a path.</summary>
     public void Restart(AnimClip clip, int clipIndex, ulong now)
     {
         anim = clip;
@@ -79,30 +82,30 @@ public sealed class ClipPlayback
         positions.Clear();
     }
 
-    /// <summary>The body starts or ends lying, or in another pose that only some clips go on from.</summary>
+    /// <summary>Whether the clip starts or ends in a special pose, such as lying, that only some clips continue from.</summary>
     public bool HasSpecialState() =>
         anim.Info.incomingSpecialState.Length > 0 || anim.Info.outgoingSpecialState.Length > 0;
 
     public bool HasContactFrame() => contactFrame != -1;
 }
 
-/// <summary>What a view needs to show a body. Written in every step, read by nobody in the match.</summary>
+/// <summary>What a view needs to draw a body. Written in every step, never read by the match.</summary>
 [Scratch]
 public sealed class HumanoidAnimPlayback
 {
     public AnimClip? anim;
     public int startFrame;
-    /// <summary>ms of the clip</summary>
+    /// <summary>Clip time in ms.</summary>
     public float time;
     public float rate = 1;
-    /// <summary>Given when the record is published.</summary>
+    /// <summary>Set when the record is published.</summary>
     public ulong stamp;
-    /// <summary>Match time at which the clip started: another clip or another time means that poses blend anew.</summary>
+    /// <summary>Match time at which the clip started. If it or the clip changes, the view blends into a new pose.</summary>
     public ulong clipStart;
-    /// <summary>False after a placement: then nothing of the old pose is blended in.</summary>
+    /// <summary>False after the body has been placed somewhere: the view then does not blend from the old pose.</summary>
     public bool isNewClip = true;
     public SFix blendWeight = SFix.kHalf;
-    /// <summary>False once the clip has run past its path.</summary>
+    /// <summary>False once the clip has passed the end of its path.</summary>
     public bool hasPosition;
     public FixVector3 position;
     public SFix heading;

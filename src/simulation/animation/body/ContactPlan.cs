@@ -1,32 +1,32 @@
 namespace Simulation;
 
-/// <summary>How a chosen clip meets the ball. Lengths: 10000 = 1 m.</summary>
+/// <summary>How the chosen clip touches the ball. Lengths: 10000 = 1 m.</summary>
 public struct ContactPlan
 {
-    /// <summary>Clip frame of the touch; -1: the clip touches no ball.</summary>
+    /// <summary>Clip frame of the touch; -1: none.</summary>
     public int contactFrame;
     /// <summary>Clip frame at which the body enters the clip.</summary>
     public int entryFrame;
     /// <summary>Match time of the touch.</summary>
     public ulong contactTime;
-    /// <summary>The clip's pace is bent to bring its contact frame to `contactTime`.</summary>
+    /// <summary>Whether playback speed is adjusted so that the contact frame falls on `contactTime`.</summary>
     public bool timeScaled;
-    /// <summary>How well the contact was judged: 1000 for each that is taken.</summary>
+    /// <summary>Rating of the touch: 1000 for every accepted one.</summary>
     public SFix fitValue;
-    /// <summary>Where the ball will be, on the pitch.</summary>
+    /// <summary>Expected position of the ball at the touch, in pitch coordinates.</summary>
     public FixVector3 fitTarget;
-    /// <summary>From the limb to the ball at the touch.</summary>
+    /// <summary>Offset from the limb to the ball at the touch.</summary>
     public FixVector3 fitOffset;
-    /// <summary>What the root has to move beside its path, on the ground.</summary>
+    /// <summary>Horizontal offset by which the root has to leave its path to reach the ball.</summary>
     public FixVector3 contactCorrection;
-    /// <summary>Turn that remains at the end of the clip.</summary>
+    /// <summary>Heading correction at the end of the clip.</summary>
     public SFix turnValue;
 
     public static ContactPlan None => new() { contactFrame = -1 };
 }
 
-/// <summary>One way in which a clip can meet the ball, seen from the body. Two moments are looked at: the clip at its own pace,
-/// and played faster.</summary>
+/// <summary>A possible touch of the ball by a clip, in body coordinates. The ball is predicted for two times: `AtContact` with
+/// the clip at normal speed, `AtPlayTime` with the clip played faster.</summary>
 public struct ContactCandidate
 {
     public FixVector3 ballPosAtContact;
@@ -38,7 +38,7 @@ public struct ContactCandidate
     public FixVector3 contactPoint;
     public FixVector3 rootAtContact;
     public FixVector3 rootTravelToContact;
-    /// <summary>From where the body enters the clip to the limb at the touch.</summary>
+    /// <summary>Offset from the root at the entry frame to the limb at the touch.</summary>
     public readonly FixVector3 contactFromStart => rootTravelToContact + (contactPoint - rootAtContact);
     public int contactFrame;
     public SFix contactYaw;

@@ -2,16 +2,16 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// <summary>One matrix for each bone of the rig. Filled anew before each use.</summary>
+    /// <summary>One matrix for each bone of the rig. Recalculated before each use.</summary>
     [Scratch] readonly SFixMatrix[] nodeMatrix;
 
-    /// <summary>For each hit box, the place of its bone in `nodeMatrix`.</summary>
+    /// <summary>For each hitbox, the index of its bone in `nodeMatrix`.</summary>
     [Scratch] readonly int[] hitBoxNodes;
 
-    /// <summary>World bounds of the rig's hit boxes, in its order.</summary>
+    /// <summary>World bounds of the rig's hitboxes, in the same order.</summary>
     [Scratch] readonly FixBounds[] hitBoxBounds;
 
-    /// <summary>Where a bone is on the pitch in the pose of the current frame.</summary>
+    /// <summary>Transform of a bone on the pitch, in the pose of the current frame.</summary>
     protected SFixMatrix GetBoneMatrix(string bone)
     {
         var root = motion.position;
@@ -19,7 +19,7 @@ public partial class HumanoidBase
             FixVector3.FromSVector3(modelScale), true, false);
     }
 
-    /// <summary>Brings the boxes of `GetHitBoxBounds` up to date with the pose of the current frame.</summary>
+    /// <summary>Updates the bounds that `GetHitBoxBounds` returns to the pose of the current frame.</summary>
     public void UpdateHitBoxes()
     {
         BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, currentAnim.anim, currentAnim.frame, clipStartHeading,
@@ -47,7 +47,7 @@ public partial class HumanoidBase
         }
     }
 
-    /// <summary>Null: the rig has no box of that name.</summary>
+    /// <summary>Returns null if the rig has no hitbox of that name.</summary>
     public FixBounds? GetHitBoxBounds(string name)
     {
         for (int i = 0; i < hitBoxBounds.Length; i++)

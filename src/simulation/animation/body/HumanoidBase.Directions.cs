@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>Narrows clips down to those that end the way the best one does.</summary>
+/// <summary>Filters clips by the way they end.</summary>
 public partial class HumanoidBase
 {
     static readonly SFix threeQuarters = new(75, 100);
 
-    /// <summary>The directions that clips are made for: their ends count as different.</summary>
+    /// <summary>The directions in which clips are authored to end. Other angles are rounded to them to compare clips.</summary>
     internal static readonly SFix[] ListedAngles =
     [
         0, new SFix(111, 1000) * SFix.kPi, -new SFix(111, 1000) * SFix.kPi,
@@ -31,7 +31,7 @@ public partial class HumanoidBase
         return angles[chosen];
     }
 
-    /// <summary>Keeps the clips that end facing like the best one.</summary>
+    /// <summary>Keeps the clips that end facing in a similar direction as the best one.</summary>
     public void KeepBestDirectionAnims(List<int> list, PlayerCommand command, SFix tolerance, bool fixedTolerance)
     {
         if (list.Count == 0)
@@ -50,8 +50,8 @@ public partial class HumanoidBase
         SortRanked(list, kept);
     }
 
-    /// <summary>Keeps the clips that end moving like the best one, or like another class of ends: then their order
-    /// stays.</summary>
+    /// <summary>Keeps the clips that end with a similar velocity as the best one or, if `referenceClass` is given, as that class.
+    /// In the second case, their order does not change.</summary>
     public void KeepBestDirectionAnimsEx(List<int> list, PlayerCommand command, SFix tolerance, bool sameClassOnly,
         int maxGaitDifference, int referenceClass = -1)
     {
@@ -77,7 +77,7 @@ public partial class HumanoidBase
         SortRanked(list, kept);
     }
 
-    /// <summary>The first clip stays in any case: somebody has to do it.</summary>
+    /// <summary>Always keeps the first clip, so that the list never becomes empty.</summary>
     void KeepEnds(List<int> list, SFix tolerance, bool sameClassOnly, int maxGaitDifference, int referenceClass)
     {
         int kept = 1;

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>Bends a clip toward a request. Whole numbers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, shares
-/// 10000 = all.</summary>
+/// <summary>Adapts the path of a clip to a command. Uses integers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad,
+/// weights 10000 = 1.</summary>
 public partial class HumanoidBase
 {
-    /// <summary>What bends the path besides, each to be switched off by itself: saved under `./play --watch`, the match that runs
-    /// shows at once what it is good for.</summary>
+    /// <summary>Optional corrections of the path. To see the effect of one, change its value and save the file while `./play
+    /// --watch` runs.</summary>
     readonly record struct PathFitOptions(bool fitEndTurn, bool brakeSharpTurns, bool limitAcceleration);
 
     static PathFitOptions pathFitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);
@@ -13,7 +13,7 @@ public partial class HumanoidBase
     const long All = 10000;
     const long EighthOfHalfTurn = 3927;
 
-    /// <summary>What stays the same while one clip is fitted.</summary>
+    /// <summary>Values that stay the same while a clip is fitted.</summary>
     ref struct PathFit
     {
         public AnimClip clip;
@@ -22,10 +22,11 @@ public partial class HumanoidBase
         public int frameCount;
         public bool touchesBall;
         public long heading, headingCos, headingSin;
-        /// <summary>The velocity the path is meant to take, its direction and its size.</summary>
+        /// <summary>Target velocity of the path, its direction and its magnitude.</summary>
         public FixVector3 mix, direction;
         public long speed;
-        /// <summary>Share of the request in the path, and how far the clip's end is turned toward it.</summary>
+        /// <summary>Weight of the requested velocity in the path, and the angle by which the end of the clip is turned towards
+        /// it.</summary>
         public long adaptation;
         public long endTurn;
         public long topSpeed;
@@ -34,10 +35,10 @@ public partial class HumanoidBase
         public SFix pace;
     }
 
-    /// <summary>Works out the way the body takes when it plays a clip for a request, one point for each 10 ms, and returns its
-    /// last velocity. `velocity` is wanted on the pitch, `look` seen from the body. With `clearPoints` the path starts
-    /// at the body, otherwise it goes on where the list ends. `endTime` in ms; -1: the whole clip. `fitAngle` turns the
-    /// clip's own last direction onto that of the path.</summary>
+    /// <summary>Calculates the path of a body that plays a clip for a command, with one point per 10 ms, and returns its final
+    /// velocity. `velocity` is the requested one in pitch coordinates, `look` the direction to look in, in body coordinates. With
+    /// `clearPoints`, the path starts at the body, otherwise it continues from the end of the list. `endTime` is in ms; -1: the
+    /// whole clip. `fitAngle` is the turn from the clip's own final direction to that of the path.</summary>
     public FixVector3 EvaluateClipForCommand(AnimClip clip, PlayerCommand command, FixVector3 velocity, FixVector3 look,
         List<FixVector3> points, out SFix fitAngle, int startFrame, bool clearPoints, int endTime)
     {
@@ -89,8 +90,8 @@ public partial class HumanoidBase
         return speed;
     }
 
-    /// <summary>Slower after the last action, the more the worse he dribbles, and after a push, the more the worse he
-    /// stands.</summary>
+    /// <summary>Lower shortly after the player has taken the ball, especially for poor dribblers, and after a push, especially
+    /// with poor balance.</summary>
     long GetAccelerationScale()
     {
         long recency = player.GetBallTimerRemaining(1000, 0);
@@ -101,7 +102,7 @@ public partial class HumanoidBase
         return (long)(SFix.FromInt(scale) * accelerationFactor);
     }
 
-    /// <summary>Share of the clip's own end in the velocity that the path aims at.</summary>
+    /// <summary>Weight of the clip's own final velocity in the target velocity of the path.</summary>
     static long GetOwnShare(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -115,7 +116,7 @@ public partial class HumanoidBase
         };
     }
 
-    /// <summary>Share of the request in each step of the path; the rest is the clip's own velocity.</summary>
+    /// <summary>Weight of the requested velocity in each step of the path. The clip's own velocity makes up the rest.</summary>
     static long GetAdaptation(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -177,7 +178,7 @@ public partial class HumanoidBase
         return pathFitOptions.limitAcceleration ? change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time)) : change;
     }
 
-    /// <summary>The clip's own direction at a speed that lies closer to the request.</summary>
+    /// <summary>The clip's own direction, at a speed closer to the requested one.</summary>
     static FixVector3 GetAdaptedVelocity(in PathFit fit, FixVector3 own, long bodySpeed, long progress)
     {
         var info = fit.clip.Info;
@@ -200,7 +201,7 @@ public partial class HumanoidBase
         return direction * wanted / All;
     }
 
-    /// <summary>Sprint clips run at one speed; what they have above 6 m/s is stretched to the player's top speed.</summary>
+    /// <summary>Sprint clips are authored for a single speed: stretches the part above 6 m/s to the player's top speed.</summary>
     public static long RemapSprintSpeed(long speed, long animSprintSpeed, long topSpeed)
     {
         const long sprint = GameDefines.kWalkSprintSwitchL;
@@ -208,7 +209,7 @@ public partial class HumanoidBase
         return SFixMath.Div(topSpeed * All - sprint * All, animSprintSpeed - sprint) * (speed - sprint) / All + sprint;
     }
 
-    /// <summary>Turns that are too sharp cost speed, all of it from a sixth of a turn above the limit.</summary>
+    /// <summary>Slows the body down in turns that are too sharp: it loses all speed at 60° above the limit.</summary>
     static FixVector3 BrakeTurn(in PathFit fit, FixVector3 velocity, long size, FixVector3 change)
     {
         if (size < 18000 || (velocity + change).SqrMagnitude() < 323964002) return change;
@@ -219,8 +220,8 @@ public partial class HumanoidBase
         return change - velocity * loss / All;
     }
 
-    /// <summary>In one step; half a metre per second at most, so that clips that stop or turn within a quarter of a second do not
-    /// jerk. The first 80 ms of a clip ramp up, fast bodies change less.</summary>
+    /// <summary>Maximum change of velocity in one step: about 0.5 m/s for most clips, so that those which stop or turn within a
+    /// quarter of a second do not jerk. Increases over the first 80 ms of a clip, and is lower for fast bodies.</summary>
     static long GetMaxSpeedChange(in PathFit fit, long size, int time)
     {
         long sprint = GetSprintShare(size);
@@ -233,7 +234,7 @@ public partial class HumanoidBase
 
     static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * All / GameDefines.kSprintVelocityL, 0, All);
 
-    /// <summary>In its last two steps a clip that ends standing stops the body, and one that ends moving keeps it
+    /// <summary>In the last two steps, stops the body if the clip ends standing, and keeps it moving if the clip ends
     /// moving.</summary>
     FixVector3 SettleEndVelocity(AnimClip clip, FixVector3 velocity)
     {

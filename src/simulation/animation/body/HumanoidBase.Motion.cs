@@ -6,7 +6,7 @@ public partial class HumanoidBase
     static readonly SFix sprintTwist = new SFix(12, 100) * SFix.kPi;
     static readonly SFix walkTwist = new SFix(495, 1000) * SFix.kPi;
 
-    /// <summary>Works out where the body is and how it moves from the frame that its clip has reached.</summary>
+    /// <summary>Updates position, velocity and facing from the current frame of the clip.</summary>
     protected void UpdateMotionFromClip(bool interpolate)
     {
         var clip = currentAnim.anim;
@@ -17,7 +17,7 @@ public partial class HumanoidBase
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
 
         motion.measuredVelocity = (position - previousPosition) * 100;
-        // The first step of a clip takes its full 10 ms at every pace.
+        // The first step of a clip covers the full 10 ms at any playback speed.
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
         motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
@@ -53,7 +53,7 @@ public partial class HumanoidBase
         return offset.FlattenZ().RotateXYRaw(ToRawAngle(clipStartHeading));
     }
 
-    /// <summary>The place on the path at the clip's time, between two frames.</summary>
+    /// <summary>Position on the path at the clip's current time, interpolated between two frames.</summary>
     protected FixVector3 InterpolatePath(List<FixVector3> path)
     {
         int frame = (int)(currentAnim.time / 10);
@@ -76,14 +76,14 @@ public partial class HumanoidBase
         return yaw;
     }
 
-    /// <summary>Of a body that lies face down.</summary>
+    /// <summary>Direction of a body that lies face down.</summary>
     FixVector3 GetDirectionToNeck()
     {
         var neck = SVector3.zero * GetBoneMatrix("neck");
         return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
     }
 
-    /// <summary>A running body can look aside, the less the faster it runs.</summary>
+    /// <summary>Moving bodies can face away from their direction of travel, but the faster they are, the less.</summary>
     void UpdateFacing(FixVector3 bodyFacing)
     {
         var facing = FixVector3.NegUnitY;
@@ -91,7 +91,7 @@ public partial class HumanoidBase
         if (motion.gait != Gait.Idle)
         {
             facing = bodyFacing.RotateXYRaw(ToRawAngle(-motion.heading));
-            // Most look about where they run.
+            // Most players face roughly where they run: skip the angle calculation for them.
             bool looksAside = Math.Abs(facing.x) * 3 > -facing.y;
             SFix twist = looksAside ? facing.AngleTo(FixVector3.NegUnitY) : SFix.kZero;
             if (motion.gait == Gait.Sprint && SFix.Abs(twist) >= sprintTwistFrom)

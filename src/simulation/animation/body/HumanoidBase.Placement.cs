@@ -4,7 +4,7 @@ public partial class HumanoidBase
 {
     const long MaxImpulse = 1000;
 
-    /// <summary>Places the body, standing, and turned toward a point.</summary>
+    /// <summary>Places the body so that it stands and faces a point.</summary>
     public void SetPositionAndDirection(FixVector3 position, FixVector3 lookAtPoint)
     {
         var direction = (lookAtPoint - position).NormalizedOr(FixVector3.NegUnitY);
@@ -27,8 +27,8 @@ public partial class HumanoidBase
         int idle = FindIdleClip();
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
-        // Players who are placed together must not breathe in step. Whoever starts in the middle of the clip still stands
-        // on his place; hips sink and rise in it, the body's place stays on the ground.
+        // Starts at a random frame, so that players who are placed together do not move in sync. The path is relative to that
+        // frame, which keeps the body at its position, and flat, because the hips move up and down in the clip.
         var path = clip.GetClipPoints();
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
         currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;
@@ -46,14 +46,14 @@ public partial class HumanoidBase
         PublishPlacement();
     }
 
-    /// <summary>The next picture already shows the new place.</summary>
+    /// <summary>Shows the new position from the next drawn frame on.</summary>
     protected void PublishPlacement()
     {
         WriteClipPlayback();
         publishedPlayback.CopyFrom(animPlayback);
     }
 
-    /// <summary>Turns the body toward a point where it stands.</summary>
+    /// <summary>Turns the body towards a point without moving it.</summary>
     public void SetDirection(FixVector3 lookAtPoint)
     {
         ForgetPerception();
@@ -62,10 +62,10 @@ public partial class HumanoidBase
 
     protected virtual void ForgetPerception() => evaluator = null;
 
-    /// <summary>He stands there from now on, and goes on with what he does.</summary>
+    /// <summary>Moves the body to a position. Its clip continues.</summary>
     public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
 
-    /// <summary>Pushes the body by an offset; the clip goes on.</summary>
+    /// <summary>Pushes the body by an offset. Its clip continues.</summary>
     public void ApplyTargetPoint(FixVector3 offset)
     {
         predictedPosition += offset;
@@ -77,8 +77,8 @@ public partial class HumanoidBase
         currentAnim.touchOffset += offset;
     }
 
-    /// <summary>A path that starts faster than the clip by `extraSpeed` (10000 = 1 m/s) and falls back to it by the
-    /// touch.</summary>
+    /// <summary>Builds a path that starts `extraSpeed` (10000 = 1 m/s) faster than the clip and slows down to its speed by the
+    /// touch, within nine frames at most.</summary>
     public void BuildBoostedPath(AnimClip clip, List<FixVector3> output, List<FixVector3> clipPoints, long currentSpeed,
         long extraSpeed, int startFrame, int contactFrame, int endFrame)
     {
@@ -92,12 +92,13 @@ public partial class HumanoidBase
             int faded = Math.Min(fade, i);
             long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
             var step = velocity.NormalizedOr(default) * speed / 1000000;
-            // The first point is reached in one step whatever his pace; a longer one would read as a sprint.
+            // The first step ignores the player's pace: a longer one would be mistaken for a sprint.
             place += i == 0 ? step : step * pace;
             output.Add(place);
         }
     }
 
-    /// <summary>Steps of an agile player are shorter: 1 over his agility factor.</summary>
+    /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
+    /// faster.</summary>
     SFix GetPace() => (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

@@ -5,14 +5,14 @@ public partial class HumanoidBase
     [Scratch] readonly HumanoidAnimPlayback publishedPlayback = new();
     [Scratch] protected readonly HumanoidAnimPlayback animPlayback = new();
 
-    /// <summary>What a view shows of this body, taken over by `UpdateViewPlayback`.</summary>
+    /// <summary>The playback that the view currently shows. Set by `UpdateViewPlayback`.</summary>
     [Scratch] public HumanoidAnimPlayback ViewPlayback { get; } = new();
     [Scratch] int viewToggle;
 
-    /// <summary>The body is more than 14 m away from where the play is: it may be shown anew less often.</summary>
+    /// <summary>Whether the body is more than 14 m away from play, so that its pose can be updated less often.</summary>
     [Scratch] public bool FarFromBall { get; private set; }
 
-    /// <summary>Once for each frame that is shown: hands the record of the last step to the view.</summary>
+    /// <summary>Publishes the playback of the last step for the view. Called once for each drawn frame.</summary>
     public void BeginStep(ulong stamp)
     {
         const long far = 140000;
@@ -25,17 +25,17 @@ public partial class HumanoidBase
         FarFromBall = (play - motion.position).Magnitude() > far;
     }
 
-    /// <summary>When a view takes over what `BeginStep` published.</summary>
+    /// <summary>Lets the view take over what `BeginStep` has published.</summary>
     public void UpdateViewPlayback(ulong stamp)
     {
         ViewPlayback.CopyFrom(publishedPlayback);
         viewToggle = 1 - viewToggle;
     }
 
-    /// <summary>Far bodies are posed anew at every other time, those of the two sides in turn.</summary>
+    /// <summary>Distant bodies update their pose every second time only; the two teams take turns.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
-    /// <summary>Where the running clip will end.</summary>
+    /// <summary>Calculates position and heading at the end of the current clip.</summary>
     public void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
     {
         var clip = currentAnim.anim;
@@ -58,7 +58,7 @@ public partial class HumanoidBase
             motion.heading + clip.GetEndMoveDirection() + currentAnim.headingOffsets.second);
     }
 
-    /// <summary>The velocity with which a path of one point for each 10 ms ends.</summary>
+    /// <summary>Final velocity of a path with one point per 10 ms.</summary>
     public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 

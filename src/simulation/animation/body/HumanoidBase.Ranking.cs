@@ -2,19 +2,20 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    // What clips are compared with. Written before each choice, so no step inherits it.
+    // Values that clips are compared with. Set before each selection, so they do not carry over between steps.
     [Scratch] internal FootSide sortFootSide;
     [Scratch] internal Gait sortGait;
     [Scratch] internal string sortVariableName = "";
     [Scratch] internal SFix sortVariableTarget;
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
-    /// <summary>Where a kick is to send the ball, seen from the body.</summary>
+    /// <summary>Intended direction of a kick, in body coordinates.</summary>
     [Scratch] internal FixVector3 localBallWay;
     [Scratch] internal FixVector3 desiredMove;
-    /// <summary>Raw angle of `desiredMove` from forward.</summary>
+    /// <summary>Angle of `desiredMove` from straight ahead, in 1/10000 radians.</summary>
     [Scratch] internal long desiredMoveAngle;
-    /// <summary>The velocity that the body should have when the next clip ends, seen from its direction of travel.</summary>
+    /// <summary>The velocity that the body should have at the end of the next clip, relative to its direction of
+    /// travel.</summary>
     [Scratch] protected FixVector3 expectedEndOffset;
     [Scratch] protected FixVector3 lookAtPoint;
     [Scratch] internal FixVector3 localLookAt;
@@ -24,26 +25,26 @@ public partial class HumanoidBase
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, ballDirectionCriterion,
         baseAnimCriterion, retainStateCriterion, idleFacingCriterion;
 
-    /// <summary>Where the body was pushed, seen from it.</summary>
+    /// <summary>Sets the direction in which the body was pushed, in body coordinates.</summary>
     public void SetStoredVectorA(FixVector3 bumpDirection) => localBumpDirection = bumpDirection;
-    /// <summary>Where the body looks, seen from its direction of travel.</summary>
+    /// <summary>Sets the direction that the body faces, relative to its direction of travel.</summary>
     public void SetStoredVectorB(FixVector3 localFacing) => wantedLocalFacing = localFacing;
     public void SetGait(Gait gait) => sortGait = gait;
-    /// <summary>The foot that the next clip should start on.</summary>
+    /// <summary>Sets the foot that the next clip should start on.</summary>
     public void SetMode(FootSide foot) => sortFootSide = foot;
 
     const long notRanked = long.MaxValue;
     [Scratch] long[] sortKeys = new long[1000];
     [Scratch] int[] sortClips = new int[1000];
 
-    /// <summary>Forward, then an eighth, a quarter and three eighths of a turn to both sides.</summary>
+    /// <summary>0°, 45°, 90° and 135° to both sides.</summary>
     static readonly FixVector3[] directionSet =
         [.. new long[] { 0, -7854, 7854, -15708, 15708, -23562, 23562 }.Select(angle => FixVector3.NegUnitY.RotateXYRaw(angle))];
 
     internal AnimClip GetClip(int clipIndex) => library.GetClip(clipIndex);
     internal ref readonly AnimationLibrary.ClipEnd GetClipEnd(int clipIndex) => ref library.GetEnd(clipIndex);
 
-    /// <summary>The direction that clips are made for and that lies nearest.</summary>
+    /// <summary>Rounds to the nearest of the directions that clips are authored for.</summary>
     public static FixVector3 SnapToDirectionSet(FixVector3 vector)
     {
         int chosen = 0;
@@ -65,8 +66,7 @@ public partial class HumanoidBase
         return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
     }
 
-    /// <summary>Equal clips stay in their order, so the last sort decides and the
-    /// earlier ones break its ties.</summary>
+    /// <summary>Stable sort: the last criterion counts most, and earlier ones break its ties.</summary>
     public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;
@@ -74,7 +74,8 @@ public partial class HumanoidBase
         if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
-    /// <summary>The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.</summary>
+    /// <summary>Finds the best clip without sorting, because only the clips that are kept have to be sorted. With `basicFirst`,
+    /// basic clips come before all others.</summary>
     int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
     {
         TakeClips(list);
@@ -90,7 +91,7 @@ public partial class HumanoidBase
         return best;
     }
 
-    /// <summary>Higher than any other key.</summary>
+    /// <summary>Outweighs all other keys.</summary>
     long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
@@ -100,10 +101,10 @@ public partial class HumanoidBase
             : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
-    /// <summary>The first `count` of those that were ranked.</summary>
+    /// <summary>Fills the list with the first `count` ranked clips, sorted by their keys.</summary>
     void SortRanked(List<int> list, int count)
     {
-        // With its place below it no key equals another, and any way of sorting keeps the order.
+        // With the index in its lowest bits, every key is different, and even an unstable sort keeps the order.
         const int placeBits = 16;
         var keys = sortKeys.AsSpan(0, count);
         for (int i = 0; i < count; i++) keys[i] = keys[i] << placeBits | (uint)i;
@@ -112,7 +113,8 @@ public partial class HumanoidBase
         foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
     }
 
-    /// <summary>As they are most of the time: most sorts only settle ties of the next.</summary>
+    /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the
+    /// next.</summary>
     bool IsRankedInOrder(int count)
     {
         for (int i = 1; i < count; i++)
@@ -136,8 +138,8 @@ public partial class HumanoidBase
         list.CopyTo(sortClips);
     }
 
-    /// <summary>Officials and standing clips are sorted this way. Where clips are equal, the steps of this very procedure decide
-    /// which one goes first, and both sides of a network match must agree on that.</summary>
+    /// <summary>Used for officials and for idle clips. The exact steps of this unstable sort decide the order of equal clips, and
+    /// both sides of a network match must agree on it: do not replace it.</summary>
     void QuickSortClips(List<int> list, ClipRankCriterion criterion)
     {
         if (list.Count < 2) return;

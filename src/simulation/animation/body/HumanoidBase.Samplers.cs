@@ -2,7 +2,7 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// <summary>Ground velocity of a path of one point for each 10 ms, averaged over `window` points to each side.</summary>
+    /// <summary>Horizontal velocity on a path with one point per 10 ms, averaged over `window` points to each side.</summary>
     public static FixVector3 GetPathVelocity(List<FixVector3> points, int index, int window)
     {
         int count = points.Count;
@@ -19,7 +19,7 @@ public partial class HumanoidBase
         return terms == 1 ? sum : sum / terms;
     }
 
-    /// <summary>The same between two points; `time` in ms.</summary>
+    /// <summary>Horizontal velocity on a path, interpolated between two points; `time` in ms.</summary>
     public static FixVector3 SamplePathAtTime(List<FixVector3> points, SFix time)
     {
         int frame = (int)(time / 10);
@@ -28,7 +28,7 @@ public partial class HumanoidBase
         return before + (GetPathVelocity(points, frame + 1, 1) - before) * ((time - frame * 10) / 10);
     }
 
-    /// <summary>How fast the clip itself runs now; `GetVelocity` tells how fast the body does.</summary>
+    /// <summary>Velocity of the clip itself. For that of the body see `GetVelocity`.</summary>
     public FixVector3 GetClipVelocity()
     {
         if (currentAnim.positions.Count == 0) return motion.velocity;

@@ -2,24 +2,24 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// <summary>Heading that turns what is wanted on the pitch into the body's own view.</summary>
+    /// <summary>Heading by which vectors are rotated between pitch and body coordinates while a clip is selected.</summary>
     [Scratch] protected SFix selectionHeading;
 
     [Scratch] protected readonly PlayerDecisionFlags clipQuery = new();
     [Scratch] protected readonly List<int> candidateClips = new(200);
-    /// <summary>The path of the clip under test.</summary>
+    /// <summary>Path of the clip that is being evaluated.</summary>
     [Scratch] protected readonly List<FixVector3> fittedPoints = new(400);
     [Scratch] readonly PlayerDecisionFlags idleQuery = new();
     [Scratch] readonly List<int> idleClips = new(200);
 
-    /// <summary>Largest turn that a new clip makes up for at its start, and how much of a smaller one.</summary>
+    /// <summary>Limit and factor for the heading correction at the start of a new clip.</summary>
     protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
     static readonly SFix headingCorrectionGain = SFix.kOne;
 
     protected static bool ExplainsChoices => TacticParamSet.GetInstance().IsDebugLogEnabled();
 
-    /// <summary>Looks for a clip that carries out the request and starts it. `reason`: why the running clip is
-    /// replaced.</summary>
+    /// <summary>Finds a clip that carries out the command and starts it. Returns false if there is none. `reason`: why the
+    /// current clip is replaced.</summary>
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (command.desiredDirection.z != 0)
@@ -59,7 +59,7 @@ public partial class HumanoidBase
         return true;
     }
 
-    /// <summary>The best comes first. What is sorted by last counts most.</summary>
+    /// <summary>Sorts the best clip first. The last criterion counts most.</summary>
     void SortByFit(PlayerCommand command)
     {
         SetMode(motion.footSide);
@@ -111,7 +111,7 @@ public partial class HumanoidBase
         if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
     }
 
-    /// <summary>Clips of one idle level only, unless the best has none.</summary>
+    /// <summary>Keeps only clips with the same idle level as the best one, if that has any.</summary>
     void KeepIdleLevel()
     {
         SetTagAndValue("idlelevel", IdleLevel.Relaxed);
@@ -122,7 +122,7 @@ public partial class HumanoidBase
             if (library.GetClip(candidateClips[i]).Info.idleLevel != level) candidateClips.RemoveAt(i);
     }
 
-    /// <summary>From where the clip will end to the point to look at, seen from the body.</summary>
+    /// <summary>Direction from the end of the clip to the point to look at, in body coordinates.</summary>
     protected FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
@@ -130,7 +130,7 @@ public partial class HumanoidBase
         return FixVector3.FromSVector3(way.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
     }
 
-    /// <summary>Then cutting the running clip short would change nothing.</summary>
+    /// <summary>Whether interrupting the current clip would change nothing.</summary>
     bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
     {
         if (currentAnim.positions.Count <= 1 || clip.GetFrameCount() <= 1 || currentAnim.actionType != command.actionType)
@@ -148,7 +148,7 @@ public partial class HumanoidBase
         currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionGain, headingCorrectionLimit), fitAngle);
     }
 
-    /// <summary>Its path stands in `fittedPoints`.</summary>
+    /// <summary>Starts a clip whose path is in `fittedPoints`.</summary>
     protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
     {
         previousActionType = currentAnim.actionType;
@@ -161,17 +161,17 @@ public partial class HumanoidBase
         currentAnim.command.CopyFrom(command);
     }
 
-    /// <summary>What the body faces more to one side than the clip's first frame.</summary>
+    /// <summary>Angle between the initial facing of the clip and that of the body, scaled and limited.</summary>
     protected SFix GetStartTurn(AnimClip clip, SFix gain, SFix limit)
     {
         SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - clip.GetStartFacing());
         return SFix.Clamp(turn * gain, -limit, limit);
     }
 
-    /// <summary>How he stands where he has been put.</summary>
+    /// <summary>Stance of a body that has just been placed somewhere.</summary>
     protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
 
-    /// <summary>The standing clip that suits the body best.</summary>
+    /// <summary>Finds the idle clip that suits the body best.</summary>
     public int FindIdleClip()
     {
         idleQuery.Reset();
@@ -196,13 +196,13 @@ public partial class HumanoidBase
         return idleClips[0];
     }
 
-    /// <summary>Where the body is asked to go, seen from its direction of travel, and in which gait.</summary>
+    /// <summary>Sets the requested gait and direction, relative to the body's direction of travel.</summary>
     public void SetDesiredMove(FixVector3 direction, Gait desiredGait)
     {
         desiredMove = direction;
         desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
 
-        // A sharp turn at speed costs up to nine tenths of it.
+        // A sharp turn at full speed costs up to 90% of it.
         var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
         var target = (direction * AnimationLibrary.GetGaitVelocityKey(desiredGait)).NormalizedOr(current);
         SFix turn = SFix.Abs(target.AngleTo(current));
@@ -213,7 +213,7 @@ public partial class HumanoidBase
             * (10000 - desiredMoveRatio) / 10000;
     }
 
-    /// <summary>The point that the body is asked to look at.</summary>
+    /// <summary>Sets the point that the body should look at.</summary>
     public void SetFacingVector(FixVector3 point)
     {
         lookAtPoint = point;
@@ -222,15 +222,15 @@ public partial class HumanoidBase
 
     internal FixVector3 GetLookAtInFront() => (lookAtPoint - motion.position).RotateXY(-motion.heading);
 
-    /// <summary>The clip variable that `clipVariableCriterion` compares, and the value it looks for.</summary>
+    /// <summary>Sets the clip variable that `clipVariableCriterion` compares, and the requested value.</summary>
     public void SetTagAndValue(string name, SFix value)
     {
         sortVariableName = name;
         sortVariableTarget = value;
     }
 
-    /// <summary>The next clip starts where the running one ends: on its last foot, and at rest if it ends in a special
-    /// state.</summary>
+    /// <summary>Sets the state in which the next clip starts: on the foot that the current one ends on, and at rest if it ends in
+    /// a special pose.</summary>
     public void ApplyClipStartState()
     {
         var clip = currentAnim.anim;

@@ -6,7 +6,7 @@ public partial class HumanoidBase
 
     static readonly SFix exertionDecay = new(2, 1000);
 
-    /// <summary>One step of 10 ms; both numbers are ignored.</summary>
+    /// <summary>Advances the body by one step of 10 ms. Both parameters are ignored.</summary>
     public virtual void Process(int phase, int index)
     {
         const int interruptCooldownSteps = 32, glance = 25;
@@ -18,7 +18,7 @@ public partial class HumanoidBase
         currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;
         if (currentAnim.frame >= currentAnim.anim.EffectiveFrameCount && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
-        // Clips of who stands about are long: now and then he looks whether he has to go.
+        // Idle clips are long: check from time to time whether the player should move.
         else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle
             && currentAnim.actionType == PlayerActionType.Movement && currentAnim.frame % glance == 0)
             interruption = InterruptionReason.Interruption;
@@ -31,7 +31,7 @@ public partial class HumanoidBase
         AfterProcess();
     }
 
-    /// <summary>The last thing in a step.</summary>
+    /// <summary>Called at the end of each step.</summary>
     protected virtual void AfterProcess() { }
 
     protected void FadeImpulse(long still)
@@ -62,7 +62,7 @@ public partial class HumanoidBase
         if (interruption != InterruptionReason.Interruption) LogRefusedCommands();
     }
 
-    /// <summary>A trip that waits is played before the player is asked.</summary>
+    /// <summary>Plays a pending trip, otherwise asks the player's controller what to do.</summary>
     protected void FillCommands()
     {
         commands.ReleaseAll();
@@ -85,7 +85,8 @@ public partial class HumanoidBase
             if (!command.isFree) MatchDebugLog.Log("requested action: {0}", command.actionType);
     }
 
-    /// <summary>From the correction at the start toward the one at the end, which it reaches on the last frame.</summary>
+    /// <summary>Blends from the heading correction at the start of the clip to the one at its end, which is reached on the last
+    /// frame.</summary>
     void BlendHeadingOffset()
     {
         SFix share = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
@@ -105,7 +106,7 @@ public partial class HumanoidBase
         animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
     }
 
-    /// <summary>Written anew in every step, so that an undone step leaves no other clip on the screen.</summary>
+    /// <summary>Rewritten in every step, so that the view never shows a clip from a step that has been undone.</summary>
     protected void WriteClipPlayback()
     {
         animPlayback.anim = currentAnim.anim;
@@ -117,7 +118,7 @@ public partial class HumanoidBase
         animPlayback.blendWeight = GetBlendWeight();
     }
 
-    /// <summary>How gently the body is shown to turn into a new clip.</summary>
+    /// <summary>How strongly the view blends from the old pose into a new clip, from 0 to 1.</summary>
     protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
     {
         InterruptionReason.None => SFix.kZero,
@@ -125,20 +126,20 @@ public partial class HumanoidBase
         _ => SFix.kOne,
     };
 
-    /// <summary>`direction` has length 10000; 1 is a stumble, 2 and 3 are falls.</summary>
+    /// <summary>`direction` has length 10000. `tripType`: 1 is a stumble, 2 and 3 are falls.</summary>
     public void RequestTrip(FixVector3 direction, int tripType)
     {
         if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
             || currentAnim.actionType == PlayerActionType.Sliding)
             return;
-        // A fall may follow a stumble, nothing else follows a trip.
+        // A stumble may turn into a fall; nothing else can follow a trip.
         if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;
         interruption = InterruptionReason.Trip;
         this.tripType = tripType;
         tripDirection = direction;
     }
 
-    /// <summary>The trip itself, then milder ones in case no clip fits.</summary>
+    /// <summary>Adds the trip, then alternatives in case no clip fits.</summary>
     void AddTripCommands(PlayerCommandList list, int tripType)
     {
         FillTripCommand(list.AcquireCommand(), tripDirection, tripType);

@@ -1,8 +1,8 @@
 namespace Simulation;
 
-/// <summary>The body of a footballer or an official. It plays one clip at a time; the clip's path moves it over the pitch, and
-/// when the clip ends or is interrupted it asks its player what to do and starts the clip that fits best.
-/// Lengths: 10000 = 1 m. Angles in radians; heading 0 looks along -y, a positive turn goes toward +x.</summary>
+/// <summary>The body of a player or an official. It plays one clip at a time, whose root motion moves it over the pitch. When the
+/// clip ends or is interrupted, the body gets new commands from its player and starts the clip that fits best. Lengths: 10000 = 1
+/// m. Angles in radians; heading 0 faces -y, positive angles turn towards +x.</summary>
 public partial class HumanoidBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
@@ -12,10 +12,10 @@ public partial class HumanoidBase : Undoable
 
     protected readonly ClipPlayback currentAnim = new();
     protected PlayerActionType previousActionType;
-    /// <summary>Where the clip started: the origin of its path.</summary>
+    /// <summary>Position at which the clip started: the origin of its path.</summary>
     protected FixVector3 clipStartPosition;
     protected SFix clipStartHeading;
-    /// <summary>Where the clip will end.</summary>
+    /// <summary>Position and heading at the end of the clip.</summary>
     protected FixVector3 predictedPosition;
     protected SFix predictedHeading;
     protected readonly HumanoidMotionState motion = new();
@@ -24,24 +24,24 @@ public partial class HumanoidBase : Undoable
     protected InterruptionReason interruption;
     /// <summary>Steps before the same action may interrupt itself again.</summary>
     protected int interruptCooldown;
-    /// <summary>A trip that waits to be played; 0: none.</summary>
+    /// <summary>A pending trip; 0: none.</summary>
     protected int tripType;
     FixVector3 tripDirection;
-    /// <summary>Pushes by others, fading; at most 0.1 m.</summary>
+    /// <summary>Recent pushes, fading over time; at most 0.1 m.</summary>
     protected FixVector3 impulse;
-    /// <summary>0 to 1: how hard the last clips were.</summary>
+    /// <summary>Difficulty of recent clips, from 0 to 1.</summary>
     protected SFix exertion;
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
-    /// <summary>How much quicker clips are played, and how much sooner a body is as fast as it wants, in every match.</summary>
+    /// <summary>Global factors for playback speed and acceleration, the same in every match.</summary>
     [Scratch] readonly SFix agilityFactor, accelerationFactor;
 
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
-    /// <summary>`viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
-    /// otherwise the kind of official.</summary>
+    /// <summary>`viewPhase`: distant bodies with phases 0 and 1 take turns updating their poses. `modelVariant`: 0 for players,
+    /// otherwise the type of official.</summary>
     public HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
     {
         this.player = player;
@@ -87,14 +87,14 @@ public partial class HumanoidBase : Undoable
     public int ViewPhase { get; }
     public int ModelVariant { get; }
 
-    /// <summary>The object itself, not a copy.</summary>
+    /// <summary>Not a copy.</summary>
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
 
     public FixVector3 GetPosition() => motion.position;
     /// <summary>Unit direction of travel.</summary>
     public FixVector3 GetStateVectorB() => motion.direction;
-    /// <summary>Unit direction in which the body looks.</summary>
+    /// <summary>Unit direction that the body faces.</summary>
     public FixVector3 GetStateVectorC() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
@@ -106,7 +106,7 @@ public partial class HumanoidBase : Undoable
     public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
 
-    /// <summary>Scale of the model: across, up, across.</summary>
+    /// <summary>Scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;
 
     public bool IsBallHighOrRising()
@@ -116,7 +116,7 @@ public partial class HumanoidBase : Undoable
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
 
-    /// <summary>True when the player changed between goalkeeper and outfield player, so that he needs another model.</summary>
+    /// <summary>Returns true if the player has switched between goalkeeper and outfield player and needs another model.</summary>
     public bool RefreshModelForRole()
     {
         bool goalkeeper = IsGoalkeeper();
@@ -128,7 +128,7 @@ public partial class HumanoidBase : Undoable
 
     bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
-    /// <summary>Heights differ less on the pitch than in the line-up.</summary>
+    /// <summary>Reduces differences in height between players.</summary>
     static readonly SFix heightDeltaDivisor = SFix.kOneAndHalf;
 
     /// <summary>A player of 178 cm has scale 1.</summary>
