@@ -1,9 +1,9 @@
 namespace Simulation;
 
-/// <summary>Running into the ball, carrying it in the hands, and bending clips onto it.</summary>
+/// <summary>Collisions with the ball, carrying it in the hands, and corrections that move clips onto it.</summary>
 public sealed partial class MatchHumanoid
 {
-    /// <summary>A body that has run into the ball plays it, unless its clip is going to do so anyway.</summary>
+    /// <summary>Plays the ball if the body has run into it, unless the current clip will touch it anyway.</summary>
     void ResolveControlledCollision()
     {
         const long reachableHeight = 15999;
@@ -23,10 +23,10 @@ public sealed partial class MatchHumanoid
         TakeBallAlong(IntentOfClip());
     }
 
-    /// <summary>Until his leg is there he sees where the ball goes, and bends his way after it.</summary>
+    /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>
     void SlideAfterBall(ulong now)
     {
-        // 7 m/s
+        // Per step, which is 7 m/s.
         const long most = 700;
         if (currentAnim.clockMark <= now) return;
         readsDribble = true;
@@ -35,14 +35,14 @@ public sealed partial class MatchHumanoid
         ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(most));
     }
 
-    /// <summary>Who wants to run after it plays the ball on ahead of himself.</summary>
+    /// <summary>Plays the ball further ahead if the player wants to run after it.</summary>
     FixVector3 KnockOn(FixVector3 velocity)
     {
         var moves = currentAnim.command.specialMoves | footballer.Skills.GetTimedMoveCommand();
         return (moves & SpecialMoveCommand.KnockOn) != 0 ? velocity * 13500 / 10000 : velocity;
     }
 
-    /// <summary>Good ball control takes more of what is above 8 m/s.</summary>
+    /// <summary>Slows down touches above 8 m/s. Better ball control takes off more speed.</summary>
     FixVector3 SoftenTouch(FixVector3 velocity)
     {
         const long fast = 80000;
@@ -53,7 +53,7 @@ public sealed partial class MatchHumanoid
         return velocity * (SFix.kDotNine - excess + excess * (SFix.kOne - control * SFix.kDotSeven));
     }
 
-    /// <summary>Is the ball slipping away from a body that could still touch it?</summary>
+    /// <summary>Whether the ball is getting away from a body that could still touch it.</summary>
     bool NeedsKeepBallTouch(Ball ball)
     {
         long now = (motion.position - ball.CurrentPos().FlattenZ()).FlattenZ().Magnitude();
@@ -75,7 +75,7 @@ public sealed partial class MatchHumanoid
         ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01
         && distanceNow < 6000 && distanceSoon > 6500 && distanceSoon > distanceNow;
 
-    /// <summary>Keeps the ball in the hands, or lets it go when the clip does.</summary>
+    /// <summary>Moves the ball along with the hands, or releases it when the clip does.</summary>
     void CarryHeldBall()
     {
         var info = currentAnim.anim.Info;
@@ -94,7 +94,7 @@ public sealed partial class MatchHumanoid
         team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
     }
 
-    /// <summary>Between both hands while they are close, else in the one that the clip names.</summary>
+    /// <summary>Midway between the hands if they are close together, otherwise in the hand that the clip names.</summary>
     FixVector3 GetHeldBallPosition(string bone)
     {
         const long apart = 6000;
@@ -104,7 +104,7 @@ public sealed partial class MatchHumanoid
 
     FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(AnimationLibrary.TouchPoint * GetBoneMatrix(elbow));
 
-    /// <summary>Stands with the ball in the hands, facing the middle of the pitch.</summary>
+    /// <summary>Starts an idle clip with the ball in the hands, facing the centre of the pitch.</summary>
     public void StartHoldingIdle()
     {
         clipQuery.Reset();
@@ -132,7 +132,7 @@ public sealed partial class MatchHumanoid
         match.SetBallHolder(footballer);
     }
 
-    /// <summary>A keeper with the ball in his hands is led back into his box, a few centimetres in each step.</summary>
+    /// <summary>Moves a goalkeeper who holds the ball back into his penalty area, a few centimetres per step.</summary>
     void KeepKeeperInBox()
     {
         var defines = match.Defines;
@@ -148,7 +148,7 @@ public sealed partial class MatchHumanoid
         static long Capped(long overshoot) => SFixMath.ClampLong(overshoot, -5000, 5000);
     }
 
-    /// <summary>Spreads what bends the clip onto the ball over its frames.</summary>
+    /// <summary>Spreads the corrections that move the clip onto the ball over its frames.</summary>
     void UpdateContactCorrections()
     {
         var running = currentAnim;
@@ -163,7 +163,7 @@ public sealed partial class MatchHumanoid
         }
         else if (!running.HasContactFrame() && running.frame < frameCount && running.driftCorrectionTarget != default)
         {
-            // A tenth more in the middle of the clip, a tenth less at its ends.
+            // 10% faster in the middle of the clip, 10% slower at its ends.
             int duration = frameCount * 10;
             SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne
                 + SFix.kDotNine;
@@ -173,8 +173,8 @@ public sealed partial class MatchHumanoid
         BlendHeadingOffsets(frameCount);
     }
 
-    /// <summary>The turn at the start fades out by the touch, or in 16 frames; the one at the end comes in after the
-    /// touch.</summary>
+    /// <summary>The heading correction at the start fades out by the touch, within 16 frames at most; the one at the end fades in
+    /// after the touch.</summary>
     void BlendHeadingOffsets(int frameCount)
     {
         var running = currentAnim;

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-// Which requests need a clip that meets the ball, and which would only repeat what body and ball already do.
+// Chooses clips that touch the ball, unless they would only repeat what the body and the ball already do.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>While a clip for a tackle is looked for.</summary>
+    /// <summary>Whether `PredictBall` follows the dribbler's movement. Set while a clip for a tackle is selected.</summary>
     [Scratch] bool readsDribble;
 
-    /// <summary>The clip to start, or -1.</summary>
+    /// <summary>Returns the clip to start; -1: none.</summary>
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)
     {
         PlayerActionType action = command.actionType;
@@ -30,7 +30,7 @@ public sealed partial class MatchHumanoid
         if (chosen != -1 || action != PlayerActionType.Sliding || command.mustMeetBall || candidateClips.Count == 0)
             return chosen;
 
-        // Whoever slides without reaching the ball slides all the same.
+        // Players also slide if they cannot reach the ball.
         chosen = candidateClips[0];
         EvaluateClipForCommand(library.GetClip(chosen), command, command.desiredDirection * command.desiredVelocity,
             lookDirection, fittedPoints, out plan.turnValue, 0, true, -1);

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public sealed partial class MatchHumanoid
 {
-    /// <summary>Starts a clip whose path stands in `fittedPoints`.</summary>
+    /// <summary>Starts a clip whose path is in `fittedPoints`.</summary>
     void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, clipIndex, reason);
@@ -27,10 +27,11 @@ public sealed partial class MatchHumanoid
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }
 
-    /// <summary>Only a dribbler whom his side has chosen is led to his ball.</summary>
+    /// <summary>Whether the player is not both the ball carrier and the controlled player of his team. Only that player's clips
+    /// are corrected towards the ball.</summary>
     bool IsNotControlledCarrier() => team.GetControlledPlayer() != footballer || match.GetPossessionPlayer() != footballer;
 
-    /// <summary>What moves the end of a clip without a touch onto the way of the loose ball, so that the dribbler meets
+    /// <summary>Offset that moves the end of a clip without a touch onto the path of the loose ball, so that the dribbler reaches
     /// it.</summary>
     FixVector3 ComputeApproachCorrection()
     {

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Where the limb and the ball are at each moment of touch that the clip offers. Seen from the body, as in the search.
+// Finds the positions of limb and ball at each possible touch of a clip, in body coordinates.
 public sealed partial class MatchHumanoid
 {
     void CollectContactCandidates(AnimClip clip, AnimationExtensionTable table, PlayerActionType action, int entry)
@@ -14,7 +14,7 @@ public sealed partial class MatchHumanoid
         foreach (int order in scratchClipIndices)
         {
             table.TryGetEntryAt(order, out FixVector3 point, out int frame);
-            // A save that meets the ball early has moments before its first frame.
+            // Saves that touch the ball early have contact points before their first frame.
             if (frame < entry) continue;
             long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
             if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect
@@ -70,7 +70,7 @@ public sealed partial class MatchHumanoid
         return gap < new SFix(22, 100);
     }
 
-    /// <summary>Where the limb is at the touch when the body enters the clip at its own speed.</summary>
+    /// <summary>Position of the limb at the touch if the body enters the clip at its current speed.</summary>
     FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
     {
         ContactCandidate first = touchCandidates[0];

@@ -1,20 +1,20 @@
 namespace Simulation;
 
-// A keeper whom nothing brings to the ball does not stand and watch it go in.
+// Makes goalkeepers dive for balls that they cannot reach, instead of just watching them go in.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>So shortly before the ball is in he waits for no better chance. ms</summary>
+    /// <summary>Milliseconds before the ball crosses the line at which a goalkeeper stops waiting for a better chance.</summary>
     const int lastChance = 340;
-    /// <summary>While he looks for a leap that can only be in vain, a ball may also fly over his hands.</summary>
+    /// <summary>Set during the search for a hopeless dive: the ball may then also pass above the hands.</summary>
     [Scratch] bool leapsInVain;
 
     bool IsAsGoodAsIn() => match.GetBall().IsSlow
         && match.GetBall().PredictL(lastChance).x * team.GetDefendedSide() > match.Defines.pitchHalfWL;
 
-    /// <summary>The leap that comes nearest to the ball.</summary>
+    /// <summary>Chooses the dive that comes closest to the ball.</summary>
     void LeapInVain(ref ContactSearch search, in ContactRequest request)
     {
-        // Nobody throws himself at a ball on the other side of his goal.
+        // No dive if the ball is on the other side of the goal.
         const long farthest = 45000;
         long nearest = farthest;
         leapsInVain = true;

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// Does the body reach the ball with this clip? Seen from the body, as in the search.
+// Decides whether a clip reaches the ball. Vectors are in body coordinates.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>The point of the ball's short way around a moment that lies nearest to the limb.</summary>
+    /// <summary>The point closest to the limb on the ball's path, from 6 ms before to 3 ms after the given moment.</summary>
     FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
     {
         FixVector3 before = ball - velocity * 6 / 1000;
@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid
                 break;
             case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
                 reach *= new SFix(14, 10);
-                // Who goes to ground stretches for the last bit.
+                // Sliding players can stretch for the last bit.
                 slack += action == PlayerActionType.Sliding ? SFix.kDotEight : SFix.kDotTwo;
                 break;
             case PlayerActionType.Deflect:
@@ -59,7 +59,7 @@ public sealed partial class MatchHumanoid
         }
         if (reducedReach && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
 
-        // Fresh from his last touch he has less time for the next.
+        // Shortly after taking the ball, a player has less time for the next touch.
         SFix hurry = SFixMath.SineEaseBlend(
             footballer.GetTimerRemainingFraction(GameDefines.kStandStableMS, false,
             match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
@@ -73,8 +73,8 @@ public sealed partial class MatchHumanoid
     static readonly SFix reachRadiusFactor = SFix.kHalf;
     static readonly SFix reachRadiusBase = SFix.kDotOne;
 
-    /// <summary>1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1
-    /// and 0.2 when it is too early.</summary>
+    /// <summary>Returns 1 if the ball is reached, 0 if not. For goalkeepers who cannot reach it: 0.5 if a dive has to start now,
+    /// 0.3 or 0.4 if it may, 0.1 or 0.2 if it is too early.</summary>
     internal SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
         FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
         FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
@@ -84,7 +84,7 @@ public sealed partial class MatchHumanoid
         if (clip.Is(ClipWords.Walk) && clip.Is(ClipWords.BallControl) && !clip.Is(ClipWords.Straight)) radius *= new SFix(23, 10);
         if (action == PlayerActionType.BallControl && clip.Is(ClipWords.StraightFar)) radius *= SFix.kHalf;
 
-        // A running body cannot outrun the ball but can wait for it: balls behind the limb count as nearer.
+        // A running body cannot catch up with the ball, but can wait for it: balls behind the limb count as closer.
         FixVector3 way = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
         FixVector3 back = way.NormalizedOr(FixVector3.Zero);
         SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
@@ -103,7 +103,7 @@ public sealed partial class MatchHumanoid
         return ClassifyMissedControl(clip, entryVelocity, ball, contact, endHeading);
     }
 
-    /// <summary>`reach`, larger the better ball, limb and pace suit each other.</summary>
+    /// <summary>Increases `reach` the better ball, limb and speed suit each other.</summary>
     static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
         FixVector3 ball, FixVector3 contact, FixVector3 ideal)
     {
@@ -117,7 +117,7 @@ public sealed partial class MatchHumanoid
         return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
     }
 
-    /// <summary>A keeper's hands do not get to the ball: whether he is to dive past it, and when.</summary>
+    /// <summary>Decides whether and when a goalkeeper dives for a ball that his hands cannot reach.</summary>
     static SFix ClassifyMissedControl(AnimClip clip, FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact,
         SFix endHeading)
     {
@@ -133,26 +133,27 @@ public sealed partial class MatchHumanoid
         return ApplyLoftedTouch(ball - contact, contact, entryVelocity) ? SFix.kDotFive : SFix.kDotTwo;
     }
 
-    /// <summary>The ball has gone by, and the hands are still before it. `across`: along the line that it has to pass.</summary>
+    /// <summary>Whether the ball has already passed the body while the hands are still in front of it. `across`: direction of the
+    /// line that separates the two.</summary>
     static bool IsBallOnOtherSide(AnimClip clip, FixVector3 ball, FixVector3 hands, FixVector3 across)
     {
         if (AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Idle) return ball.y >= 1 && hands.y < 0;
         return SFixMath.SignLong(GroundCross(ball, across)) != SFixMath.SignLong(GroundCross(hands, across));
     }
 
-    /// <summary>A ball that has gone by so near is worth a dive.</summary>
+    /// <summary>Whether a ball that has passed the body was close enough to be worth a dive.</summary>
     static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
         FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
 
-    /// <summary>The ball goes by out of reach, just beyond his hands when he is at full stretch: he won't come nearer to it by
-    /// waiting. What his arms are too short counts a tenth, what they are off to the side ten times.</summary>
+    /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. The
+    /// distance beyond the hands counts a tenth, the distance to the side ten times.</summary>
     static bool ApplyLoftedTouch(FixVector3 missing, FixVector3 hands, FixVector3 velocity)
     {
         const long most = 20000, fullStretch = 18000;
-        // From nearer a longer dive may still save it.
+        // At a shorter distance, a longer dive may still save the ball.
         if (hands.SqrMagnitude() < fullStretch * fullStretch) return false;
         FixVector3 seen = missing.RotateXY(-hands.AngleTo(FixVector3.NegUnitY));
-        // Who runs throws himself a little further.
+        // Running goalkeepers dive slightly further.
         SFix pace = SFixMath.InverseLerpLong(velocity.Magnitude(), 0, GameDefines.kSprintVelocityL);
         SFix stretch = 10 + SFix.kHalf * SFixMath.SineEaseBlend(pace, 1);
         long length = Math.Abs(seen.y);

@@ -1,15 +1,15 @@
 namespace Simulation;
 
-// The clip and the moment of entering it with which the body really meets the ball on its predicted path. Clips are tried in
-// their order of preference; the first contact that reaches the ball wins. All vectors here are seen from the body (forward
-// -y, left +x), turned by `selectionHeading`, unless something else is said. Lengths: 10000 = 1 m.
-// Candidates: where limb and ball are at each touch of a clip. Reach: whether the one gets to the other.
+// Finds the clip, and the frame at which to enter it, with which the body touches the ball on its predicted path. Clips are tried
+// in order of preference; the first one that reaches the ball wins. Unless stated otherwise, vectors are in body coordinates
+// (forward -y, left +x), rotated by `selectionHeading`. Lengths: 10000 = 1 m. The file Contact.Candidates finds the positions of
+// limb and ball at each touch of a clip, Contact.Reach decides whether they meet.
 public sealed partial class MatchHumanoid
 {
     const int entryFrameStep = 2;
     const ulong sameFootTouchWindowMs = 400;
 
-    /// <summary>By its frame: an early contact has to be met more closely.</summary>
+    /// <summary>Tolerance by contact frame: early contacts have to be more precise.</summary>
     static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
     {
         SFix weight = SFix.Pow((SFix)frame / 15, SFix.kDotSeven);
@@ -21,7 +21,7 @@ public sealed partial class MatchHumanoid
     [Scratch] readonly List<FixVector3> bestTouchPath = new(200);
     [Scratch] readonly FixSegment scratchSegment = new();
 
-    /// <summary>What a clip is looked for.</summary>
+    /// <summary>The command for which a clip is needed.</summary>
     readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss)
     {
         public readonly PlayerCommand command = command;
@@ -33,7 +33,7 @@ public sealed partial class MatchHumanoid
         public readonly bool matchesPose = MatchesPose(command.actionType);
     }
 
-    /// <summary>What the search for a clip has found so far.</summary>
+    /// <summary>State of the search for a clip.</summary>
     struct ContactSearch
     {
         public int clip;
@@ -41,11 +41,11 @@ public sealed partial class MatchHumanoid
         public int entryFrame;
         public bool accepted;
         public bool playFaster;
-        /// <summary>A keeper facing a shot may still dive past it.</summary>
+        /// <summary>Whether the goalkeeper faces a shot and may dive even if he misses it.</summary>
         public bool missArmed;
         public bool missFixed;
         public long missDistance;
-        /// <summary>Some clip could have saved the shot that has to go in.</summary>
+        /// <summary>Whether any clip could have saved a shot that has to go in.</summary>
         public bool saveWasPossible;
     }
 
@@ -63,7 +63,8 @@ public sealed partial class MatchHumanoid
         bool isKeeper = footballer.IsGoalkeeper();
         bool ballComesDown = match.GetBall().groundPoints.Count > 0 && !isKeeper;
 
-        // Kicks begin late in their swing. To a ball further ahead a person's player runs on and swings his leg fully back.
+        // Clips for kicks are normally entered late in the swing. For a user's kick, a second round also tries the full
+        // back-swing, which reaches balls further ahead.
         int rounds = kickRequested && footballer.GetActiveController().IsKickDue ? 2 : 1;
         for (int next = 0; next < candidateClips.Count * rounds && !search.accepted; next++)
         {
@@ -90,7 +91,7 @@ public sealed partial class MatchHumanoid
         return search.clip;
     }
 
-    /// <summary>Tries the frames at which the body could enter a clip.</summary>
+    /// <summary>Tries all frames at which the body could enter a clip.</summary>
     void SearchClip(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, bool swingsFully,
         ref SFix turnValue)
     {
@@ -118,15 +119,16 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>How far off the ankles may be at the entry.</summary>
+    /// <summary>Maximum difference between the ankles of body and clip at the entry frame, squared.</summary>
     long GetPoseThreshold(in ContactRequest request)
     {
         long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
-        // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
+        // A user's kick does not wait for a better match: blending hides the difference.
         return request.kickRequested && footballer.GetActiveController().IsKickDue ? threshold * 4 : threshold;
     }
 
-    /// <summary>These clips are entered where their feet stand as the body's do; all others from their first frame.</summary>
+    /// <summary>Whether clips for the action are entered at a frame that matches the body's pose. All others start at their first
+    /// frame.</summary>
     static bool MatchesPose(PlayerActionType action) => action is PlayerActionType.BallControl or PlayerActionType.Trap
         or PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
         or PlayerActionType.Shot;
@@ -138,7 +140,7 @@ public sealed partial class MatchHumanoid
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
-    /// <summary>Where and how fast limb and root are at one touch of a clip.</summary>
+    /// <summary>Positions and velocities of limb and root at a touch.</summary>
     struct ContactMoment
     {
         public AnimClip clip;
@@ -207,7 +209,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>A clip that comes too late for the ball may still be in time when it is played faster.</summary>
+    /// <summary>Also tries the clip at a higher playback speed, if it would reach the ball too late.</summary>
     SFix JudgeContact(in ContactRequest request, in ContactMoment moment, in ContactCandidate contact, FixVector3 ball,
         out bool playFaster)
     {
@@ -238,11 +240,11 @@ public sealed partial class MatchHumanoid
             ideal.FlattenZ(), moment.endHeading, reach * weight, slack);
     }
 
-    /// <summary>A keeper whom no clip brings to the shot dives where he comes nearest to it.</summary>
+    /// <summary>If no clip reaches the shot, the goalkeeper dives where he comes closest to it.</summary>
     void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact,
         PlayerActionType action, SFix outcome, FixVector3 ball, FixVector3 touch)
     {
-        // Further past it than this a dive looks foolish.
+        // Dives that miss by more than this look silly.
         const long farthest = 25000;
         if (clip.Info.failedSave < 1 || action != PlayerActionType.Deflect) return;
         if (outcome == SFix.kDotFive)
@@ -266,7 +268,7 @@ public sealed partial class MatchHumanoid
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
             if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball))
                 return;
-            // Nor does he throw himself away from where it comes. Past it he may.
+            // Dives away from the ball's path are not allowed, but dives across it are.
             if (distance > scratchSegment.DistanceToPoint(default, out _)
                 && scratchSegment.IsLeftOf(touch) == scratchSegment.IsLeftOf(default)) return;
             search.missDistance = distance;
@@ -278,7 +280,7 @@ public sealed partial class MatchHumanoid
         search.entryFrame = entry;
     }
 
-    /// <summary>He would leap out of his goal, and the ball would go in behind him.</summary>
+    /// <summary>Whether the dive would take the goalkeeper past the post while the ball goes in behind him.</summary>
     bool LeavesGoal(FixVector3 touch, FixVector3 ball)
     {
         long hands = Aside(touch);
@@ -331,7 +333,7 @@ public sealed partial class MatchHumanoid
         plan.contactCorrection = GetContactCorrection(request.action, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
     }
 
-    /// <summary>The clip's own way, as fast as he is.</summary>
+    /// <summary>Fills `fittedPoints` with the clip's own path, adjusted to the body's current speed.</summary>
     void FitToPace(AnimClip clip, int entry)
     {
         List<FixVector3> points = clip.GetClipPoints();
@@ -346,8 +348,8 @@ public sealed partial class MatchHumanoid
     static readonly SFix contactCorrectionDeadZone = new(2, 100);
     static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
 
-    /// <summary>Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are
-    /// not.</summary>
+    /// <summary>The offset by which the body is moved to reach the ball. Inverse kinematics covers part of the distance for feet,
+    /// but not for hands and heads.</summary>
     FixVector3 GetContactCorrection(PlayerActionType action, FixVector3 offset, long ballHeight)
     {
         if (ContactCorrectionZeroOn) return default;
@@ -367,10 +369,10 @@ public sealed partial class MatchHumanoid
         return correction * (SFix.kDotSeven + SFix.kDotThree * space);
     }
 
-    // Poses
+    // Pose matching
 
-    /// <summary>The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is
-    /// none.</summary>
+    /// <summary>Returns the first frame from `frame` on at which the clip's ankles match those of the body, or a frame at or
+    /// after the touch if there is none.</summary>
     int FindPoseMatchFrame(AnimClip clip, int frame, long threshold)
     {
         ref readonly var own = ref currentAnim.anim.GetAnkles(currentAnim.frame);
@@ -381,7 +383,7 @@ public sealed partial class MatchHumanoid
 
     bool IsSameFootRetouch(AnimClip clip) => clip.Info.steps == 1 && clip.Foot == lastTouchFoot;
 
-    /// <summary>The middle contact first, then back to the first, then on to the last.</summary>
+    /// <summary>Lists the contacts from the middle one back to the first, then on to the last.</summary>
     static void BuildSearchOrder(List<int> order, int count)
     {
         order.Clear();

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// How he stands while he has nothing to do.
+// The player's stance while he has nothing to do.
 public sealed partial class MatchHumanoid
 {
     int GetWantedIdleLevel(PlayerActionType action)
@@ -18,8 +18,8 @@ public sealed partial class MatchHumanoid
 
     static readonly SFix outOfBreath = SFix.kDotThree;
 
-    /// <summary>Nobody stands at attention: near the ball he is ready for it, further away who is out of breath rests his hands
-    /// on his thighs, others look round for a while.</summary>
+    /// <summary>Near the ball, players are ready for it. Further away, those out of breath rest their hands on their thighs, and
+    /// the others take turns looking around.</summary>
     int GetWaitingLevel()
     {
         const long near = 300000;
@@ -30,7 +30,7 @@ public sealed partial class MatchHumanoid
             ? IdleLevel.LooksRound : IdleLevel.Relaxed;
     }
 
-    /// <summary>For a restart.</summary>
+    /// <summary>Stance for a restart.</summary>
     protected override int PlacedIdleLevel
     {
         get

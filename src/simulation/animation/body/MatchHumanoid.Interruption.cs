@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Whether a request is worth giving up what the body does.
+// Decides whether a command may interrupt what the body is doing.
 public sealed partial class MatchHumanoid
 {
     const int trapRequeueMinFrames = 6;
@@ -17,7 +17,7 @@ public sealed partial class MatchHumanoid
         return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
     }
 
-    /// <summary>Who starts the same steps again and again gets nowhere.</summary>
+    /// <summary>Prevents players from restarting similar clips over and over, which would get them nowhere.</summary>
     bool IsWorthInterrupting(PlayerCommand command)
     {
         FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
@@ -40,11 +40,12 @@ public sealed partial class MatchHumanoid
 
     bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
 
-    /// <summary>Far from play only keepers and those who stand think again before their steps are done.</summary>
+    /// <summary>Far from play, only goalkeepers and standing players may change their movement before the clip is over.</summary>
     bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 
-    /// <summary>By more than a little: a body that already changes its run the same way goes on with it.</summary>
+    /// <summary>Whether the requested velocity differs enough from the one that the current clip ends with. If the clip already
+    /// changes it in the right direction, the difference has to be larger.</summary>
     bool RunsElsewhere(FixVector3 velocity)
     {
         long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
@@ -63,8 +64,8 @@ public sealed partial class MatchHumanoid
         return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
     }
 
-    /// <summary>He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him
-    /// round.</summary>
+    /// <summary>Whether he stands with the ball in his hands and has to turn to play it, and the current clip does not turn him
+    /// far enough.</summary>
     bool TurnsWithBallInHands(PlayerCommand command)
     {
         if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
@@ -72,7 +73,7 @@ public sealed partial class MatchHumanoid
         return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
     }
 
-    /// <summary>Ball actions need a ball that the body can still get to.</summary>
+    /// <summary>Whether the body can still get to the ball.</summary>
     bool IsBallWithinReach(PlayerActionType action)
     {
         if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a kick loses because the kicker, his clip or the moment are not perfect.</summary>
+/// <summary>Inaccuracy of kicks, caused by the player's ability, the clip and the situation.</summary>
 public sealed partial class MatchHumanoid
 {
     internal FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
@@ -30,7 +30,8 @@ public sealed partial class MatchHumanoid
         return velocity.WithZ(velocity.z + (long)(distance * 15000) + (long)(rise * 10000) + (long)(chance * 10000));
     }
 
-    /// <summary>What is too fast for the clip and for a body that was pushed becomes lift.</summary>
+    /// <summary>Limits the speed of a kick, depending on the clip and on recent pushes. Part of the excess turns into
+    /// height.</summary>
     internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
         MatchDebugLog.Log("powers: {0}", velocity.Magnitude());

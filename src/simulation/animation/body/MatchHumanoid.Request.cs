@@ -1,9 +1,10 @@
 namespace Simulation;
 
-// A request for an action: which clips can do it, and which of them does it best.
+// Selects a clip for a command: finds all clips that can carry it out, then the best of them.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>An interrupted clip younger than this has not moved the body enough to count.</summary>
+    /// <summary>Clips interrupted before this frame have hardly moved the body, so the next clip ignores the state they end
+    /// in.</summary>
     const int freshClipFrames = 12;
 
     static readonly SFix directionTolerance = SFix.kDotThree * SFix.kPi;
@@ -40,7 +41,8 @@ public sealed partial class MatchHumanoid
         return true;
     }
 
-    /// <summary>The clips that can do it, the best first. False: there is none, and he goes on with what he does.</summary>
+    /// <summary>Fills `candidateClips`, the best first. Returns false if there is none and the current clip should
+    /// continue.</summary>
     bool FindCandidates(PlayerCommand command, InterruptionReason reason)
     {
         bool moves = command.actionType == PlayerActionType.Movement;
@@ -49,16 +51,17 @@ public sealed partial class MatchHumanoid
         library.QueryClips(candidateClips, clipQuery);
         if (candidateClips.Count == 0 && command.actionType == PlayerActionType.Trap && motion.snappedLocalFacing.y > 0)
         {
-            // He walks on while he looks back at the ball, as no clip starts: he turns halfway before he takes it.
+            // No clip starts walking while looking back at the ball: use one that starts looking sideways.
             clipQuery.direction = motion.snappedLocalFacing.x < 0 ? -FixVector3.UnitX : FixVector3.UnitX;
             library.QueryClips(candidateClips, clipQuery);
         }
         if (candidateClips.Count == 0)
         {
             if (!moves) return false;
-            // Still turned as no clip starts at the pace to come: one for the pace he has, or a runner would stop dead.
+            // No clip starts with this facing at the upcoming gait: use the current gait, or running players would stop dead.
             clipQuery.gait = motion.gait;
-            // Nor does a special move stop him that has no clip from here: no stand leads to a sprint, no sprint to a charge.
+            // Special moves may have no clip from here either (from standing to a sprint, from a sprint to a charge): use any
+            // movement.
             clipQuery.useEndGait = false;
             clipQuery.actionType = PlayerActionType.Movement;
             library.QueryClips(candidateClips, clipQuery);
@@ -79,7 +82,7 @@ public sealed partial class MatchHumanoid
         return true;
     }
 
-    /// <summary>As the body sees it, from where it will be in a moment.</summary>
+    /// <summary>Direction to look in, in body coordinates, from the body's position in 0.1 s.</summary>
     FixVector3 GetWantedLook(PlayerCommand command)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
@@ -102,13 +105,13 @@ public sealed partial class MatchHumanoid
             team.TacticRoutines.TryStartBehaviour(footballer, (int)command.actionType, command.kickMotion.receiver);
     }
 
-    /// <summary>The same movement again is not worth a new clip.</summary>
+    /// <summary>Whether the new clip would only continue the current movement.</summary>
     bool ContinuesAsBefore(AnimClip next, int pathLength, PlayerCommand command)
     {
         if (currentAnim.positions.Count < 2 || pathLength < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
-        // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to. Where no clip
-        // turns him, the same one begun anew brings him round the last bit.
+        // A player with the ball in his hands finishes his turn first, or he would never face the receiver of his throw. If no
+        // clip turns him far enough, restarting the same one does the rest.
         if (match.GetHolder() == footballer)
             return running.GetEndMoveDirection() != SFix.kZero || !TurnsWithBallInHands(command);
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
@@ -118,7 +121,7 @@ public sealed partial class MatchHumanoid
         return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
     }
 
-    /// <summary>A search turns everything by the same heading.</summary>
+    /// <summary>Cached rotation, because a search uses the same heading throughout.</summary>
     [Scratch] (SFix heading, SFix cos, SFix sin) bodyFrame = (SFix.kZero, SFix.kOne, SFix.kZero);
 
     FixVector3 ToBodyFrame(FixVector3 direction)
@@ -177,7 +180,7 @@ public sealed partial class MatchHumanoid
         return footballer.IsGoalkeeper() && match.GetControlSide() != footballer.GetTeamIndex();
     }
 
-    /// <summary>Later passes weigh more: each keeps the order of its equals.</summary>
+    /// <summary>Stable sorts: the last criterion counts most, and earlier ones break its ties.</summary>
     void OrderCandidates(PlayerCommand command)
     {
         if (candidateClips.Count == 0) return;
@@ -226,7 +229,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>Who tackles goes by the dribbler's feet, everybody else by the ball.</summary>
+    /// <summary>Tackles predict the ball from the dribbler's movement, all other actions from its own.</summary>
     FixVector3 PredictBall(uint ms) => readsDribble
         ? DribbleEvaluator.ForeseeDribble(footballer, evaluator!, ms)
         : evaluator!.GetPredictedPosition(ms, player);
@@ -281,13 +284,13 @@ public sealed partial class MatchHumanoid
         if (command.hasSpecialVar2) query.specialVar2 = command.specialVar2;
     }
 
-    /// <summary>How fast the clip has to begin and to end; who dribbles with power also runs on at a sprint.</summary>
+    /// <summary>Sets the gaits at which the clip has to start and end. Power dribbles end at a sprint.</summary>
     void AskForGait(PlayerCommand command)
     {
         PlayerActionType action = command.actionType;
         AnimClip running = currentAnim.anim;
         PlayerDecisionFlags query = clipQuery;
-        // No movement leads from one sprint to another one back: he would run on, and off the pitch.
+        // There is no clip from a sprint to a sprint back: the player would run on, off the pitch.
         bool turnsBack = action == PlayerActionType.Movement && command.hasDesiredDirection
             && FixVector3.Dot(command.desiredDirection, motion.velocity) < 0;
         if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0 && !turnsBack)

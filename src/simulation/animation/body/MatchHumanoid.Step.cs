@@ -4,7 +4,7 @@ public sealed partial class MatchHumanoid
 {
     const int interruptionCooldownSteps = 12;
 
-    /// <summary>One step of 10 ms; both numbers are ignored.</summary>
+    /// <summary>Advances the body by one step of 10 ms. Both parameters are ignored.</summary>
     public override void Process(int phase, int index)
     {
         FadeImpulse(48);
@@ -16,7 +16,7 @@ public sealed partial class MatchHumanoid
         AfterProcess();
     }
 
-    /// <summary>Who defends sees ball and players a little late. ms</summary>
+    /// <summary>Delay in milliseconds with which defending players see the ball and the other players.</summary>
     int GetPerceptionDelay() =>
         !hasPerception || match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
             ? 0
@@ -32,7 +32,7 @@ public sealed partial class MatchHumanoid
 
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
-        // Who waits for the kick-off stops waiting when the clock runs.
+        // Players waiting for the kick-off stop waiting once the clock runs.
         if (currentAnim.anim.Info.idleLevel == IdleLevel.BeforeKickOff && match.GetPeriodStartTime() != 0)
             interruption = InterruptionReason.Switch;
         if (ShouldInterrupt(now)) interruption = InterruptionReason.Interruption;
@@ -44,7 +44,8 @@ public sealed partial class MatchHumanoid
         if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
         {
             StrikeBall();
-            // The clock waited so that the touch falls on its frame. The body runs on, or it would seem to have stopped dead.
+            // The clip's time has stood still so that the touch falls on its frame. Catches up, or the body would seem to stop
+            // for a moment.
             if (ownPace) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
         }
         if (match.GetHolder() == footballer) CarryHeldBall();
@@ -63,7 +64,7 @@ public sealed partial class MatchHumanoid
         currentAnim.frame = (int)((currentAnim.time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
     }
 
-    /// <summary>Runs a quarter faster toward the planned touch than at the clip's start.</summary>
+    /// <summary>Plays the clip faster and faster towards the planned touch: 25% faster on average.</summary>
     void AdvanceTowardContact(ulong now, SFix pace)
     {
         int startTime = currentAnim.startFrame * GameDefines.kAnimIntervalMS;
@@ -80,7 +81,7 @@ public sealed partial class MatchHumanoid
         currentAnim.rate = SFix.Min(rate, GameDefines.kAnimMaxPlaySpeed) * pace;
     }
 
-    /// <summary>May the running clip be cut short now, if a better one is found?</summary>
+    /// <summary>Whether the current clip may be interrupted now if there is a better one.</summary>
     bool ShouldInterrupt(ulong now)
     {
         if (!InterruptionOn || interruption != InterruptionReason.None || currentAnim.HasSpecialState()
@@ -90,14 +91,14 @@ public sealed partial class MatchHumanoid
             PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
                 || footballer.Reach.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
-            // A kick need not wait until the steps after a touch are done.
+            // A kick does not have to wait for the last steps after a touch.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
             _ => false,
         };
     }
 
-    /// <summary>Looking for a clip is dear: only a user's players and keepers in danger do it in every step, the two sides take
-    /// turns, and who is far from the ball goes without.</summary>
+    /// <summary>Searching for a clip is expensive. Only users' players and goalkeepers under threat do it in every step. The
+    /// others do it less often, with the two teams taking turns, and not at all when they are far from the ball.</summary>
     bool IsInterruptionTested(ulong now)
     {
         long distance = ((motion.position + motion.velocity / 10).FlattenZ()
@@ -189,8 +190,8 @@ public sealed partial class MatchHumanoid
         return null;
     }
 
-    /// <summary>A shot of the computer is the one that a skill has granted him, even if it has answered only now that his leg
-    /// swings: he never shoots for its sake.</summary>
+    /// <summary>If a skill has granted a computer player a special shot, any shot of his becomes that one, even if the skill has
+    /// only become active during the swing. He never shoots just to use it.</summary>
     void TakeGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);

@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// He passes or shoots.
+// Passes and shots.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>m/s for a kick at full power and a half</summary>
+    /// <summary>Speed of a kick at half power, in m/s. See `ComputePass`.</summary>
     const int kickSpeed = 36;
 
     void PassBall(FixVector3 ballNow, SFix miss)
@@ -36,10 +36,10 @@ public sealed partial class MatchHumanoid
         if (match.GetHolder() != footballer)
             match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
                 A: Loudness(velocity, 0.7f)));
-        // Rated while it is known what was asked for.
+        // Rates the pass before the command is cleared.
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
         footballer.GetActiveController().CancelUserCommand();
-        // For most high balls several go; a person's is for one.
+        // Several players go for most high balls, but a user's are meant for one.
         bool isForOne = !isHigh || footballer.HeldBySlot;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
@@ -54,8 +54,7 @@ public sealed partial class MatchHumanoid
         if (leads) footballer.CompleteDribble();
     }
 
-    /// <summary>Nobody puts a cross on a team-mate's head from the wing each time: it comes down some metres beside, and whoever
-    /// stands there has as good a chance.</summary>
+    /// <summary>Makes crosses miss their target by a few metres, which gives the players around it an equal chance.</summary>
     FixVector3 Stray(FixVector3 velocity)
     {
         SFix off = new SFix(13, 10) - footballer.GetStat(PlayerProperty.TechCrossing);
@@ -63,7 +62,7 @@ public sealed partial class MatchHumanoid
         return velocity.RotateXY(aside) * (SFix.kOne + far);
     }
 
-    /// <summary>The ball's way as he means it with his own errors, and how much it turns about itself.</summary>
+    /// <summary>Velocity of the intended pass, including the player's errors. `curl`: sidespin.</summary>
     FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
     {
         SFix power = kick.kickPower;
@@ -79,7 +78,7 @@ public sealed partial class MatchHumanoid
             if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
         }
         FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
-        // In the air he hits it less cleanly, unless he has dropped it onto his foot himself.
+        // Balls in the air are hit less cleanly, unless he has dropped the ball onto his own foot.
         bool isPunt = action == PlayerActionType.HighPass && currentAnim.anim.Info.incomingRetainState != "";
         if (!isPunt && ballNow.z > 3000) velocity = Damp(velocity, ballNow.z > 15000 ? SFix.kDotSeven : SFix.kDotEight);
         velocity = ApplyKickErrors(velocity, action);
@@ -104,7 +103,7 @@ public sealed partial class MatchHumanoid
         bool isFreeKick = match.IsTaking(SetPieceType.FreeKick), isPenalty = match.IsTaking(SetPieceType.Penalty);
         PlayerPairMotion kick = currentAnim.command.kickMotion;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(footballer, currentAnim.command);
-        // No keeper would get to a harder one, whoever takes it.
+        // Goalkeepers could not save harder penalties.
         if (isPenalty) kick.kickPower = SFix.Min(kick.kickPower, SFix.kDotFour);
         SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
         FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
@@ -115,7 +114,7 @@ public sealed partial class MatchHumanoid
         if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, kick.kickPower))
             spinX = spinY = SFix.kZero;
         if (isPenalty) velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
-        // Of a small goal the keeper covers more.
+        // The goalkeeper covers more of a small goal.
         if (isPenalty && match.Options.IsSmallPitch) velocity *= new SFix(12, 10);
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
         if (BallBodyContact.AllowsForBend(match, footballer)) ball.AllowForBend();

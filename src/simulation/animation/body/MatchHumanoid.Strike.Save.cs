@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// A keeper meets the ball.
+// Saves by the goalkeeper.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>A keeper's hands: he catches, or turns the ball away, or comes too late.</summary>
+    /// <summary>The goalkeeper catches the ball, parries it or comes too late.</summary>
     void SaveBall(FixVector3 ballNow, SFix miss)
     {
         AnimClipInfo clip = currentAnim.anim.Info;
@@ -16,7 +16,7 @@ public sealed partial class MatchHumanoid
         if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
         {
             match.SetBallHolder(footballer);
-            // What a keeper catches was an attack of the others.
+            // A catch ends the opponents' attack.
             match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
             team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
             return;
@@ -26,7 +26,7 @@ public sealed partial class MatchHumanoid
         FinishTouch(BallTouchKind.Accidental);
     }
 
-    /// <summary>Nobody holds a hard shot at the end of a dive.</summary>
+    /// <summary>Hard shots cannot be held at the end of a dive.</summary>
     bool IsTooHardToHold()
     {
         const long hard = 150000;
@@ -40,7 +40,8 @@ public sealed partial class MatchHumanoid
         return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
     }
 
-    /// <summary>What was judged when he went for the ball; a technique makes it one better.</summary>
+    /// <summary>The outcome that was decided when he went for the ball, improved by one level by the technique
+    /// `supersave`.</summary>
     BallTouchOutcome GetSaveOutcome()
     {
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
@@ -54,14 +55,15 @@ public sealed partial class MatchHumanoid
         };
     }
 
-    /// <summary>Over the bar, back into play from where he stood, or aside after a long way.</summary>
+    /// <summary>Velocity of a parried ball: over the bar, back into play if he has hardly moved, or to the side after a
+    /// dive.</summary>
     FixVector3 TurnAway(FixVector3 ballNow, bool badly)
     {
         FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
         FixVector3 body = motion.velocity;
         FixVector3 way;
         long lift = 0;
-        // From further out the ball would roll past an empty goal.
+        // Only near the goal line: from further out, the ball would roll towards the empty goal.
         const long nearLine = 40000;
         bool guardsLine = match.Defines.pitchHalfWL - Math.Abs(ballNow.x) < nearLine;
         bool overBar = guardsLine && ballNow.z > 15000;
@@ -78,7 +80,8 @@ public sealed partial class MatchHumanoid
         }
         else if (!badly)
         {
-            // At full stretch he turns it round the nearer post, in front of which it must pass.
+            // At full stretch, he tips the ball around the nearer post. It has to stay in front of the line until it is past the
+            // post.
             const long besidePost = 5000, beforeLine = 6000;
             var defines = match.Defines;
             FixVector3 corner = new(team.GetDefendedSide() * (defines.pitchHalfWL - beforeLine),

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The step in which the clip's limb is where the ball was expected: the touch itself. Velocities: 10000 = 1 m/s.
+// The touch itself, in the step in which the clip's limb reaches the expected position of the ball. Velocities: 10000 = 1 m/s.
 public sealed partial class MatchHumanoid
 {
     void StrikeBall()
@@ -17,7 +17,7 @@ public sealed partial class MatchHumanoid
         long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
-        // A sliding leg sweeps over the grass.
+        // Sliding tackles sweep a wider area.
         long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000
             : currentAnim.actionType == PlayerActionType.Sliding ? 6000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
@@ -57,15 +57,15 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>The body changes its pace or direction by more than 3 m/s with this clip.</summary>
+    /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
     bool MayTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
 
-    /// <summary>A half-missed ball keeps part of its own way.</summary>
+    /// <summary>The less cleanly the ball is hit (`miss`), the more it keeps of its own velocity.</summary>
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
 
-    /// <summary>A ball that runs away from the body keeps more of its way than one that comes.</summary>
+    /// <summary>Balls that move away from the body keep more of their velocity than those that approach.</summary>
     FixVector3 BallsOwnWay(FixVector3 ballNow)
     {
         FixVector3 movement = match.GetBall().GetMovementL();
@@ -75,7 +75,7 @@ public sealed partial class MatchHumanoid
 
     FixVector3 AddTouchPower(FixVector3 velocity)
     {
-        // However much a skill asks for, the ball stays on the pitch and goes forward.
+        // Limits the effect of skills: the ball has to stay on the pitch and move forward.
         SFix power = SFix.Clamp(footballer.GetStat(PlayerProperty.SpecialTouchballPower), -10, 10);
         long length = velocity.Magnitude();
         return power == 0 || length == 0 ? velocity : velocity * SFix.Max(1 + power * 10000 / length, SFix.kDotThree);
@@ -104,8 +104,8 @@ public sealed partial class MatchHumanoid
         FinishTouch(IntentOfClip());
     }
 
-    /// <summary>For a technique that is to change a trap, or to do all of it: called as soon as a file of this class gives it a
-    /// body, and until then not even compiled.</summary>
+    /// <summary>Hook for techniques that change or replace a trap. The compiler removes the call as long as no other part of this
+    /// class implements it.</summary>
     partial void TouchHookNoOp(TechniqueActivationRecord? buffState, ref FixVector3 velocity, ref bool handled);
 
     void DribbleBall(SFix miss)
@@ -129,7 +129,7 @@ public sealed partial class MatchHumanoid
         FinishTouch(IntentOfClip());
     }
 
-    /// <summary>A tackle: the ball jumps away from the tackler.</summary>
+    /// <summary>A tackle that pokes the ball away from the tackler.</summary>
     void PokeBall(FixVector3 ballNow, SFix miss)
     {
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
@@ -152,7 +152,7 @@ public sealed partial class MatchHumanoid
         FinishTouch(BallTouchKind.Accidental);
     }
 
-    // What belongs to every touch
+    // Shared by all touches
 
     void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinShare)
     {
@@ -167,7 +167,7 @@ public sealed partial class MatchHumanoid
             A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType,
             C: currentAnim.anim.Is(ClipWords.Header) ? 1 : 0));
         ball.Touch(velocity, currentAnim.actionType, footballer);
-        // A keeper's kick off the back of his own defender would be a goal.
+        // Otherwise a goalkeeper's kick could bounce off one of his defenders into the goal.
         if (currentAnim.anim.Is(ClipWords.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
             ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
@@ -195,14 +195,14 @@ public sealed partial class MatchHumanoid
     {
         SpecialMoveCommand timed = footballer.Skills.GetTimedMoveCommand();
         if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) == 0) return;
-        // He runs after it himself: his team-mates leave it to him.
+        // He runs after it himself, so his teammates leave the ball to him.
         if ((timed & SpecialMoveCommand.KnockOn) != 0) team.SetFirstToBallOverride(footballer);
         footballer.OnAnimationTouch(timed);
     }
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
-    /// <summary>0 to 100; only a speaker hears it. The lower the exponent, the louder a soft kick.</summary>
+    /// <summary>Volume of the sound, from 0 to 100. The lower the exponent, the louder soft kicks are.</summary>
     static long Loudness(FixVector3 velocity, float exponent) => (long)(MatchHumanoidHelper.FastPow(
         (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100 + 0.5f);
 }

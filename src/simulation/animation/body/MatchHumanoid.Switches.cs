@@ -1,30 +1,30 @@
 namespace Simulation;
 
-// What a footballer's body does beside playing its clips, each to be switched off by itself: saved under `./play --watch`, the
-// match that runs shows at once what it is good for.
+// Switches for optional behaviour of players' bodies. To see the effect of one, change its value and save the file while `./play
+// --watch` runs.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>A clip that runs may be cut short for a better one.</summary>
+    /// <summary>Whether the current clip may be interrupted by a better one.</summary>
     static bool InterruptionOn => true;
-    /// <summary>Also for one of the same kind: a run, a touch of the dribbler, a trap.</summary>
+    /// <summary>Whether movement, dribble touches and traps may also be interrupted by a clip of the same kind.</summary>
     static bool MovementRequeueOn => true;
     static bool BallControlRequeueOn => true;
     static bool TrapRequeueOn => true;
 
-    /// <summary>A body that has run into the ball plays it.</summary>
+    /// <summary>Whether a body that runs into the ball plays it.</summary>
     static bool ControlledCollisionOn => true;
 
-    /// <summary>A dribbler's steps end where his ball will be.</summary>
+    /// <summary>Whether a dribbler's clips are corrected to end where the ball will be.</summary>
     static bool ApproachCorrectionOn => true;
-    /// <summary>The body is moved only part of the way to the ball; the foot makes up for the rest.</summary>
+    /// <summary>Whether the body is moved only part of the way to the ball, and the foot reaches for the rest.</summary>
     static bool ContactCorrectionOn => true;
-    /// <summary>It is not moved at all.</summary>
+    /// <summary>Whether the body is not moved towards the ball at all.</summary>
     static bool ContactCorrectionZeroOn => false;
 
-    /// <summary>A clip takes over the pose and the turn that the last one left.</summary>
+    /// <summary>Whether a clip continues from the pose and heading in which the previous one ended.</summary>
     static bool SmoothClipTransitions => true;
     static readonly SFix startRotationGain = SFix.kOne;
     static SFix StartRotationLimit => SmoothClipTransitions ? headingCorrectionLimit : SFix.kZero;
-    /// <summary>The turn at the end of a clip with a touch begins with the clip, not after the touch.</summary>
+    /// <summary>Whether the heading correction at the end of a clip starts with the clip instead of after the touch.</summary>
     static bool EndRotationFromStartOn => false;
 }

@@ -2,10 +2,10 @@ namespace Simulation;
 
 public sealed partial class MatchHumanoid
 {
-    /// <summary>0 to 1: how much the head turns toward the ball. Only a view reads it.</summary>
+    /// <summary>How far the head turns towards the ball, from 0 to 1. Only read by the view.</summary>
     [Scratch] public float LookAtWeight { get; private set; }
 
-    /// <summary>He was put somewhere else: his head finds the ball anew.</summary>
+    /// <summary>Makes the head look for the ball anew after the player has been placed somewhere.</summary>
     public void ResetLookAt() => LookAtWeight = 0;
 
     void PublishPlayback()
@@ -27,7 +27,7 @@ public sealed partial class MatchHumanoid
         animPlayback.position = position;
     }
 
-    /// <summary>Up to the header and down again until the clip ends.</summary>
+    /// <summary>Rises until the header, then falls until the clip ends.</summary>
     long GetJumpHeight(int pathLength)
     {
         var running = currentAnim;

@@ -1,22 +1,22 @@
 namespace Simulation;
 
-/// <summary>The body of a footballer in a match: what `HumanoidBase` does, and all that has to do with the ball.</summary>
+/// <summary>A player's body in a match. Adds everything that involves the ball to `HumanoidBase`.</summary>
 public sealed partial class MatchHumanoid : HumanoidBase
 {
     [Scratch] readonly MatchPlayer footballer;
     [Scratch] readonly MatchTeam team;
 
-    // What the choice of clips that touch the ball leaves behind, for whoever looks for a fault.
+    // Debug information about the selection of clips that touch the ball.
     [Scratch] int rejectedTouchCount;
     public int RejectedTouchCount => rejectedTouchCount;
-    /// <summary>It fell back on a dive past the ball.</summary>
+    /// <summary>Whether the selection has fallen back to a dive that misses the ball.</summary>
     bool touchOnFixedPath;
     public bool DivesInVain => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
-    // The last touch in a single step: the same foot cannot follow at once.
+    // The last touch by a clip with a single step: the same foot cannot touch the ball again immediately.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
 
-    /// <summary>False from a placement until the next step: then the player sees the match without delay.</summary>
+    /// <summary>False after a placement until the next step, in which the player sees the match without delay.</summary>
     bool hasPerception;
 
     public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
@@ -28,12 +28,12 @@ public sealed partial class MatchHumanoid : HumanoidBase
 
     public MatchPlayer GetPlayer() => footballer;
 
-    /// <summary>The running clip has yet to touch the ball.</summary>
+    /// <summary>Whether the current clip has yet to touch the ball.</summary>
     bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
-    /// <summary>-1: the running clip touches no ball.</summary>
+    /// <summary>Clip frame that touches the ball; -1: none.</summary>
     public int GetContactFrame() => currentAnim.contactFrame;
-    /// <summary>Where the running clip is to meet the ball.</summary>
+    /// <summary>The expected position of the ball at the touch.</summary>
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
     bool IsStandingMovementClip() =>
@@ -41,7 +41,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
 
-    /// <summary>Agile players play their clips at full pace, others a little slower.</summary>
+    /// <summary>Less agile players play their clips slightly slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 

@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>Powers to a hundredth, from the bits of the number: good enough for how loud a kick is. Nothing that decides a match
-/// may ask here.</summary>
+/// <summary>Fast powers with an error of about 1%, calculated from the bits of floats. Good enough for the volume of kicks, but
+/// never use them for anything that affects the match.</summary>
 static class MatchHumanoidHelper
 {
     const uint mantissa = 0x7FFFFF, half = 0x3F000000;
     const int one = 1 << 23;
 
-    /// <summary>0 for 0, whatever the power.</summary>
+    /// <summary>Returns 0 if `x` is 0, whatever the power.</summary>
     public static float FastPow(float x, float p)
     {
         const float nothing = 1e-7f;
@@ -16,7 +16,8 @@ static class MatchHumanoidHelper
         return power is >= 0 and < nothing ? 0 : power;
     }
 
-    /// <summary>The exponent stands in the upper bits; a fraction bends the straight line between two powers of 2.</summary>
+    /// <summary>The exponent is in the upper bits. A rational function corrects the straight line between two powers of
+    /// 2.</summary>
     public static float FastLog2(float x)
     {
         uint bits = BitConverter.SingleToUInt32Bits(x);

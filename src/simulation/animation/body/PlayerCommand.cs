@@ -1,19 +1,19 @@
 namespace Simulation;
 
-/// <summary>One wish for what a body should do next. Whoever fills it clears `isFree` last.</summary>
+/// <summary>A command for the next action of a body. When you fill one in, clear `isFree` last.</summary>
 public sealed class PlayerCommand
 {
-    /// <summary>Belongs to the list that it lives in: no copy takes it over.</summary>
+    /// <summary>Managed by the list that owns the command, and therefore not copied.</summary>
     [ByHand] public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
-    /// <summary>Direction, speed and look-at point below steer the choice of a clip.</summary>
+    /// <summary>The direction, speed and look-at point below affect the choice of a clip.</summary>
     public bool hasDesiredDirection;
-    /// <summary>On the pitch, without height.</summary>
+    /// <summary>Horizontal, in pitch coordinates.</summary>
     public FixVector3 desiredDirection;
-    /// <summary>For `Interfere`: only clips of the one best direction.</summary>
+    /// <summary>For `Interfere`: whether to use only clips in the best direction.</summary>
     public TriState bestDirectionOnly = TriState.Dynamic;
-    /// <summary>m/s</summary>
+    /// <summary>In m/s.</summary>
     public SFix desiredVelocity;
     public bool hasDesiredLookAt;
     /// <summary>A point on the ground.</summary>
@@ -22,7 +22,7 @@ public sealed class PlayerCommand
     public bool hasKickMotion;
     public readonly PlayerPairMotion kickMotion = new();
     public BallTouchOutcome touchOutcome;
-    /// <summary>For `Sliding`: he stays on his feet until he gets to the ball.</summary>
+    /// <summary>For `Sliding`: whether to slide only if the player can reach the ball.</summary>
     public bool mustMeetBall;
 
     public bool hasTripType;
@@ -30,16 +30,16 @@ public sealed class PlayerCommand
     public bool hasBumpDirection;
     public SVector3 bumpDirection;
 
-    /// <summary>Must fit the clip's own "specialvar1" and "specialvar2".</summary>
+    /// <summary>Has to match the clip's properties "specialvar1" and "specialvar2".</summary>
     public bool hasSpecialVar1;
     public int specialVar1;
     public bool hasSpecialVar2;
     public int specialVar2;
 
     public SpecialMoveCommand specialMoves;
-    /// <summary>ms that a kick button has been held; survives `Release`.</summary>
+    /// <summary>Milliseconds that a kick button has been held. Not reset by `Release`.</summary>
     [Scratch] public int holdTime;
-    /// <summary>What the reports for the server say about this wish.</summary>
+    /// <summary>Describes the command in reports for the server.</summary>
     [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 
@@ -77,12 +77,12 @@ public sealed class PlayerCommand
     }
 }
 
-/// <summary>The wishes of one player in the order in which his body tries them. Entries are used again and again.</summary>
+/// <summary>Commands for a player, in the order in which his body tries them. Entries are reused.</summary>
 public sealed class PlayerCommandList
 {
     public readonly List<PlayerCommand> commands = new(8);
 
-    /// <summary>An entry to fill. Until its `isFree` is cleared, the next call hands out the same one.</summary>
+    /// <summary>Returns an entry to fill in. Until its `isFree` is cleared, the next call returns the same one.</summary>
     public PlayerCommand AcquireCommand()
     {
         foreach (var command in commands)

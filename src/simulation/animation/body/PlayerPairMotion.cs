@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A kick that somebody asked for, and what was made of it: where the ball goes and who is meant to get it.</summary>
+/// <summary>A requested kick and how it is carried out: the direction and power of the ball, and its receiver.</summary>
 public sealed class PlayerPairMotion
 {
     public FixVector3 aimDirection;
@@ -10,7 +10,7 @@ public sealed class PlayerPairMotion
     public SFix autoDirection;
     /// <summary>How far the length is pulled towards the receiver, 0 to 1.</summary>
     public SFix autoPower;
-    /// <summary>Unit direction, with loft.</summary>
+    /// <summary>Unit direction, including height.</summary>
     public FixVector3 kickDirection;
     /// <summary>0 to 1.</summary>
     public SFix kickPower;
