@@ -30,7 +30,7 @@ public static class MatchDebugLog
     public static void LogVector(System.Numerics.Vector3 vector) => Trace.WriteLine(vector);
 
     [Conditional("MATCH_TRACE")]
-    public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "An assertion of the match does not hold.");
+    public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "Match assertion failed.");
 
 #pragma warning disable RS0030 // Timestamps of log lines.
     public static void LogErrorWithTime(string format, params object?[] arguments) =>

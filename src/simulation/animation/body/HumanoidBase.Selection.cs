@@ -181,7 +181,7 @@ public partial class HumanoidBase
         idleClips.Clear();
         library.QueryClips(idleClips, idleQuery);
         if (idleClips.Count == 0)
-            throw new InvalidOperationException("The clips have no movement that starts and ends standing: add one.");
+            throw new InvalidOperationException("No movement clip starts and ends standing: add one.");
 
         SetStoredVectorB(FixVector3.NegUnitY);
         QuickSortClips(idleClips, startFacingCriterion);

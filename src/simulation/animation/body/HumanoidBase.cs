@@ -81,7 +81,7 @@ public partial class HumanoidBase : Undoable
     {
         for (int i = 0; i < rig.Nodes.Count; i++)
             if (rig.Nodes[i].name == name) return i;
-        throw new InvalidOperationException($"A hit box of the rig hangs on \"{name}\", which is no bone of it.");
+        throw new InvalidOperationException($"A hitbox refers to \"{name}\", but the rig has no such bone.");
     }
 
     public int ViewPhase { get; }

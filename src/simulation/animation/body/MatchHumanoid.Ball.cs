@@ -117,7 +117,7 @@ public sealed partial class MatchHumanoid
         SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
         if (candidateClips.Count == 0)
         {
-            MatchDebugLog.LogError("The clips have no standing movement with the ball in the hands: add one.");
+            MatchDebugLog.LogError("No idle clip holds the ball in the hands: add one.");
             candidateClips.Add(FindIdleClip());
         }
         SortClipsByKey(candidateClips, endOffsetCriterion);

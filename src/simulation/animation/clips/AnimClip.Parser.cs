@@ -23,7 +23,7 @@ public sealed partial class AnimClip
         BuildKeyFrameLists();
         if (tracks.Count < 2) throw new FormatException("The clip needs a track for the root and one for the body.");
         if (!tracks[0].IsRoot || tracks[0].keyFrames.Length < 2)
-            throw new FormatException("The clip must begin with the track \"player\" and at least two keys of it.");
+            throw new FormatException("The first track must be \"player\" and have at least two keys.");
 
         foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, remarks);
         foreach (string line in CollectSectionLines(ClipSection.IKClip, lines, ref next)) ParseIkClipLine(line);
@@ -59,12 +59,12 @@ public sealed partial class AnimClip
         {
             ReadOnlySpan<char> text = NextField(ref fields);
             if (!TryParseInt(text, out int frame)) throw new FormatException($"wrong key frame number: {text}");
-            if (frame is < 0 or > longestClip) throw new FormatException($"Track \"{track}\" has a key at frame {frame}.");
+            if (frame is < 0 or > longestClip) throw new FormatException($"Track \"{track}\": invalid key at frame {frame}.");
             for (int i = 0; i < parts; i++)
             {
                 text = NextField(ref fields);
                 if (!SFix.TryParse(text, out values[i]))
-                    throw new FormatException($"Track \"{track}\", frame {frame}: \"{text}\" is no number.");
+                    throw new FormatException($"Track \"{track}\", frame {frame}: \"{text}\" is not a number.");
                 if (SFix.Abs(values[i]) > largest)
                     throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
@@ -112,10 +112,10 @@ public sealed partial class AnimClip
         }
         catch (XmlException error)
         {
-            throw new FormatException("The properties are no valid XML: " + error.Message, error);
+            throw new FormatException("The properties are not valid XML: " + error.Message, error);
         }
         if (document.DocumentElement?.Name != propertyRootName)
-            throw new FormatException($"The properties must stand in an element \"{propertyRootName}\".");
+            throw new FormatException($"The properties must be inside an element \"{propertyRootName}\".");
 
         foreach (XmlNode node in document.DocumentElement.ChildNodes)
             if (!SetProperty(node.Name, node.InnerText.Trim())) remarks?.Add("unknown variable:" + node.Name);
@@ -187,7 +187,7 @@ public sealed partial class AnimClip
         int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out value);
 
     static int ParseInt(string property, string text) =>
-        TryParseInt(text, out int value) ? value : throw new FormatException($"{property}: \"{text}\" is no whole number.");
+        TryParseInt(text, out int value) ? value : throw new FormatException($"{property}: \"{text}\" is not a whole number.");
 
     static bool ParseBool(string property, string text) =>
         bool.TryParse(text, out bool value)

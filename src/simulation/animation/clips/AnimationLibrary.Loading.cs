@@ -24,7 +24,7 @@ public sealed partial class AnimationLibrary
         {
             if (notes[i] != null) problems.AddRange(notes[i]!);
             if (read[i] == null || names.Add(sources[i].Name)) continue;
-            problems.Add(new(sources[i].Name, "There is another clip of this name.", true));
+            problems.Add(new(sources[i].Name, "Another clip has the same name.", true));
             read[i] = null;
         }
 
@@ -95,13 +95,13 @@ public sealed partial class AnimationLibrary
     {
         foreach (AnimClipTrack track in clip.GetTracks())
             if (!rig.HasNode(track.name)) return $"The rig has no bone \"{track.name}\".";
-        if (clip.GetTracks()[1].name != "body") return "The second track must be that of the body.";
+        if (clip.GetTracks()[1].name != "body") return "The second track must be \"body\".";
         foreach (string hand in (string[])[clip.Info.incomingRetainState, clip.Info.outgoingRetainState])
             if (hand != "" && !rig.HasNode(hand)) return $"The rig has no bone \"{hand}\" to hold the ball with.";
         if (IsTemplate(clip)) return null;
         for (int i = 0; clip.BallPoints.TryGetEntryAt(i, out _, out int frame); i++)
             if (frame < 0 || frame >= clip.GetFrameCount())
-                return $"The ball is met in frame {frame}, and the clip has {clip.GetFrameCount()}.";
+                return $"The clip touches the ball in frame {frame}, but has only {clip.GetFrameCount()} frames.";
         return null;
     }
 
@@ -125,7 +125,7 @@ public sealed partial class AnimationLibrary
         {
             string? missing = Array.Find(moved, track => template.FindTrack(track) == null);
             if (missing != null)
-                problems.Add(new(template.GetName(), $"Track \"{missing}\" is missing: nothing can be joined.", true));
+                problems.Add(new(template.GetName(), $"Track \"{missing}\" is missing: the template cannot be used.", true));
             return missing != null;
         });
         return templates;

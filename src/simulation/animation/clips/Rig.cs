@@ -52,14 +52,14 @@ public sealed class Rig
             long Number(int field) =>
                 long.TryParse(fields[field], NumberStyles.Integer, CultureInfo.InvariantCulture, out long value)
                     ? value
-                    : throw new FormatException($"Rig file, line {number}: \"{fields[field]}\" is no whole number.");
+                    : throw new FormatException($"Rig file, line {number}: \"{fields[field]}\" is not a whole number.");
             FixVector3 Vector(int first) => new(Number(first), Number(first + 1), Number(first + 2));
 
             if (fields[0] == "node")
             {
                 var node = new HumanoidNodeRef(fields[1], fields[2], Vector(3));
                 if (!rig.nodeInfos.TryAdd(node.name, node))
-                    throw new FormatException($"Rig file, line {number}: bone \"{node.name}\" stands there twice.");
+                    throw new FormatException($"Rig file, line {number}: bone \"{node.name}\" is defined twice.");
                 rig.nodes.Add(node);
             }
             else
@@ -68,7 +68,7 @@ public sealed class Rig
                 rig.colliders.Add(new HumanoidHitBox(fields[1], fields[2], Vector(3), rotation, Vector(10), Vector(13)));
             }
         }
-        if (rig.nodes.Count == 0) throw new FormatException("The rig file names no bone.");
+        if (rig.nodes.Count == 0) throw new FormatException("The rig file has no bones.");
         return rig;
     }
 }

@@ -10,12 +10,12 @@ public static class Formation
         Enum.TryParse(name, out PlayerRole role) && role is > PlayerRole.None and < PlayerRole.Count
             ? role
             : throw new FormatException(
-                $"There is no role {name}, only {string.Join(", ", Enum.GetNames<PlayerRole>()[1..^1])}.");
+                $"Unknown role {name}. Roles are {string.Join(", ", Enum.GetNames<PlayerRole>()[1..^1])}.");
 
     static FormationEntry Slot(Config.Table tables, int line, string[] words)
     {
         if (words.Length != 3 || !SFix.TryParse(words[1], out SFix x) || !SFix.TryParse(words[2], out SFix y))
-            throw new FormatException($"Line {line} is no role with its place, x and y.");
+            throw new FormatException($"Line {line} must have a role and its position, x and y.");
         PlayerRole role = Role(words[0]);
         return new FormationEntry
         {

@@ -29,12 +29,12 @@ public sealed class Squad
             if (squad.columns.Length > 0)
             {
                 if (words.Length != squad.columns.Length)
-                    throw new FormatException($"Line {number} has {words.Length} words for {squad.columns.Length} columns.");
+                    throw new FormatException($"Line {number} has {words.Length} values for {squad.columns.Length} columns.");
                 squad.Players.Add(new SquadPlayer(squad.columns.Zip(words).ToDictionary()));
             }
             else if (words[0] == nameof(SquadPlayer.No)) squad.columns = words;
             else if (words.Length == 2) squad.about.Add(words[0], words[1]);
-            else throw new FormatException($"Line {number} is no name with its value.");
+            else throw new FormatException($"Line {number} must have a name and its value.");
         }
         return squad;
     }
@@ -185,7 +185,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>The number in a column of the squad file; "-" is 0.</summary>
     public int this[string column] =>
         row[column] == "-" ? 0 : int.TryParse(row[column], CultureInfo.InvariantCulture, out int number) ? number
-            : throw new FormatException($"{Name}: {column} is \"{row[column]}\", no whole number.");
+            : throw new FormatException($"{Name}: {column} is \"{row[column]}\", not a whole number.");
 
     /// <summary>Creates the player as he enters a match in the given formation slot.</summary>
     public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)

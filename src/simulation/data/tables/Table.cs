@@ -65,8 +65,8 @@ public sealed partial class Table
         string? fault = reader.ReadHeader(GetBuildID()) switch
         {
             TableHeader.Accepted => null,
-            TableHeader.NoTable => "it is no file of tables",
-            TableHeader.OtherVersion => $"it has another version than {TableDataReader.Version}",
+            TableHeader.NoTable => "it is not a table file",
+            TableHeader.OtherVersion => $"its version is not {TableDataReader.Version}",
             TableHeader.OtherBuild => "it comes from another build",
             _ => "its content does not match its checksum",
         };

@@ -92,7 +92,7 @@ public sealed class TableDataReader
         TableTag.Float => ReadFloat(),
         TableTag.Text => ReadString(),
         TableTag.Boolean => ReadBool(),
-        _ => throw new InvalidDataException($"No value of a table has type {type}."),
+        _ => throw new InvalidDataException($"Unknown value type {type} in a table file."),
     };
 
     /// <summary>Reads a row. Skips unknown columns, which a newer file may have.</summary>

@@ -54,7 +54,7 @@ public sealed class TableColumn
             : ValueType == typeof(float) ? TableTag.Float
             : ValueType == typeof(string) ? TableTag.Text
             : ValueType == typeof(bool) ? TableTag.Boolean
-            : throw new NotSupportedException($"{member.DeclaringType}.{Name}: tables have no column of type {ValueType}.");
+            : throw new NotSupportedException($"{member.DeclaringType}.{Name}: table columns cannot have the type {ValueType}.");
         Tag = TableTag.Of(type, index);
     }
 

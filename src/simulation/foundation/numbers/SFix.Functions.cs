@@ -63,7 +63,7 @@ public readonly partial struct SFix
         if (b == kOne || exp.rawValue == 0)
             return kOne;
         if (b.rawValue == 0)
-            return exp.rawValue < 0 ? throw new DivideByZeroException("Zero has no negative power.") : default(SFix);
+            return exp.rawValue < 0 ? throw new DivideByZeroException("Zero to a negative power.") : default(SFix);
         return Pow2(exp * Log2(b));
     }
 

@@ -31,7 +31,7 @@ public readonly struct SFixMatrix3
         6 => m20,
         7 => m21,
         8 => m22,
-        _ => throw new IndexOutOfRangeException("A 3 x 3 matrix has the positions 0 to 8."),
+        _ => throw new IndexOutOfRangeException("The index into a 3 x 3 matrix must be from 0 to 8."),
     };
 
     public static SFixMatrix3 operator *(in SFixMatrix3 a, in SFixMatrix3 b) => new(

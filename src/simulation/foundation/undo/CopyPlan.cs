@@ -58,7 +58,7 @@ sealed class CopyPlan
             else if (IsPlainObject(field.FieldType)) AddFields(field.FieldType, from, to, lines);
             else if (field.FieldType.IsGenericType && !IsPart(field.FieldType))
                 throw new NotSupportedException($"{field.DeclaringType!.Name}.{field.Name} can't be copied: use an array "
-                    + "or a list, or mark it [Scratch] or [ByHand].");
+                    + "or a list, or exclude it from snapshots by an attribute.");
         }
     }
 

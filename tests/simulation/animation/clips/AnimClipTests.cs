@@ -51,14 +51,14 @@ public class AnimClipTests
 
     /// <summary>Unnoticed, each of these would trip up a match much later.</summary>
     [Theory]
-    [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is no number")]
+    [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is not a number")]
     [InlineData("player,0,0,0,0", "player,a,0,0,0", "wrong key frame number: a")]
-    [InlineData("-1.2,0.5", "-1.2", "\"\" is no number")]
+    [InlineData("-1.2,0.5", "-1.2", "\"\" is not a number")]
     [InlineData("player,0,0,0,0,1,0,-0.05,0,24,0,-1.2,0.5", "player,0,0,0,0", "at least two keys")]
-    [InlineData("<steps> 3", "<steps> three", "\"three\" is no whole number")]
+    [InlineData("<steps> 3", "<steps> three", "\"three\" is not a whole number")]
     [InlineData("ikclip,left,10", "ikclip,left,ten", "\"ten\"")]
-    [InlineData("</prop>", "", "no valid XML")]
-    [InlineData("<prop>", "<!DOCTYPE prop [<!ENTITY a \"b\">]><prop>", "no valid XML")]
+    [InlineData("</prop>", "", "not valid XML")]
+    [InlineData("<prop>", "<!DOCTYPE prop [<!ENTITY a \"b\">]><prop>", "not valid XML")]
     [InlineData(",24,0,0,0,1", ",2000000000,0,0,0,1", "key at frame 2000000000")]
     public void AFaultyFileSaysWhatIsWrong(string good, string bad, string message)
     {

@@ -85,12 +85,12 @@ public class TableTests
     }
 
     [Theory]
-    [InlineData(4, (byte)'t', "no file of tables")]
-    [InlineData(6, 3, "another version")]
+    [InlineData(4, (byte)'t', "not a table file")]
+    [InlineData(6, 3, "its version is not")]
     [InlineData(20, (byte)'x', "another build")]
     [InlineData(60, (byte)'x', "checksum")]
     [InlineData(headerLength + 20, 99, "checksum")]
-    [InlineData(0, 99, "no file of tables")]
+    [InlineData(0, 99, "not a table file")]
     public void ADamagedFileIsRefused(int offset, byte value, string message)
     {
         byte[] file = Write(Full());
