@@ -31,7 +31,7 @@ public partial class HumanoidBase
         return angles[chosen];
     }
 
-    /// <summary>Keeps the clips that end facing in a similar direction as the best one.</summary>
+    /// <summary>Keeps the clips that end facing in a similar direction to the best one.</summary>
     public void KeepBestDirectionAnims(List<int> list, PlayerCommand command, SFix tolerance, bool fixedTolerance)
     {
         if (list.Count == 0)
@@ -50,7 +50,7 @@ public partial class HumanoidBase
         SortRanked(list, kept);
     }
 
-    /// <summary>Keeps the clips that end with a similar velocity as the best one or, if `referenceClass` is given, as that class.
+    /// <summary>Keeps the clips that end with a similar velocity to the best one or, if `referenceClass` is given, to that class.
     /// In the second case, their order does not change.</summary>
     public void KeepBestDirectionAnimsEx(List<int> list, PlayerCommand command, SFix tolerance, bool sameClassOnly,
         int maxGaitDifference, int referenceClass = -1)

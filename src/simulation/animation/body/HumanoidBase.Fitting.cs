@@ -4,8 +4,8 @@ namespace Simulation;
 /// weights 10000 = 1.</summary>
 public partial class HumanoidBase
 {
-    /// <summary>Optional corrections of the path. To see the effect of one, change its value and save the file while `./play
-    /// --watch` runs.</summary>
+    /// <summary>Optional corrections of the path. While `./play --watch` runs, change a value and save the file to see its
+    /// effect.</summary>
     readonly record struct PathFitOptions(bool fitEndTurn, bool brakeSharpTurns, bool limitAcceleration);
 
     static PathFitOptions pathFitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);

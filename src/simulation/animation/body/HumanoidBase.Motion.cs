@@ -83,7 +83,7 @@ public partial class HumanoidBase
         return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
     }
 
-    /// <summary>Moving bodies can face away from their direction of travel, but the faster they are, the less.</summary>
+    /// <summary>Limits how far a moving body can face away from its direction of travel: the faster it moves, the less.</summary>
     void UpdateFacing(FixVector3 bodyFacing)
     {
         var facing = FixVector3.NegUnitY;

@@ -1,8 +1,8 @@
 namespace Simulation;
 
 /// <summary>The body of a player or an official. It plays one clip at a time, whose root motion moves it over the pitch. When the
-/// clip ends or is interrupted, the body gets new commands from its player and starts the clip that fits best. Lengths: 10000 = 1
-/// m. Angles in radians; heading 0 faces -y, positive angles turn towards +x.</summary>
+/// clip ends or is interrupted, the body gets new commands from its player and starts the clip that fits best. Lengths are in
+/// 1/10000 m, angles in radians; heading 0 faces -y, positive angles turn towards +x.</summary>
 public partial class HumanoidBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
@@ -87,7 +87,7 @@ public partial class HumanoidBase : Undoable
     public int ViewPhase { get; }
     public int ModelVariant { get; }
 
-    /// <summary>Not a copy.</summary>
+    /// <summary>Returns the object itself, not a copy.</summary>
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
 

@@ -44,8 +44,8 @@ public sealed partial class MatchHumanoid
         if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
         {
             StrikeBall();
-            // The clip's time has stood still so that the touch falls on its frame. Catches up, or the body would seem to stop
-            // for a moment.
+            // The clip's time stood still in this step, so that the touch falls on its frame. Catch up, or the body would seem to
+            // stop dead.
             if (ownPace) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
         }
         if (match.GetHolder() == footballer) CarryHeldBall();

@@ -1,7 +1,6 @@
 namespace Simulation;
 
-// Switches for optional behaviour of players' bodies. To see the effect of one, change its value and save the file while `./play
-// --watch` runs.
+// Optional behaviour of players' bodies. While `./play --watch` runs, change a value and save the file to see its effect.
 public sealed partial class MatchHumanoid
 {
     /// <summary>Whether the current clip may be interrupted by a better one.</summary>

@@ -85,7 +85,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Cards, substitutions and awards
 
-    /// <summary>A second yellow card is replaced by a red one.</summary>
+    /// <summary>Adds a yellow card. Two of them are replaced by a red one.</summary>
     public void GiveYellowCard()
     {
         YellowCards++;

@@ -129,8 +129,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix LeastHeader = new(70, 100);
     /// <summary>Minimum agility, so that nobody moves in slow motion. Ability adds the rest.</summary>
     static readonly SFix LeastAgility = new(60, 100);
-    /// <summary>Metres added to the height that shots are aimed at: for everybody, and on top of it for the worst
-    /// shooter.</summary>
+    /// <summary>Metres added to the height at which shots are aimed: `ShotHeight` for everybody, up to `ShotHeightError` more for
+    /// poor shooters.</summary>
     static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
 
     /// <summary>Added to the value of passes to wingers and full-backs.</summary>

@@ -177,7 +177,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return false;
     }
 
-    /// <summary>Pushes slots apart that are closer than half the length of a team's own half.</summary>
+    /// <summary>Pushes slots apart that are closer than 0.5, a quarter of the pitch's length.</summary>
     public void ChangePos()
     {
         const int maxIterations = 10;

@@ -50,7 +50,7 @@ public readonly struct SFixMatrix3
         m.m10 * v.x + m.m11 * v.y + m.m12 * v.z,
         m.m20 * v.x + m.m21 * v.y + m.m22 * v.z);
 
-    /// <summary>Multiplies a row vector by the matrix: for a rotation matrix, the inverse of m * v.</summary>
+    /// <summary>Multiplies a row vector by the matrix. A rotation matrix then rotates the other way than with m * v.</summary>
     public static SVector3 operator *(SVector3 v, in SFixMatrix3 m) => new(
         v.x * m.m00 + v.y * m.m10 + v.z * m.m20,
         v.x * m.m01 + v.y * m.m11 + v.z * m.m21,

@@ -187,7 +187,7 @@ public sealed class StateImage
                 else if (x != y)
                 {
                     string textBefore = was.Write(slot, x), textNow = now.Write(slot, y);
-                    // They only differ beyond the fourth decimal.
+                    // The values only differ beyond the fourth decimal.
                     found.Add(textBefore == textNow
                         ? new(place + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
                         : new(place + Name(), textBefore, textNow));
