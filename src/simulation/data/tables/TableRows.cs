@@ -292,7 +292,6 @@ public sealed class PlayerRoleDefine
     public List<int> TacticValue = [];
 }
 
-/// <summary>Skills.</summary>
 public sealed class PlayerSkillListDefine
 {
     public int ID;
@@ -314,7 +313,6 @@ public sealed class PlayerSkillListDefine
     public List<int> BuffID = [];
 }
 
-/// <summary>Talents.</summary>
 public sealed class PlayerTalentListDefine
 {
     public int ID;
@@ -372,7 +370,6 @@ public sealed class PlayerTechListDefine
     public List<int> BuffID = [];
 }
 
-/// <summary>Training phases of players.</summary>
 public sealed class PlayerTrainingPhaseDefine
 {
     public int ID;
@@ -381,7 +378,6 @@ public sealed class PlayerTrainingPhaseDefine
     public List<int> PropValue = [];
 }
 
-/// <summary>Training phases of teams.</summary>
 public sealed class PlayerTrainingTeamPhaseDefine
 {
     public int ID;
@@ -498,7 +494,6 @@ public sealed class TeamBuffDefine
     public List<string> AddTech = [];
 }
 
-/// <summary>Shirts.</summary>
 public sealed class TeamShirtDefine
 {
     public int ID;
@@ -512,7 +507,6 @@ public sealed class TeamShirtDefine
     public int ClubItemID;
 }
 
-/// <summary>Team strategies.</summary>
 public sealed class TeamStrategyDefine
 {
     public int ID;
@@ -536,7 +530,6 @@ public sealed class TeamStrategyBuffDefine
     public List<int> BuffPropVal = [];
 }
 
-/// <summary>Skills of team strategies.</summary>
 public sealed class TeamStrategySkillDefine
 {
     public int ID;
@@ -590,7 +583,6 @@ public sealed class TeamTacticRoutineDefine
     public List<int> Step = [];
 }
 
-/// <summary>Buffs of tactic routines.</summary>
 public sealed class TeamTacticRoutineBuffDefine
 {
     public int ID;
@@ -653,7 +645,7 @@ public sealed class TutorialGuideDefine
     public int ButtonShowTime;
 }
 
-/// <summary>Crests.</summary>
+/// <summary>Club crests.</summary>
 public sealed class UserPicDefine
 {
     public int ID;
