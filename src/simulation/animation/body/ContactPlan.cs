@@ -25,8 +25,8 @@ public struct ContactPlan
     public static ContactPlan None => new() { contactFrame = -1 };
 }
 
-/// <summary>A possible touch of the ball by a clip, in body coordinates. The ball is predicted for two times: `AtContact` with
-/// the clip at normal speed, `AtPlayTime` with the clip played faster.</summary>
+/// <summary>A possible touch of the ball by a clip, in body coordinates. The ball is predicted for two times: with the clip at
+/// normal speed (fields ending in AtContact) and with the clip played faster (AtPlayTime).</summary>
 public struct ContactCandidate
 {
     public FixVector3 ballPosAtContact;
