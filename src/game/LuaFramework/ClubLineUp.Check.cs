@@ -2,14 +2,14 @@ using Simulation;
 
 namespace LuaFramework;
 
-// Sides that somebody else has sent. His game may be another one than ours.
+// Validation of teams received from other users, whose game may have been modified.
 partial class ClubLineUp
 {
-    /// <summary>Most that anybody can do, in percent: the club's rules know no better men.</summary>
+    /// <summary>Highest value of an ability, in percent. The rules of the club allow none above it.</summary>
     const int best = 95;
     const int longestName = 40;
 
-    /// <summary>A side that a club could really have, so that a match can be made of it.</summary>
+    /// <summary>Whether a club could really have this team, so that a match can be created from it.</summary>
     public static bool IsSound(ScriptTable side)
     {
         if (side.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men
@@ -44,7 +44,7 @@ partial class ClubLineUp
             && (side["coach"] == null || Has(side, "coach", 0, 99));
     }
 
-    /// <summary>A head that this game does not know does no harm: he wears the usual one.</summary>
+    /// <summary>An unknown head is harmless: the player gets the default one.</summary>
     static bool IsMan(ScriptTable man) =>
         IsName(man) && IsRole(man) && Has(man, "id", 1, perSide - 1) && Has(man, "no", 1, 99) && Has(man, "h", 150, 215)
             && Has(man, "b", -10, 10)
@@ -57,10 +57,10 @@ partial class ClubLineUp
         && Numbers(man.Get<ScriptTable>("tech")).Distinct().Count() == man.Get<ScriptTable>("tech")!.Count
         && Numbers(man.Get<ScriptTable>("tech")).All(tech => Tables.GetPlayerTechListByID(tech) != null);
 
-    /// <summary>Nobody has more than this of his own. Those up to 999 everybody has anyway.</summary>
+    /// <summary>A player has at most three techniques of his own. Those with IDs up to 999 belong to everybody.</summary>
     const int mostTechniques = 3, everybodys = 999;
 
-    /// <summary>A name as it was typed or pasted, as others will take it.</summary>
+    /// <summary>Cleans up a name that was typed or pasted, so that other games accept it.</summary>
     public static string Plain(string name) => Server.PlainText.Of(name, longestName);
 
     static bool IsName(ScriptTable one) =>

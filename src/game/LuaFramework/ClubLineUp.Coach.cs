@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-// What coaches bring: each has a move of his own, which gets better with the right men.
+// Coaches: each has a set move of his own, which works better with the right players.
 partial class ClubLineUp
 {
-    /// <summary>Rows of "CoachTacticRoutine" are named by coach and move.</summary>
+    /// <summary>A row ID of "CoachTacticRoutine" is coach * 10000 + move.</summary>
     const int perCoach = 10000;
 
-    /// <summary>One of the four men whom a move wants.</summary>
+    /// <summary>One of the four roles in a move: who can play it and what it brings him.</summary>
     readonly record struct Part(List<int> Roles, int Skill, int Power, int SkillPower, List<int> Gain, List<int> SkillGain);
 
     static Part[] PartsOf(Config.CoachTacticRoutineDefine row) =>
@@ -19,8 +19,8 @@ partial class ClubLineUp
         new(row.RoleRequire4, row.SkillRequire4, row.PowerBuff4, row.PowerSkillBuff4, row.StausBuff4, row.StausSkillBuff4),
     ];
 
-    /// <summary>What these eleven make of a coach's own move: who of them plays which part in it, and what that is worth. Nothing
-    /// when it is not his.</summary>
+    /// <summary>How well these eleven players perform a coach's own move: who plays which part in it, and the bonus for that.
+    /// Null if the move is not his.</summary>
     public static CoachTacticRoutineInfo? Practised(int coach, int move, ScriptTable men)
     {
         if (Tables.CoachTacticRoutine.Find(row => row.ID == coach * perCoach + move) is not { } row) return null;
@@ -46,8 +46,8 @@ partial class ClubLineUp
         return made;
     }
 
-    /// <summary>The place of the man who plays each part, 0 for nobody. Who could play two of them makes way for whom can play
-    /// only one.</summary>
+    /// <summary>Assigns players to parts. Returns for each part the player's position in the list, or 0. A player who fits
+    /// several parts gives way to one who fits only one of them.</summary>
     static int[] Cast(Part[] parts, ScriptTable men)
     {
         var does = new int[parts.Length];
@@ -72,8 +72,8 @@ partial class ClubLineUp
     static bool CanPlay(ScriptTable man, int role) =>
         man.Get<int>("role") is var own && (own == role || Tables.GetPlayerRoleByID(own)!.RoleAdapt.Contains(role));
 
-    /// <summary>The moves that a side has chosen. Its coach brings his own himself once all men for it play; they are better at
-    /// it, too.</summary>
+    /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
+    /// players for it are on the pitch.</summary>
     static void Train(TeamData team, ScriptTable side)
     {
         int coach = side.Get<int>("coach");
@@ -94,7 +94,7 @@ partial class ClubLineUp
         for (int i = 0; i < Math.Min(moves.Count, team.perks.Length); i++) team.perks[i] = (short)moves[i];
     }
 
-    /// <summary>Who plays a part in the coach's move is better at what it needs.</summary>
+    /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
     static void HelpParts(TeamData team, ScriptTable men, Action<int, int, int> add)
     {
         foreach (var made in team.CoachTacticRoutine.Values.Where(made => made.isActived))
@@ -107,8 +107,8 @@ partial class ClubLineUp
                     }
     }
 
-    /// <summary>Rows of "TeamBuff" for what a side has made of its moves. One that is perfect brings a row of its own; without
-    /// its coach a move is worth less.</summary>
+    /// <summary>Rows of "TeamBuff" for the team's moves. A perfectly performed move is left out, since it brings a row of its
+    /// own; a move without its coach is worth less.</summary>
     static int[] BuffsOf(TeamData team)
     {
         List<int> buffs = [.. team.CoachTacticRoutine.Where(move => move.Value is { isActived: true, IsPerfectActived: false })

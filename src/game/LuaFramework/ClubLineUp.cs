@@ -3,26 +3,27 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
+/// <summary>Converts teams between the club's scripts and a match, and reports what happened in the match.
 ///
-/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from; maybe done {sessions in each
-/// ability}. A side: name, club, crest, shirts {..}, men {eleven, by place}, slots {eleven of role, x, y}, captain, penalty,
-/// free, left, right (ids of men), style (a row of TeamTactic); maybe moves {..}, coach, titles {rows of ClubHonour}, answers
-/// {rows of TeamStrategy that answer what the other side does}.</summary>
+/// A player is a table of: id, no (shirt number), name, role, h (height), b (build), skin, head, skill, tech {..}, a {eight
+/// abilities}, from (club); optionally done {training sessions in each ability}. A team: name, club, crest, shirts {..}, men
+/// {eleven players, in the order of slots}, slots {eleven of role, x, y}, captain, penalty, free, left, right (player IDs of
+/// the captain and of the takers of penalties, free kicks and corners), style (a row of TeamTactic); optionally moves {..},
+/// coach, titles {rows of ClubHonour}, answers {rows of TeamStrategy that counter what the opponents do}.</summary>
 public static partial class ClubLineUp
 {
-    /// <summary>A man's number in a match is his id behind that of his side.</summary>
+    /// <summary>A player's ID in a match is his own plus 10000 for the home team, 20000 for the away team.</summary>
     const int perSide = 10000;
-    /// <summary>Shares of how he fights for the ball stand in "PropertyList" from here on.</summary>
+    /// <summary>In "PropertyList", duel bonuses start at this ID.</summary>
     const int duelShares = 300;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>A man by himself, for the menus.</summary>
+    /// <summary>A single player, for the menus.</summary>
     public static PlayerData Player(ScriptTable man) => Make(man, Slot(man.Get<int>("role"), 0, 0), 0, man.Get<int>("id"));
 
-    /// <summary>The corners of his web in percent, from the top on: passing, control, pace, body, defending, and shooting or
-    /// what a keeper does instead.</summary>
+    /// <summary>The six values of a player's radar chart, in percent, clockwise from the top: passing, control, pace, physique,
+    /// defending, and shooting or, for goalkeepers, goalkeeping.</summary>
     public static List<int> Corners(ScriptTable man)
     {
         PlayerData player = Player(man);
@@ -41,7 +42,7 @@ public static partial class ClubLineUp
 
     static SFix Fix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
 
-    /// <summary>A beard comes with the years: until then he wears another head that has none.</summary>
+    /// <summary>Players under 20 have no beard yet: heads with one are replaced by a similar head without.</summary>
     static string Head(ScriptTable man)
     {
         const int grown = 20;
@@ -67,7 +68,7 @@ public static partial class ClubLineUp
         foreach (string ability in SquadPlayer.Abilities)
             row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
         PlayerData made = new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
-        // Some scenes are led in by other words when the boy of the story plays.
+        // Some scenes are introduced by other lines when the hero of the story plays.
         if (id == StoryMatchDirector.OwnPlayerId) made.PlayerGroup = 2;
         return made;
     }
@@ -97,7 +98,7 @@ public static partial class ClubLineUp
             FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
             team.SetFormationEntry(i, entry);
             PlayerData player = Make(man, entry, i, IdOf(man.Get<int>("id"), index));
-            // He runs further for his own town.
+            // Players are stronger for the club they support.
             if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
                 player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
@@ -112,23 +113,25 @@ public static partial class ClubLineUp
         for (int param = 0; param < style.AIConfig.Count; param++)
             tactics.SetText(((TeamTacticParam)param).ToString(),
                 (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
-        // Who runs with the ball reads numbers: he keeps to his wing, and how straight he makes for goal is a matter of style.
+        // The dribbling code reads numbers, not texts. Dribblers keep to their wing; how directly they head for goal depends on
+        // the style.
         tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
             new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
     }
 
-    /// <summary>Men of two clubs may have the same number. The one of the story is known to tasks and talks by his own.</summary>
+    /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
+    /// the story by his own ID.</summary>
     static int IdOf(int id, int side) =>
         side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (side + 1) + id;
 
-    /// <summary>What makes men a little better: the style, what answers the other side, the training ground, what they have
-    /// learnt for good and their parts in the coach's move.</summary>
+    /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
+    /// players' certificates and from their parts in the coach's move.</summary>
     static void Help(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
     {
         int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
         IdValuePairList all = new();
-        // The last one of a choice only counts against the one that it answers.
+        // A strategy's last buff only applies against the strategy that it counters.
         foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) Join(gain);
         foreach (int answer in Numbers(side.Get<ScriptTable>("answers")))
             if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) Join(row.BuffID[^1]);
@@ -159,7 +162,7 @@ public static partial class ClubLineUp
         }
     }
 
-    /// <summary>What a man has trained often enough stays with him.</summary>
+    /// <summary>Certificates: an ability trained often enough gives a permanent bonus.</summary>
     static IdValuePairList Learnt(ScriptTable man)
     {
         IdValuePairList learnt = new();
@@ -172,8 +175,8 @@ public static partial class ClubLineUp
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
-    /// <summary>What a side did in the match that has just ended: goals, those of a shoot-out, scorers, its shirt and a row in
-    /// which keepers wear what its own wore, the best man, and men by their ids with goals, cards and marks.</summary>
+    /// <summary>A team's result in the match that has just ended: goals, goals in the shoot-out, scorers, its shirt and the row
+    /// of its goalkeeper's shirt, the player of the match, and goals, cards and ratings of each player by ID.</summary>
     public static Dictionary<string, object>? Report(int side) =>
         Launch.Instance?.Match is { } match ? ReportOn(match, side) : null;
 
@@ -198,7 +201,7 @@ public static partial class ClubLineUp
             }),
         };
 
-        // Where few play the others have only watched.
+        // In small-sided matches the other players only watched.
         PlayerData[] Played(int side) =>
             [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
                 .Select(place => statistics.GetTeamData(side).playerData[place - 1])];

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>The names of all news, for game and scripts alike.</summary>
+/// <summary>Names of all application messages, used by the game and by scripts.</summary>
 public static class NotiConst
 {
     public const string START_UP = "StartUp";

@@ -2,21 +2,21 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// <summary>Small files of lines that scripts keep for the player. A name is only a name: it leads nowhere else.</summary>
+/// <summary>Small text files that scripts save for the user. A file name cannot contain a path.</summary>
 public static class TeamdataFileMgr
 {
     const int longest = 100;
     const string forbidden = "/\\:*?\"<>|";
 
-    /// <summary>Names that some systems take for a device.</summary>
+    /// <summary>Device names on Windows.</summary>
     static readonly HashSet<string> reserved = new(StringComparer.OrdinalIgnoreCase)
     {
         "CON", "PRN", "AUX", "NUL", "COM1", "COM2", "COM3", "COM4", "COM5", "COM6", "COM7", "COM8", "COM9",
         "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
     };
 
-    /// <summary>Beside the settings, for each player of this computer his own. Null when those are not kept either, as in
-    /// a tool that shows one screen.</summary>
+    /// <summary>The path beside the settings, separate for each account on this computer. Null if settings are not saved either,
+    /// as in a tool that shows one screen.</summary>
     static string? FileOf(string name)
     {
         if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
@@ -32,12 +32,12 @@ public static class TeamdataFileMgr
         if (FileOf(name) is not { } file) return;
         StringBuilder text = new();
         foreach (string line in lines) text.Append(line).Append('\n');
-        // Two windows of the game may keep the same one.
+        // Another window of the game may be writing the same file.
         using FileStream? turn = WholeFile.TakeTurn(file);
         WholeFile.Write(file, text.ToString());
     }
 
-    /// <summary>Null when nothing was ever kept under that name.</summary>
+    /// <summary>Null if nothing was ever saved under that name.</summary>
     public static List<string>? ReadFromFile(string name) =>
         FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 

@@ -1,11 +1,11 @@
 namespace LuaFramework;
 
-/// <summary>What managers and views have in common: the way to every manager. Null when it is not registered.</summary>
+/// <summary>Gives managers and views access to all managers. A property is null if its manager is not registered.</summary>
 public abstract class Base : Component
 {
     protected static AppFacade facade => AppFacade.Instance;
 
-    // The names are those that scripts know, also where they are misspelt. A new manager: one line here.
+    // Scripts use these names, so misspellings have to stay. To add a manager, add a line here.
     public PanelManager? PanelManager => field = Manager(field, "PanelManager");
     public UIManager? UIManager => field = Manager(field, "UIManager");
     public LevelManager? LevelManager => field = Manager(field, "LevelManager");
@@ -26,7 +26,7 @@ public abstract class Base : Component
     public LuaManager? LuaManager => field = Manager(field, "LuaManager");
     public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
-    /// <summary>The one that was found last, as long as it lives.</summary>
+    /// <summary>Returns the cached manager as long as it exists.</summary>
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);
 
     protected static void RegisterMessage(IView view, List<string>? names)

@@ -10,8 +10,8 @@ public interface IController
     bool HasCommand(string name);
 }
 
-/// <summary>Who hears which news. A command has a name for itself; without one, every view hears it that has listed the name.
-/// Both run on the thread that sends.</summary>
+/// <summary>Dispatches messages by name: to the command registered for the name or, without one, to every view that subscribes to
+/// it. Runs on the sender's thread.</summary>
 public sealed class Controller : IController
 {
     static readonly Lock m_staticSyncRoot = new();
@@ -19,12 +19,12 @@ public sealed class Controller : IController
 
     readonly Lock m_syncRoot = new();
     Dictionary<string, Func<ICommand>> m_commandMap = null!;
-    /// <summary>In the order in which they came.</summary>
+    /// <summary>In order of registration.</summary>
     OrderedDictionary<IView, List<string>> m_viewCmdMap = null!;
 
     Controller() => InitializeController();
 
-    /// <summary>From any thread.</summary>
+    /// <summary>Thread-safe.</summary>
     public static IController Instance
     {
         get

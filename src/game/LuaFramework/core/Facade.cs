@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>The managers by their names, and news that is sent by name.</summary>
+/// <summary>Registry of the managers by name, and entry point for sending messages.</summary>
 public class Facade
 {
     static readonly Dictionary<string, object> m_Managers = [];
@@ -10,7 +10,7 @@ public class Facade
 
     protected Facade() => InitFramework();
 
-    /// <summary>Carries the managers that are components. It stays when the scene changes.</summary>
+    /// <summary>The node that holds all managers that are components. It survives scene changes.</summary>
     public static Node AppGameManager =>
         m_GameManager = m_GameManager.Alive() ?? App.Find("GameManager") ?? new Node("GameManager", App.Root);
 
@@ -31,10 +31,10 @@ public class Facade
         foreach (string name in names) RemoveCommand(name);
     }
 
-    /// <summary>Returns when everybody who listens has heard it.</summary>
+    /// <summary>Returns after all subscribers have handled the message.</summary>
     public void SendMessageCommand(string name, object? body = null) => m_controller!.ExecuteCommand(new Message(name, body));
 
-    /// <summary>The one that stands under this name, or a new one.</summary>
+    /// <summary>Returns the manager registered under this name, or creates one.</summary>
     public T AddManager<T>(string name) where T : Component, new()
     {
         if (GetManager<T>(name) is { } known) return known;
@@ -48,7 +48,7 @@ public class Facade
         if (GetManager<object>(name) == null) m_Managers[name] = manager;
     }
 
-    /// <summary>Null when there is none. One that was destroyed counts as none.</summary>
+    /// <summary>Null if there is none, or if it has been destroyed.</summary>
     public T? GetManager<T>(string name) where T : class =>
         m_Managers.TryGetValue(name, out object? found) && found is not Component { IsAlive: false } ? (T)found : null;
 
@@ -70,7 +70,7 @@ public sealed class AppFacade : Facade
         RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
     }
 
-    /// <summary>Once: what it runs is then forgotten.</summary>
+    /// <summary>Runs the start-up command. Call once: the command is then removed.</summary>
     public void StartUp()
     {
         SendMessageCommand(NotiConst.START_UP);

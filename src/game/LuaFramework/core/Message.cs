@@ -21,14 +21,14 @@ public interface ICommand
     void Execute(IMessage message);
 }
 
-/// <summary>Made anew for each message.</summary>
+/// <summary>A new instance handles each message.</summary>
 public abstract class ControllerCommand : ICommand
 {
     public virtual void Execute(IMessage message) { }
 }
 
-/// <summary>Before anything else begins: whoever lacks what the game needs reads it in the window. He can install it and go
-/// on.</summary>
+/// <summary>Runs first of all. If something that the game needs is missing, the window says what; users can install it and
+/// continue.</summary>
 public sealed class CheckEnvironmentCommand : ControllerCommand
 {
     public override void Execute(IMessage message)

@@ -1,13 +1,13 @@
 namespace LuaFramework;
 
-/// <summary>A view that knows what it is made of: a component of a package, and further packages whose pictures it shows. They
-/// are kept as long as it is there.</summary>
+/// <summary>A view that knows its own package and component, and further packages whose images it uses. They stay loaded while
+/// the view exists.</summary>
 public abstract class UIBase(string pkgName, string mainPath, string assetName, params string[] altals) : View
 {
     Widget? uIPanel;
     bool inited;
 
-    /// <summary>The panel that it was opened with. Where nobody has brought one it makes its own.</summary>
+    /// <summary>Returns the panel it was opened with, or creates its own.</summary>
     protected Widget BaseOpen()
     {
         if (!inited)

@@ -2,13 +2,13 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-// Files of the player's data folder. Scripts reach these, so they lead nowhere else.
+// Files in the user's data folder. Since scripts can call these, other folders are out of reach.
 partial class Util
 {
-    /// <summary>Ends with a slash.</summary>
+    /// <summary>Ends with a path separator.</summary>
     public static string DataPath => GameFolders.Data + Path.DirectorySeparatorChar;
 
-    /// <summary>The game's own files, which are only read.</summary>
+    /// <summary>The game's own files, read-only.</summary>
     public static string AppContentPath => GameFolders.Packaged + Path.DirectorySeparatorChar;
 
     public static string GetRelativePath() => new Uri(DataPath).AbsoluteUri;
@@ -22,12 +22,12 @@ partial class Util
 
     public static string GetFileText(string path) => File.ReadAllText(Inside(path));
 
-    /// <summary>Of a folder: of all files below it.</summary>
+    /// <summary>The total size of all files, if the path is a folder.</summary>
     public static long FileSize(string path) => Directory.Exists(Inside(path))
         ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
         : new FileInfo(Inside(path)).Length;
 
-    /// <summary>With a line break behind it.</summary>
+    /// <summary>Appends a line break.</summary>
     public static void WriteFile(string content, string path)
     {
         string file = Inside(path);

@@ -4,10 +4,10 @@ using Simulation;
 
 namespace LuaFramework;
 
-// Numbers, texts and the clock of a match, mostly for scripts.
+// Numbers, texts and match time, mostly for scripts.
 partial class Util
 {
-    /// <summary>What a second of a match counts on its clock when none is played.</summary>
+    /// <summary>How fast the match clock runs when there is no match.</summary>
     const int usualMatchTimeSpeed = 24;
 
     static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? usualMatchTimeSpeed);
@@ -16,14 +16,14 @@ partial class Util
     public static long Long(object value) => Convert.ToInt64(value);
     public static float Float(object value) => MathF.Round(Convert.ToSingle(value), 2);
 
-    /// <summary>For the show only: a match draws its own.</summary>
+    /// <summary>For presentation only: matches have their own random numbers.</summary>
     public static int Random(int min, int max) => System.Random.Shared.Next(min, Math.Max(min, max));
     public static float Randomf(float min, float max) => min + (max - min) * System.Random.Shared.NextSingle();
 
-    /// <summary>What stands behind the last "_".</summary>
+    /// <summary>The part after the last "_".</summary>
     public static string Uid(string text) => text[(text.LastIndexOf('_') + 1)..];
 
-    /// <summary>How wide a text is: Chinese letters count two.</summary>
+    /// <summary>Width of a text in columns: Chinese characters take two.</summary>
     public static int GetLength(string? text) => text?.Sum(letter => letter is > (char)127 or '?' ? 2 : 1) ?? 0;
 
     public static string RemoveNumber(string text) => string.Concat(text.Where(letter => letter is < '0' or > '9'));
@@ -31,29 +31,29 @@ partial class Util
 
     public static long GetTime() => DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
 
-    /// <summary>Clock: milliseconds of a match.</summary>
+    /// <summary>`clock`: milliseconds of match time. Returns minutes on the match clock.</summary>
     public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
     public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
     public static string FormatMatchTime(ulong clock) => timeStr = MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
-    /// <summary>What FormatMatchTime has said last.</summary>
+    /// <summary>The last result of `FormatMatchTime`.</summary>
     public static string timeStr { get; private set; } = "";
 
-    /// <summary>When the clock will show that minute.</summary>
+    /// <summary>The match time, in ms, at which the clock shows that minute.</summary>
     public static ulong GetMatchTimeByShowTime(ulong minutes) => MatchTimeSpeed == 0 ? 0 : minutes * 60000 / MatchTimeSpeed;
 
     public static void LogD(string text) => MatchDebugLog.LogTrace(text);
     public static void LogWarning(string text) => MatchDebugLog.LogDebug(text);
     public static void LogError(string text) => Log.Error(text);
 
-    /// <summary>Red, green and blue from 0 to 255; red for anything else.</summary>
+    /// <summary>Converts red, green and blue from 0 to 255. Returns red for anything else.</summary>
     public static Color ReverToColor(IReadOnlyList<int>? parts)
     {
         if (parts is { Count: 3 }) return new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1);
-        MatchDebugLog.Log("颜色错误"); // that is no colour
+        MatchDebugLog.Log("颜色错误"); // invalid colour
         return new(1, 0, 0, 1);
     }
 
-    /// <summary>What each number of a player's web is made of: by stat, and how many percent of it that one counts.</summary>
+    /// <summary>For each axis of the players' radar chart, the stats that it is made of and their weights in percent.</summary>
     public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()
     {
         if (sixDimensionDic is { } known && known.Of == GameContent.Instance.Tables) return known.Groups;
@@ -68,13 +68,13 @@ partial class Util
         return groups;
     }
 
-    /// <summary>An update brings other tables.</summary>
+    /// <summary>Cached with the tables that it was built from, since an update can replace them.</summary>
     static (Config.Table Of, Dictionary<int, Dictionary<int, int>> Groups)? sixDimensionDic;
 
     public static int TryGetIntValue(ScriptTable table, object key) => table[key] is { } value ? Convert.ToInt32(value) : 0;
     public static bool TryGetBooleanValue(ScriptTable table, object key) => table[key] is { } value && Convert.ToBoolean(value);
 
-    /// <summary>Zeros when there is no list; null when none are wanted either.</summary>
+    /// <summary>Returns zeros if there is no list, or null if `length` is 0.</summary>
     public static int[]? TryGetIntArrayValue(ScriptTable table, object key, int length) =>
         table.Get<int[]>(key) is { Length: > 0 } values ? values : length < 1 ? null : new int[length];
 }

@@ -7,12 +7,12 @@ public interface IView
     void OnMessage(IMessage message);
 }
 
-/// <summary>A panel with code of its own behind it.</summary>
+/// <summary>A panel with code behind it.</summary>
 public class View : Base, IView
 {
     public Widget? UIPanel { get; set; }
     public PanelGroup PanleType { get; private set; }
-    /// <summary>The news it hears, listed before Init.</summary>
+    /// <summary>Names of the messages it subscribes to. Set before `Init`.</summary>
     protected List<string>? MessageList { get; set; }
     protected View? child { get; set; }
 
@@ -32,6 +32,6 @@ public class View : Base, IView
         Node.Destroy();
     }
 
-    /// <summary>However it ends, nobody may call it any more.</summary>
+    /// <summary>Unsubscribes, however the view was destroyed.</summary>
     protected override void OnDestroy() => RemoveMessage(this, MessageList);
 }

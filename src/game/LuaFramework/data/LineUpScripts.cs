@@ -3,8 +3,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Line-ups out of the tables that scripts describe them with. A list that has to be there and is not, or is too long,
-/// is an error of the script.</summary>
+/// <summary>Creates line-ups from the tables in which scripts describe them. Throws a `ScriptException` if a required list is
+/// missing or too long.</summary>
 static class LineUpScripts
 {
     static Config.Table Tables => GameContent.Instance.Tables;
@@ -27,7 +27,7 @@ static class LineUpScripts
     {
         public static TeamData New(int teamDatabaseID = 0) => new(Tables, teamDatabaseID);
 
-        /// <summary>A club's side, or all that a line-up has.</summary>
+        /// <summary>Creates a team from a club's script table, or from one that contains the complete line-up.</summary>
         public static TeamData New(ScriptTable data)
         {
             if (data["men"] != null) return ClubLineUp.Team(data, data.Get<int>("Side"));
@@ -56,12 +56,12 @@ static class LineUpScripts
 
     public static class ForPlayerData
     {
-        /// <summary>Nobody yet.</summary>
+        /// <summary>An empty player.</summary>
         public static PlayerData New() => new(Tables, 0);
 
         public static PlayerData New(int id) => new(Tables, id);
 
-        /// <summary>A newcomer in his usual form. What else is said about him does not count yet.</summary>
+        /// <summary>A new player in normal condition. The other arguments are not used yet.</summary>
         public static PlayerData New(int id, int playerType, ScriptTable? playerData, ScriptTable? basicData) =>
             new(Tables, id) { PlayerState = PlayerCondition.Normal, RPPlayerID = 0 };
 
@@ -96,7 +96,7 @@ static class LineUpScripts
             new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
     }
 
-    /// <summary>How a match of a story begins and ends.</summary>
+    /// <summary>How a story match starts and ends.</summary>
     internal static StoryMatchConfig Story(ScriptTable data)
     {
         int[] start = Ints("StartTime");
