@@ -3,8 +3,7 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The two sides of the coming match, or of the one that is played, for scripts and for what surrounds a
-/// match.</summary>
+/// <summary>The two teams of the next or current match, for scripts and for the screens around a match.</summary>
 public sealed class MatchDataManager : Manager
 {
     const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
@@ -14,13 +13,14 @@ public sealed class MatchDataManager : Manager
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>While a match is played, what it counts.</summary>
+    /// <summary>The live statistics while a match is running. Null before teams are set.</summary>
     public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
     MatchStatistics Data =>
         matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
 
-    /// <summary>These two meet next. Each may say which "Side" it is; else the first one is at home.</summary>
+    /// <summary>Sets the two teams that meet next. Each table may state its "Side"; by default the first team plays at
+    /// home.</summary>
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
         int mine = myTeam.Get<int?>("Side") ?? 0, other = oppoTeam.Get<int?>("Side") ?? 1;
@@ -34,7 +34,7 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// <summary>The sides as they are now go into the match, in the shirts that were chosen for them.</summary>
+    /// <summary>Hands the teams over to the match as they are now, in the shirts that were chosen for them.</summary>
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
@@ -45,7 +45,7 @@ public sealed class MatchDataManager : Manager
         MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
     }
 
-    /// <summary>The club whose men the lesson of this match needs; 0: the own ones do.</summary>
+    /// <summary>The club whose players the lesson of this match needs, or 0 for the user's own.</summary>
     int ClubOfLesson()
     {
         GameSettings settings = GameSettings.Instance;
@@ -53,11 +53,11 @@ public sealed class MatchDataManager : Manager
         string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own);
         if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return 0;
         try { return LessonScript.Parse(file).TeamID; }
-        // The match will say what is wrong with it, and be played without.
+        // The match itself reports the error and is played without the lesson.
         catch (System.Xml.XmlException) { return 0; }
     }
 
-    /// <summary>They play for the own side, which keeps its name, its crest and its shirts.</summary>
+    /// <summary>Lets another club's players play for the user's team, which keeps its name, crest and shirts.</summary>
     internal void LendMen(int club)
     {
         TeamData own = GetTeamData(mySideID);
@@ -79,12 +79,12 @@ public sealed class MatchDataManager : Manager
 
     public void ChangeTeamData(ScriptTable table)
     {
-        Log.Info("队伍数据开始初始化！"); // the line-ups are being made
+        Log.Info("队伍数据开始初始化！"); // the line-ups are being created
         Util.CallMethod("Game", "ChangeTeamData", table);
-        Log.Info("队伍数据初始化成功！"); // the line-ups are made
+        Log.Info("队伍数据初始化成功！"); // the line-ups have been created
     }
 
-    /// <summary>The script knows the eleven of any club. When it gives none, the side stays as it is.</summary>
+    /// <summary>Gets the players of any club from the scripts. If they have none, the team stays as it is.</summary>
     public void ChangeTeamID(int tid, int side)
     {
         if (tid != GetTeamData(side).DatabaseID)
@@ -107,7 +107,7 @@ public sealed class MatchDataManager : Manager
         if (mySideID != 0 || GetTeamData(0).IsDirty) Util.CallMethod("Network", "OnCSGetTeamData");
     }
 
-    /// <summary>The own side becomes the home side again, and its rival is gone.</summary>
+    /// <summary>The user's team becomes the home team again; the opponents are removed.</summary>
     public void ResetMatchData()
     {
         if (mySideID == 1) Data.SetTeamData(0, GetTeamData(1));
@@ -115,7 +115,7 @@ public sealed class MatchDataManager : Manager
         Data.Reset(true);
     }
 
-    /// <summary>Nothing but numbers and names of the teams stays.</summary>
+    /// <summary>Resets everything but the teams' IDs and names.</summary>
     public void ResetDefaultTeamData()
     {
         for (int side = 0; side < 2; side++)
@@ -127,7 +127,7 @@ public sealed class MatchDataManager : Manager
     }
 
     public TeamData GetTeamData(int side) => Data.GetTeamData(side);
-    /// <summary>Of whoever sits here. In a match of the academy he chooses whom he leads.</summary>
+    /// <summary>The local user's team. In academy matches the user chooses which team to lead.</summary>
     public void GetMySideID(out int side) => side = Launch.Instance?.Match?.GetLocalTeam().GetIndex() ?? mySideID;
     public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
     public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);
@@ -161,13 +161,13 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// <summary>Chooses shirts in which the two sides can be told apart.</summary>
+    /// <summary>Chooses shirts in which the two teams can be told apart.</summary>
     public void InitTeamColor()
     {
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
         if (mine.DatabaseID == 0 || other.DatabaseID == 0)
         {
-            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID"); // both sides need an id before shirts can be chosen
+            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID"); // both teams need a valid ID before shirts can be chosen
             return;
         }
         var (my, oppo) = CalculateTeamShirtType(mine.ShirtIDPool, other.ShirtIDPool);
@@ -175,12 +175,12 @@ public sealed class MatchDataManager : Manager
         GameSettings.Instance.SetTeamShirtID(1 - mySideID, oppo);
     }
 
-    /// <summary>The first of each, unless they look alike: then one side changes.</summary>
+    /// <summary>The first shirt of each team, unless they look alike: then one team changes.</summary>
     internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
         {
-            MatchDebugLog.Log("队伍队伍数据错误！"); // a line-up is faulty
+            MatchDebugLog.Log("队伍队伍数据错误！"); // invalid team data
             return (1, 3);
         }
         int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
@@ -190,18 +190,19 @@ public sealed class MatchDataManager : Manager
         return (myPool[Close(myShirtType[1]) && myPool.Count > 2 ? 2 : 1], oppoPool[0]);
 
         static int Type(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
-        // These two can hardly be told apart from afar.
+        // These two colour types are hard to tell apart from a distance.
         static bool Close(int type) => type is 2 or 3;
     }
 
     // For panels
 
-    /// <summary>Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.</summary>
+    /// <summary>Twelve texts: possession, shots, fouls, corners, free kicks and passes, alternately home and away.</summary>
     public List<string> GetMatchEndTeamStatistical() => Figures(Launch.Instance?.Match?.GetStatistics() ?? Data);
 
     internal static List<string> Figures(MatchStatistics match)
     {
-        // Where a lesson has led through half of it, what was counted there says little. Who has left it reads his own figures.
+        // Half of the first match is a lesson, which makes its statistics meaningless: show prepared ones, if they fit the score.
+        // Users who left the lesson see the real ones.
         if (GameSettings.Instance.IsFirstMatch() && Launch.Instance?.Recorder?.IsWhole != false
             && Tables.FirstMatchStatistics is [var home, var away, ..] && Explains(home.Shot, 0) && Explains(away.Shot, 1))
             return [.. new object[]
@@ -220,38 +221,38 @@ public sealed class MatchDataManager : Manager
         texts.AddRange([$"{passes[0]}%", $"{passes[1]}%"]);
         return texts;
 
-        // "9(6)": six on target.
+        // "9(6)" means nine shots, six of them on target.
         bool Explains(string shots, int side) =>
             !int.TryParse(shots.Split('(')[^1].TrimEnd(')'), out int onTarget) || match.GetGoalCount(side) <= onTarget;
         int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }
 
-    /// <summary>Half each when nobody had it.</summary>
+    /// <summary>Splits 100 percent between two values; 50 each if both are 0.</summary>
     internal static int[] Shares(ulong a, ulong b)
     {
         int first = a + b == 0 ? 50 : (int)Math.Round(100.0 * a / (a + b));
         return [first, 100 - first];
     }
 
-    /// <summary>How long the ball was in play.</summary>
+    /// <summary>Milliseconds for which the match clock has run.</summary>
     public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
-    /// <summary>The last whistle has gone, and not after ninety minutes.</summary>
+    /// <summary>Whether the match ended after extra time.</summary>
     public bool HadExtraTime() => Launch.Instance?.Match?.GetPeriod() > MatchPeriod.FirstExtraTime;
 
-    /// <summary>A match that somebody left counts as played to the end.</summary>
+    /// <summary>An abandoned match counts as 90 minutes.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
         : Util.FormatMatchTime(Launch.Instance?.Match?.GetPeriodStartTime() ?? 0);
 
     public string GetTeamLogoUrl(int iconID)
     {
         string? picture = Tables.GetUserPicByID(iconID)?.Pic;
-        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID); // there is no such badge
+        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID); // there is no such crest
         return crests + (picture ?? unknownCrest);
     }
 
-    /// <summary>The packages that the portraits of both sides are in.</summary>
+    /// <summary>The packages that contain the portraits of both teams.</summary>
     public Dictionary<string, string> GetBattleHeadAtlas(Dictionary<string, string> headAtlasAB)
     {
         Dictionary<string, string> found = [];

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>A man of a match that is over, with what he is praised for: keys of the texts.</summary>
+/// <summary>A player after a match, with tags for his achievements. The tags are text keys.</summary>
 public sealed class PlayDataWithTag : ResettableItem
 {
-    /// <summary>Nobody reads on.</summary>
+    /// <summary>More would not be read.</summary>
     const int mostTags = 2;
 
-    /// <summary>What only one can have done most often; the rarest first.</summary>
+    /// <summary>Achievements of the player who did something most often, the rarest first.</summary>
     static readonly (string Tag, Func<PlayerData, int> Count)[] deeds =
     [
         ("MostAssists", man => man.Assists), ("MostSaves", man => man.Saves), ("MostSteals", man => man.Steals),
@@ -28,7 +28,7 @@ public sealed class PlayDataWithTag : ResettableItem
         base.Reset();
     }
 
-    /// <summary>`all`: who played, on both sides.</summary>
+    /// <summary>Adds the tags that `man` has earned. `all`: everybody who played, on both teams.</summary>
     public void Praise(PlayerData man, IReadOnlyCollection<PlayerData> all)
     {
         Reset();

@@ -1,19 +1,18 @@
 namespace Game;
 
-/// <summary>What the player sees from the first picture on: the logo, and below it how far the game's files are at the first
-/// start.</summary>
+/// <summary>The first screen: the logo and, at the first start, the progress of copying the game's files.</summary>
 public sealed class LoadResource : Component
 {
     Node logo = null!, dialog = null!;
     Text title = null!, tip = null!, percent = null!;
     Slider bar = null!;
-    /// <summary>Rolls along with the bar.</summary>
+    /// <summary>Rolls along with the progress bar.</summary>
     Widget ball = null!;
     LoadProgressState progress = new();
 
     public static LoadResource? Instance { get; private set; }
 
-    /// <summary>The bar has reached its end.</summary>
+    /// <summary>Whether the progress bar has reached its end.</summary>
     public bool ExtractResourceFinish { get; private set; } = true;
 
     protected override void OnCreate()
@@ -47,7 +46,7 @@ public sealed class LoadResource : Component
 
     public void Hide() => Show(false);
 
-    /// <summary>The files are copied below the logo: it is worth looking at, and over soon.</summary>
+    /// <summary>Shows the progress of copying below the logo, which stays visible because copying is quick.</summary>
     public void StartExtractResource()
     {
         dialog.Active = true;
@@ -59,10 +58,10 @@ public sealed class LoadResource : Component
         bar.Value = 0;
     }
 
-    /// <summary>0 to 100.</summary>
+    /// <summary>`done`: 0 to 100.</summary>
     public void ExtractResource(int done)
     {
-        // Once all is there nobody has to watch the bar catch up.
+        // Don't make users watch the bar catch up when everything is ready.
         if (done >= 100) bar.Value = 1;
         else Util.SetProgressValue(bar, progress, done);
         Util.SetProgressText(tip, bar.Value);
@@ -71,7 +70,7 @@ public sealed class LoadResource : Component
         ExtractResourceFinish |= bar.Value > 0.99f;
     }
 
-    /// <summary>How much of a newer program is there, 0 to 1. It covers the menus meanwhile.</summary>
+    /// <summary>Shows the download progress of a newer program, from 0 to 1. Covers the menus meanwhile.</summary>
     public void ShowLoadAKPPro(float fraction)
     {
         bool begins = !dialog.Active || fraction == 0;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>One sentence and one button, for the time before there are panels.</summary>
+/// <summary>A message with one button, for use before panels are available.</summary>
 public sealed class LoadTipsView : Component
 {
     const float pause = 0.5f;
@@ -26,7 +26,7 @@ public sealed class LoadTipsView : Component
 
     protected override void OnDestroy() => Instance = null;
 
-    /// <summary>What follows runs half a second after the button was pressed.</summary>
+    /// <summary>`followUp` runs half a second after the button was pressed.</summary>
     public void ShowTips(string words, Action? followUp = null)
     {
         this.followUp = followUp;
@@ -36,7 +36,7 @@ public sealed class LoadTipsView : Component
         button.Focused = true;
     }
 
-    /// <summary>The words by their key. Without a window to show them they are in the log.</summary>
+    /// <summary>Shows and logs the text with this key. Without a window it is only logged.</summary>
     public static void Tell(string key, Action? followUp, params ReadOnlySpan<object?> parts)
     {
         string words = string.Format(LTLocalization.GetText(key), parts);

@@ -1,10 +1,9 @@
 namespace Game;
 
-/// <summary>On the logo: three dots say that the game is still at work when it takes longer than anybody wants to look at a
-/// name.</summary>
+/// <summary>Three dots on the logo, shown if loading takes longer than the logo animation.</summary>
 public sealed class Loading : Component
 {
-    /// <summary>Both logos stand by then; in seconds.</summary>
+    /// <summary>Seconds until both logos are visible.</summary>
     const float logos = 4.5f;
 
     Widget canvas = null!, roller = null!;
@@ -23,7 +22,7 @@ public sealed class Loading : Component
         roller.Node.Play("wait", -1);
     }
 
-    /// <summary>While he reads something, the game waits for him.</summary>
+    /// <summary>Hidden while a message is open, since the game is then waiting for the user.</summary>
     protected override void OnUpdate()
     {
         roller.Visible = waits && LoadTipsView.Instance is not { IsShown: true };

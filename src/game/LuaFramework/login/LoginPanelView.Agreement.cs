@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>The rules and the privacy notice, and the box without which nobody plays.</summary>
+/// <summary>The user agreement, the privacy notice, and the checkbox that users have to tick before playing.</summary>
 partial class LoginPanelView
 {
     Widget agreed = null!;
@@ -31,7 +31,7 @@ partial class LoginPanelView
         LayAgreement();
     }
 
-    /// <summary>One sentence, two words of which can be clicked: how long it gets depends on the language.</summary>
+    /// <summary>Lays out a sentence with two links, whose length depends on the language.</summary>
     void LayAgreement()
     {
         const float margin = 6;
@@ -45,7 +45,7 @@ partial class LoginPanelView
             part.At = part.At with { X = at };
             if (link) part.Size = part.Size with { X = width + 2 * margin };
             at += width + (link ? 2 * margin : 0);
-            // The words beside the box tick it, too.
+            // Clicking the words beside the checkbox ticks it, too.
             if (name == "say1") agreed.Size = agreed.Size with { X = at - agreed.At.X };
         }
     }
@@ -66,7 +66,7 @@ partial class LoginPanelView
         agreed.Selected = true;
         OnAgreementToggled();
         CloseAgreementPrompt();
-        // He was on his way in.
+        // The user was already signing in.
         OnLoginClick();
     }
 
@@ -106,7 +106,7 @@ partial class LoginPanelView
         ShowPrivacyPolicy();
     });
 
-    /// <summary>An empty answer has failed as well: the next click asks again.</summary>
+    /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
     IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
     {
         UIManager?.ShowWait(wait);

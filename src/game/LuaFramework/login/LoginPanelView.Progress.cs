@@ -3,13 +3,13 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>One bar for three things after each other: is there something newer, fetch it, get ready. It never runs ahead of the
-/// ball that rolls above it, and the game goes on once it is full. Who presses a key need not watch it.</summary>
+/// <summary>One progress bar for three stages: checking for updates, downloading, initialising. The bar never overtakes the
+/// animated ball above it, and the game continues when it is full. Pressing a key skips the animation.</summary>
 partial class LoginPanelView
 {
     const int stages = 3;
 
-    /// <summary>When the ball may begin each part of its way, and how long that takes, in seconds.</summary>
+    /// <summary>When the ball may start each part of its way, and how long that part takes, in seconds.</summary>
     static readonly float[] animDelays = [0, 0.3f, 0.6f], animDurations = [0.3f, 0.3f, 0.3f];
 
     readonly float[] stagePercent = new float[stages], animStartTimes = new float[stages], animPercent = new float[stages];
@@ -25,7 +25,7 @@ partial class LoginPanelView
     Text caption = null!, sizeText = null!, speedText = null!;
     Node ball = null!;
 
-    /// <summary>The game may go on.</summary>
+    /// <summary>Whether the game may continue.</summary>
     public bool InitResFinished { get; private set; }
 
     static LoadProgressState NewState() => new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 };
@@ -41,22 +41,22 @@ partial class LoginPanelView
         caption.Value = sizeText.Value = speedText.Value = "";
     }
 
-    /// <summary>What is reported never falls.</summary>
+    /// <summary>Progress never decreases.</summary>
     public void SetResLoadPercent(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
 
     public void InitResProgress(float percent) => SetResLoadPercent((int)ResLoadStage.Init, percent);
 
-    /// <summary>One that has begun is over, too.</summary>
+    /// <summary>Also ends a stage that has already begun.</summary>
     public void SetLoadStageSkip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
-    /// <summary>Kilobytes, and kilobytes a second.</summary>
+    /// <summary>`loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
     public void UpdateResource(float loaded, float total, double speed)
     {
         (downloadTotal, downloadSpeed) = (total, speed);
         SetResLoadPercent((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
     }
 
-    /// <summary>The player wants to go on: from now on the bar shows the work alone.</summary>
+    /// <summary>Skips the animation: from now on the bar shows the actual progress.</summary>
     public void Hurry() => hurried = true;
 
     protected override void OnUpdate()

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Which server the player plays on: the one of last time, else that of his best club, else the recommended
+/// <summary>Selection of the server: by default the last one used, else the one with the user's best club, else the recommended
 /// one.</summary>
 partial class LoginPanelView
 {
@@ -27,7 +27,7 @@ partial class LoginPanelView
     void OpenServerList() => root.Pages("serverList").Index = 1;
     void CloseServerList() => root.Pages("serverList").Index = 0;
 
-    /// <summary>False when there is nothing to choose: then he is told.</summary>
+    /// <summary>Returns false if there is no server to choose, after telling the user.</summary>
     bool BuildServerList(ScriptTable info)
     {
         selectedServer = null;
@@ -47,7 +47,7 @@ partial class LoginPanelView
         return true;
     }
 
-    /// <summary>Those on which he has a club.</summary>
+    /// <summary>The servers on which the user has a club.</summary>
     void ReadOwnServers(ScriptTable info)
     {
         myServers = [];
@@ -57,7 +57,7 @@ partial class LoginPanelView
         {
             if (entry is not ScriptTable one)
             {
-                Log.Error("我的服务器信息数据错误"); // one of the own servers is no record
+                Log.Error("我的服务器信息数据错误"); // invalid entry in the list of the user's servers
                 continue;
             }
             LoginServerInfo own = new()
@@ -72,7 +72,7 @@ partial class LoginPanelView
         SelectServer(myServers.Find(own => own.id == remembered) ?? myServers.FirstOrDefault());
     }
 
-    /// <summary>All that there are, in groups. Gives back the recommended one.</summary>
+    /// <summary>All servers, in groups. Returns the recommended one.</summary>
     LoginServerInfo? ReadAreas(ScriptTable info)
     {
         LoginServerInfo? recommended = null;
@@ -87,7 +87,7 @@ partial class LoginPanelView
                     state = one.Get<int>("state"), tag = one.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
-                // The one of last time, though he has no club there yet.
+                // The last server used, even if the user has no club there yet.
                 if (server.id == GameSettings.Instance.GetDefaultServerID()) SelectServer(server);
                 if (server.tag == LoginServerInfo.Recommended)
                 {
@@ -97,7 +97,7 @@ partial class LoginPanelView
                 foreach (LoginServerInfo own in myServers.Where(own => own.id == server.id))
                 {
                     (own.name, own.state, own.tag) = (server.name, server.state, server.tag);
-                    // Its name has only just become known.
+                    // Select it again, now that its name is known.
                     if (selectedServer?.id == own.id) SelectServer(own);
                 }
                 MainManager.Instance.AddServerInfo(server);
@@ -130,7 +130,7 @@ partial class LoginPanelView
         MainManager.Instance.SetLogUserInfo(server);
     }
 
-    /// <summary>He has played there: the next start begins with it.</summary>
+    /// <summary>Once the user has played on a server, it is the default at the next start.</summary>
     public void SetDefaultServer()
     {
         if (selectedServer == null || !MainManager.Instance.ConnectGameServerSuc) return;
@@ -180,7 +180,7 @@ partial class LoginPanelView
         SelectServer((LoginServerInfo)item.Data!);
         ShowSelectedServer();
         CloseServerList();
-        // Else Enter would open the list again.
+        // Otherwise Enter would open the list again.
         Need<Widget>("n12/n13").Focused = true;
     }
 }

@@ -1,8 +1,8 @@
 namespace Game;
 
-/// <summary>Where the player signs in. First it shows how far the game is; once the scripts have said which servers there are,
-/// one plate says Play. This file: what it is made of and the way in. Servers: which one. Progress: the bar. Agreement: what he
-/// agrees to.</summary>
+/// <summary>The sign-in panel. It first shows the loading progress and, once the scripts have sent the list of servers, a Play
+/// button. This file: the panel and signing in. Servers: selection of the server. Progress: the progress bar. Agreement: user
+/// agreement and privacy notice.</summary>
 public sealed partial class LoginPanelView : View
 {
     const int sorting = 5;
@@ -12,7 +12,7 @@ public sealed partial class LoginPanelView : View
     Image captain = null!;
     Pages signInPage = null!;
     bool isShown, wanted;
-    /// <summary>0 none, 1 an account without a name, 2 one with name and password.</summary>
+    /// <summary>0: none, 1: an account without a name, 2: one with name and password.</summary>
     int registerMode;
 
     public static LoginPanelView? Instance { get; private set; }
@@ -76,7 +76,7 @@ public sealed partial class LoginPanelView : View
         }
     }
 
-    /// <summary>While a film runs nothing covers it: the panel comes when it is over.</summary>
+    /// <summary>If the opening film is running, the panel appears when it has ended.</summary>
     public void Show(bool visible)
     {
         wanted = visible;
@@ -85,7 +85,7 @@ public sealed partial class LoginPanelView : View
         if (isShown && App.Tagged("LoadingBg") is { } background) background.Active = false;
     }
 
-    /// <summary>Carries out a wish that came during the film.</summary>
+    /// <summary>Shows the panel if that was requested during the film.</summary>
     internal void FilmIsOver()
     {
         if (wanted && !isShown) Show(true);
@@ -93,7 +93,7 @@ public sealed partial class LoginPanelView : View
 
     public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
 
-    /// <summary>He has been inside: who leads his club waits for him.</summary>
+    /// <summary>For users who return to this panel: shows their club's captain.</summary>
     public void ShowPlayerBg()
     {
         root.Pages("BgRefresh").Index = 1;
@@ -127,7 +127,7 @@ public sealed partial class LoginPanelView : View
         }
     }
 
-    /// <summary>The scripts know the servers: now he can sign in.</summary>
+    /// <summary>Called when the scripts know the servers. The user can then sign in.</summary>
     void ShowLoginInfo(ScriptTable info)
     {
         Need<Widget>("n43").Visible = true;
@@ -144,7 +144,7 @@ public sealed partial class LoginPanelView : View
         if (GameSDKManager!.isFirstTimeShowLogin)
         {
             if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, true, () => true));
-            // The same news need not open at home once more today.
+            // Don't open the same news again in the menus today.
             GameSettings.Instance.ChampionShipDayFinishShowed();
         }
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
@@ -156,7 +156,7 @@ public sealed partial class LoginPanelView : View
         if (page == 1) ShowSelectedServer();
     }
 
-    /// <summary>What the button does.</summary>
+    /// <summary>Same as clicking the Play button.</summary>
     public void AutoLogin() => OnLoginClick();
 
     void OnLoginClick()
@@ -203,7 +203,7 @@ public sealed partial class LoginPanelView : View
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// <summary>Another account has other clubs: the scripts ask for them.</summary>
+    /// <summary>Another account has other clubs, so the scripts request the servers again.</summary>
     void OnSDKLoginSuccess()
     {
         string uid = GameSDKManager!.GetUid();
@@ -212,7 +212,7 @@ public sealed partial class LoginPanelView : View
         Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager!.GetChannelType());
     }
 
-    /// <summary>For the key that goes back: the topmost window closes.</summary>
+    /// <summary>For the Back key: closes the topmost window. Returns false if none is open.</summary>
     public bool TryCloseWindow()
     {
         foreach (string window in (ReadOnlySpan<string>)["tips", "win", "serverList"])

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>A server that one can play on, and the player's club there if he has one.</summary>
+/// <summary>A server to play on, with the user's club there, if any.</summary>
 public sealed class LoginServerInfo : IComparable<LoginServerInfo>
 {
     public const int Recommended = 2;
@@ -15,15 +15,15 @@ public sealed class LoginServerInfo : IComparable<LoginServerInfo>
     public int userLevel { get; init; }
     public int userIcon { get; init; }
 
-    /// <summary>Servers are told apart by numbers. Null when this is none.</summary>
+    /// <summary>The ID as a number, which identifies the server. Null if it is not one.</summary>
     public int? Number =>
         int.TryParse(id, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) ? number : null;
 
-    /// <summary>The best club first.</summary>
+    /// <summary>Sorts by the level of the club, highest first.</summary>
     public int CompareTo(LoginServerInfo? other) => Math.Sign((other?.userLevel ?? int.MinValue).CompareTo(userLevel));
 }
 
-/// <summary>"My servers", or those of an area.</summary>
+/// <summary>"My servers", or the servers of an area.</summary>
 public sealed class LoginServerGroup(string name, List<LoginServerInfo> servers)
 {
     public string name { get; } = name;

@@ -3,9 +3,9 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>News of whoever runs the server, from one file on it:
-/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}" for each. The makers of the game
-/// have a say there, too: "{&lt;signed&gt;..&lt;/signed&gt;}", which nobody else can write.</summary>
+/// <summary>News from the operator of the server, read from one file with entries like
+/// "{&lt;name&gt;..&lt;/name&gt;&lt;title&gt;..&lt;/title&gt;&lt;content&gt;..&lt;/content&gt;}". The game's developers can add
+/// signed entries that nobody else can create: "{&lt;signed&gt;..&lt;/signed&gt;}".</summary>
 public sealed class NoticePanelView : View
 {
     public readonly record struct NoticeEntry(string name, string title, string content, bool isSigned = false);
@@ -15,13 +15,13 @@ public sealed class NoticePanelView : View
     const string readKey = AppConst.AppPrefix + "NewsRead";
 
     List<NoticeEntry> notices = [];
-    /// <summary>It has opened by itself: then it does not say that there is nothing.</summary>
+    /// <summary>The panel has opened automatically. It then closes, rather than saying so, if there is no news.</summary>
     bool isUnasked;
     Text titleField = null!, contentField = null!, makersField = null!, hostField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
 
-    /// <summary>The panel while it is open.</summary>
+    /// <summary>Null while the panel is closed.</summary>
     public static NoticePanelView? Instance { get; private set; }
 
     public NoticePanelView() => MessageList = [NotiConst.Notice_Close];
@@ -47,15 +47,15 @@ public sealed class NoticePanelView : View
         noticeList.Chosen = item =>
         {
             OnClickNoticeItem(item);
-            // Enter alone goes on from here, too.
+            // Keep the focus on the button, so that Enter still confirms.
             confirmButton.Focused = true;
         };
-        // To walk over them is to read them.
+        // Moving the selection with the keyboard opens the entry, too.
         noticeList.Changed = () => OnClickNoticeItem(noticeList.RowAt(noticeList.Selected)!);
         LoadNotices();
     }
 
-    /// <summary>At a first start, or when there is something that this player has not read yet.</summary>
+    /// <summary>Opens the panel at the first start (`always`), or if there is news that the user has not read yet.</summary>
     internal static IEnumerator<Wait> OpenByItself(UIManager panels, bool always, Func<bool> mayStill)
     {
         if (!always)
@@ -109,7 +109,7 @@ public sealed class NoticePanelView : View
         OnClickNoticeItem(first);
     }
 
-    /// <summary>One without a name or without content is left out.</summary>
+    /// <summary>Skips entries without a name or content.</summary>
     internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? makers = null)
     {
         List<NoticeEntry> found = [];
@@ -124,8 +124,8 @@ public sealed class NoticePanelView : View
         return found;
     }
 
-    /// <summary>Empty when it is not signed, or by somebody else, or no longer whole: its last letters are the sum of all before
-    /// them.</summary>
+    /// <summary>Verifies and decodes a signed entry, which ends with a hash of the text before it. Returns an empty string if the
+    /// entry is unsigned, signed with another key, or damaged.</summary>
     static string ReadSigned(string record, RsaBlockDecoder makers)
     {
         string text = string.Concat(GetTagText(record, "signed").Where(letter => !char.IsWhiteSpace(letter)));
@@ -155,7 +155,7 @@ public sealed class NoticePanelView : View
         NoticeEntry notice = notices[(int)item.Data!];
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
-        // Beside the text, and the only gold here: in it anybody could write the same.
+        // Signed entries are marked outside the text and in gold, which other entries cannot use.
         titleField.OneColor = contentField.OneColor = !notice.isSigned;
         Uri server = new(AppConst.NoticeUrl);
         makersField.Visible = notice.isSigned;
@@ -166,7 +166,7 @@ public sealed class NoticePanelView : View
         contentPane.Scroll = default;
     }
 
-    /// <summary>Behind the first news the player signs in.</summary>
+    /// <summary>After the news at the first start, signs in.</summary>
     public void CloseView()
     {
         Instance = null;

@@ -3,13 +3,13 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>Reads text that only the holder of the private key can have written: blocks of 128 bytes, each a message behind the
-/// padding that signatures have.</summary>
+/// <summary>Decodes text that only the holder of an RSA private key can have written: blocks of 128 bytes, each a message with
+/// PKCS #1 v1.5 signature padding.</summary>
 public sealed class RsaBlockDecoder(RSAParameters key)
 {
     const int blockSize = 128;
 
-    /// <summary>For what the makers of this game say, on whichever server it stands.</summary>
+    /// <summary>Decodes messages from the developers of this game, whichever server they are on.</summary>
     public static RsaBlockDecoder Own { get; } = new(OwnKey());
 
     static RSAParameters OwnKey()
@@ -24,7 +24,7 @@ public sealed class RsaBlockDecoder(RSAParameters key)
 
     static BigInteger Number(ReadOnlySpan<byte> bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
 
-    /// <summary>What is left after the last whole block is ignored. Trim: without blanks at both ends.</summary>
+    /// <summary>Ignores an incomplete block at the end. `trim`: removes white space at both ends.</summary>
     public string Decode(ReadOnlySpan<byte> data, bool trim)
     {
         StringBuilder text = new();
@@ -36,7 +36,7 @@ public sealed class RsaBlockDecoder(RSAParameters key)
     {
         byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true,
             isBigEndian: true);
-        // A mark, filling, a zero, the message.
+        // Block type 1, padding, a zero byte, the message.
         const int leastFilling = 8;
         int end = Array.IndexOf(padded, (byte)0);
         bool isWhole = padded is [1, ..] && end > leastFilling && !padded.AsSpan(1, end - 1).ContainsAnyExcept((byte)0xFF);

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>The opening film of the login scene. The login panel waits until it is over.</summary>
+/// <summary>The opening film of the login scene. The login panel appears when it is over.</summary>
 public sealed class LoginVideo : Component
 {
     public static LoginVideo? Instance { get; private set; }
@@ -30,7 +30,7 @@ public sealed class LoginVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>Nobody has to watch it to the end.</summary>
+    /// <summary>Any key skips the film.</summary>
     protected override void OnUpdate()
     {
         if (mediaPlayer is { Enabled: true } && !playFinished && Input.AnyHeld) Close();
@@ -43,7 +43,7 @@ public sealed class LoginVideo : Component
         LoginPanelView.Instance?.FilmIsOver();
     }
 
-    /// <summary>The eye goes on to its place.</summary>
+    /// <summary>Ends the film only: the camera still moves to its final position.</summary>
     public void Close() => Node.Destroy();
 
     protected override void OnDestroy()
@@ -54,7 +54,7 @@ public sealed class LoginVideo : Component
     }
 }
 
-/// <summary>The film before a player is shown. Scripts put it on the screen, and it removes itself.</summary>
+/// <summary>The film before a new player is revealed. Scripts open it, and it removes itself.</summary>
 public sealed class DrawCardVideo : Component
 {
     const string folder = "Video/";
@@ -63,7 +63,7 @@ public sealed class DrawCardVideo : Component
     public Node? videoBG { get; set; }
     public Action<Node>? finishCallback { get; set; }
 
-    /// <summary>A name below the folder of films. One that cannot be shown is over at once.</summary>
+    /// <summary>`fileName` is relative to the folder of films. An invalid film ends at once.</summary>
     public void Play(string fileName, bool muted)
     {
         bool inside = fileName.IndexOfAny(['\\', ':']) < 0 && fileName.Split('/').All(part => part is not ("" or "." or ".."));
@@ -94,7 +94,7 @@ public sealed class DrawCardVideo : Component
     public void Close() => Node.Destroy();
 }
 
-/// <summary>A film that leads to what the scripts do next.</summary>
+/// <summary>An intro film, after which the scripts continue.</summary>
 public sealed class IntroVideo : Component
 {
     public Film? mediaPlayer { get; set; }
@@ -107,7 +107,7 @@ public sealed class IntroVideo : Component
         else OnVideoEvent();
     }
 
-    /// <summary>The key that led here may still be down.</summary>
+    /// <summary>A key press skips to the next film, but not the one that opened this film.</summary>
     protected override void OnUpdate()
     {
         if (Input.AnyHeld && released) NextItem();
@@ -116,7 +116,7 @@ public sealed class IntroVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>The last film has ended.</summary>
+    /// <summary>Runs after the last film.</summary>
     void OnVideoEvent()
     {
         mediaPlayer?.Close();
