@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-/// <summary>Plays a motion of its scene from the start whenever the scene shows.</summary>
+/// <summary>Plays a motion of its scene whenever the scene becomes visible.</summary>
 public sealed class PlayableDirector : Component
 {
-    /// <summary>Empty: nothing is played.</summary>
+    /// <summary>Name of the motion. Empty: none.</summary>
     public string Asset { get; set; } = "";
 
     protected override void OnEnable()

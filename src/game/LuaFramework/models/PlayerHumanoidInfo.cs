@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>The parts of a man in the menus: what he wears and what of him can be seen.</summary>
+/// <summary>The parts of a player model in the menus: clothes and visible parts of the body.</summary>
 public sealed class PlayerHumanoidInfo : Component
 {
     public Animator? animator;
@@ -29,20 +29,20 @@ public sealed class PlayerHumanoidInfo : Component
         if (glove != null) glove.Active = false;
     }
 
-    /// <summary>The kit of those who do not play, and the shoulders of a woman and of a boy, in parts of a man's.</summary>
+    /// <summary>The kit of people who do not play, and the shoulder width of women and boys relative to men.</summary>
     const string coat = "staff";
     const float herShoulders = 0.86f, boysShoulders = 0.86f;
 
     bool isKeeper;
 
-    /// <summary>Keepers wear gloves and long sleeves.</summary>
+    /// <summary>Goalkeepers wear gloves and long sleeves.</summary>
     public void Show(bool isGK)
     {
         isKeeper = isGK;
         Cut(isGK ? "Keeper" : "Outfield", isGK, 1);
     }
 
-    /// <summary>Coats are cut for the one who wears them. A boy has thinner arms.</summary>
+    /// <summary>Selects the meshes for a kit: coats have a cut for women and one for men, and boys have thinner arms.</summary>
     internal void Fit(string kit, string? wearer)
     {
         bool isWoman = wearer == PlayerKit.Woman;
@@ -59,7 +59,7 @@ public sealed class PlayerHumanoidInfo : Component
         foreach (Model part in Node.Children.Select(child => child.Find<Model>()).OfType<Model>())
         {
             string cut = part.Node == glove ? "Keeper" : part.Node == hand && kind == "Keeper" ? "Outfield" : kind;
-            // Nobody has a number on his coat.
+            // Coats have no number.
             string mesh = $"PlayerModel/Body/High/{cut}_{part.Node.Name}";
             if (part.Enabled = Assets.Has<Mesh>(mesh)) part.Mesh = Assets.Load<Mesh>(mesh);
         }

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>A man in the menus with the camera that films him and the picture that it makes.</summary>
+/// <summary>A player model in the menus, with its camera and the texture it is rendered to.</summary>
 public sealed class PlayerModelInfo : ResettableItem
 {
-    /// <summary>The whole scene, of a card show only.</summary>
+    /// <summary>The whole scene. Only set for the introduction of a new player.</summary>
     public Node? root;
     public Camera? renderCamera;
-    /// <summary>What turns and moves him.</summary>
+    /// <summary>The node that turns and moves the player.</summary>
     public Node? rollGO;
     public Node? oppPlayer;
     public Model? oppShirtMesh;
@@ -16,17 +16,17 @@ public sealed class PlayerModelInfo : ResettableItem
     public PlayerHumanoidInfo? humanoidInfo;
     public Node? headModel;
     public Animator? headAnimator;
-    /// <summary>The trigger that was set last.</summary>
+    /// <summary>The last trigger set on the animators.</summary>
     public string animTriggerName = "";
     public Color skinColor;
-    /// <summary>Which of the ways in which cloth falls is his.</summary>
+    /// <summary>Which of the textures with creases his clothes use.</summary>
     internal int creases;
-    /// <summary>What a panel shows, as long as he is handed out.</summary>
+    /// <summary>What panels show. Null while the model is not in use.</summary>
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
-    /// <summary>When the last picture was taken of him, and until when he moves more than his chest.</summary>
+    /// <summary>When the model was last rendered, and until when it moves more than breathing requires.</summary>
     internal double filmed, livelyUntil;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
@@ -36,7 +36,7 @@ public sealed class PlayerModelInfo : ResettableItem
     {
         if (renderCamera.Alive() is { } camera) camera.Node.Active = false;
         image = null;
-        // What filming him takes is large: until he is needed again others may have the room.
+        // Rendering takes large buffers: free them until the model is used again.
         renderTexture?.Finish();
         base.Reset();
     }

@@ -2,12 +2,12 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The show in which somebody new is met: he stands in a scene that fills the window. The camera may come over to him
-/// from a man who plays here already.</summary>
+/// <summary>The full-window scene that introduces a new player. The camera can start at a player who is already in the team and
+/// move over to him.</summary>
 public sealed partial class PlayerModelManager
 {
     const string cardShow = "Card/Card";
-    /// <summary>Of this type nobody else is in the picture.</summary>
+    /// <summary>The `showType` without a second player.</summary>
     const int alone = 2;
 
     PlayerModelInfo? mate;
@@ -16,7 +16,7 @@ public sealed partial class PlayerModelManager
     public PlayerModelInfo? openCardShowInfo { get; set; }
     public bool CanShowOpenCardAnim { get; set; }
 
-    /// <summary>`type` names the motion of the scene: 1 plays Card01.</summary>
+    /// <summary>`type` selects the motion of the scene: 1 plays Card01.</summary>
     public void LoadPlayerShow(int type)
     {
         showType = type;
@@ -78,7 +78,7 @@ public sealed partial class PlayerModelManager
         show.oppPlayer!.Active = showType != alone;
         if (showType != alone)
         {
-            // Whoever leads them, in what they wear away.
+            // The captain, in the away shirt.
             ShowPlayerModel(mate!,
                 teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
             int shirt = teamData.ShirtIDPool.Count >= 2 ? teamData.ShirtIDPool[1] : teamData.ShirtID;

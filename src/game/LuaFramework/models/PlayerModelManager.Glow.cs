@@ -1,15 +1,16 @@
 namespace LuaFramework;
 
-/// <summary>Whom the pointer meets in a panel glows in the club's colour.</summary>
+/// <summary>Lets players in a panel glow in the club's colour while the pointer is on them.</summary>
 public sealed partial class PlayerModelManager
 {
-    /// <summary>The part of his picture that a man fills: half his breadth at the shoulders, and the top of his head.</summary>
+    /// <summary>The area that a player fills in his image, as fractions of its size: half his width at the shoulders, the top of
+    /// his head, half his width at the neck, and where the shoulders begin.</summary>
     const float shoulders = 0.21f, head = 0.12f, neck = 0.07f, below = 0.3f;
 
-    /// <summary>On either side of him, whatever he does with his arms.</summary>
+    /// <summary>Margin on either side that stays empty in every pose.</summary>
     const float empty = 0.14f;
 
-    /// <summary>Shows him in a picture of a panel. There he answers to the pointer.</summary>
+    /// <summary>Shows the model in an image of a panel, where it reacts to the pointer.</summary>
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
     {
         (picture.Texture, picture.Spare) = (playerModel.image, empty);
@@ -21,7 +22,7 @@ public sealed partial class PlayerModelManager
             ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
         Node behind = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
         playerModel.glow = behind.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
-        // What is beside him belongs to those who stand there.
+        // Beside the player, the pointer belongs to his neighbours.
         picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders)
             && at.Y > head * picture.Size.Y;
         picture.Node.Touched = pointer =>
@@ -37,7 +38,7 @@ public sealed partial class PlayerModelManager
         if (model.glow.Alive() is not { } glow) return;
         model.rollGO!.Find<GlowObject>()?.End();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
-        // Somebody else may stand there by now.
+        // The image may show another player by now.
         if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
             (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();

@@ -2,16 +2,16 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Small pictures of shirts from behind, for the line-up.</summary>
+/// <summary>Renders small images of shirts, seen from behind, for the line-up.</summary>
 public sealed partial class PlayerModelManager
 {
     const int shirtSide = 192;
-    /// <summary>Metres: the shirt from the hem to the collar.</summary>
+    /// <summary>Height of a shirt's centre above the ground, and the height that the camera shows, in metres.</summary>
     const float shirtMiddle = 1.225f, shirtHeight = 0.8f;
 
     readonly Dictionary<(int, bool, string, string), Texture> shirts = [];
 
-    /// <summary>Drawn once for each man.</summary>
+    /// <summary>Each shirt is rendered once and then cached.</summary>
     public Texture GetShirtPicture(int shirtID, bool isGK, string number, string name)
     {
         if (shirts.TryGetValue((shirtID, isGK, number, name), out Texture? known)) return known;
@@ -36,7 +36,7 @@ public sealed partial class PlayerModelManager
 
         IEnumerator<Wait> Leave()
         {
-            // A machine that is late leaves out pictures, and his must not be one of them.
+            // A slow computer skips frames: wait until the shirt has really been drawn.
             for (long drawn = App.Pictures + 2; App.HasWindow && App.Pictures < drawn;) yield return Wait.Frame;
             place.Destroy();
             picture.Finish();

@@ -1,13 +1,13 @@
 namespace LuaFramework;
 
-/// <summary>Shirts and crests: those that came with the game, then those of a package that an update has brought.</summary>
+/// <summary>Textures of shirts and crests: those shipped with the game, else those in a package from an update.</summary>
 public sealed partial class PlayerModelManager
 {
     public const string TeamLogoAndShirtPath = Releases.New;
 
     Bundle? teamLogoAndShirtAB;
 
-    /// <summary>Whether the package has been looked for, not whether there is one.</summary>
+    /// <summary>Whether loading has finished, even if there is no such package.</summary>
     public bool teamLogoAndShirtABLoaded { get; set; }
 
     public void LoadTeamLogoAndShirtAB()

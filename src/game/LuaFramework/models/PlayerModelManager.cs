@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The men in the menus. Each stands in a small scene of his own, whose camera films him into a picture that panels
-/// show.</summary>
+/// <summary>The player models in the menus. Each stands in a small scene of its own, which its camera renders to a texture for
+/// panels.</summary>
 public sealed partial class PlayerModelManager : Manager
 {
     const string template = "RenderTexture/RenderImageCamera_n";
     const float fieldOfView = 20;
-    /// <summary>Of his picture, on a screen of the size that panels are drawn for.</summary>
+    /// <summary>Size of that texture in pixels, on a screen at design resolution.</summary>
     const int pictureSide = 680;
 
     static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
@@ -20,7 +20,7 @@ public sealed partial class PlayerModelManager : Manager
 
     static int PictureSide => (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
 
-    /// <summary>Where he is shown small, a large picture would have jagged edges.</summary>
+    /// <summary>Small images get a smaller texture: scaling down a large one would cause jagged edges.</summary>
     static int SideOf(PlayerModelInfo model) =>
         model.glow?.Picture is { Size.Y: > 0 and < pictureSide / 2 } small
             ? (int)(2 * small.Size.Y * Canvas.PixelScale) : PictureSide;
@@ -29,17 +29,17 @@ public sealed partial class PlayerModelManager : Manager
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
     int made;
-    /// <summary>How many there were at the last tick.</summary>
+    /// <summary>Value of `App.Pictures` at the last tick.</summary>
     long pictures;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
     Node? studio;
 
-    /// <summary>Where they stand: deep below every pitch, so that no other camera sees them.</summary>
+    /// <summary>Parent of all models, deep below every pitch, so that no other camera sees them.</summary>
     Node Studio => studio = studio.Alive() ?? new Node("studio", Node) { Position = new(0, -1000, 0) };
 
-    /// <summary>1 stands to the left of others, 2 to the right. Give him back with RecylePlayerModel.</summary>
+    /// <summary>`posType` 1 stands to the left of others, 2 to the right. Return the model with `RecylePlayerModel`.</summary>
     public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
     {
         if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
@@ -47,11 +47,11 @@ public sealed partial class PlayerModelManager : Manager
         place.Active = true;
         if (posType is 1 or 2) place.Position = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
-        // Nobody sees in him the man who stood there before.
+        // The texture still shows the player who used this model before.
         model.renderTexture!.Forget();
         shown.Add(model);
         model.filmed = double.MinValue;
-        // Another panel may have come nearer.
+        // Another panel may have zoomed in.
         model.renderCamera.Fov = fieldOfView;
         model.rollGO!.Position = defaultPos;
         LoadAnimatorController(model, animCtrlType);
@@ -70,7 +70,7 @@ public sealed partial class PlayerModelManager : Manager
         model.humanoidInfo.Node.Name = ActorAnimatorController.Body;
         model.headModel = model.rollGO.Find("90070");
         model.headAnimator = model.headModel?.Find<Animator>();
-        // Nobody breathes in step with his neighbour.
+        // Neighbours must not breathe in sync.
         if (model.humanoidInfo.animator is { } body) body.Phase = made++ * 0.7f;
         camera.Target = model.renderTexture = new(PictureSide, PictureSide) { Samples = 4, Repeats = false };
         model.renderMaterial = new() { Shader = "Plain", Texture = model.renderTexture, Blend = Blend.Alpha };
@@ -86,11 +86,11 @@ public sealed partial class PlayerModelManager : Manager
         {
             if (animator == null || animator.Controller?.Name == wanted) return;
             if (GetAnimCtrlGo(wanted) is { } found) animator.Controller = found;
-            else Log.Error("加在动画 ctrl 失败" + wanted); // its movements could not be loaded
+            else Log.Error("加在动画 ctrl 失败" + wanted); // the animations could not be loaded
         }
     }
 
-    /// <summary>Looked up once, also when there is none.</summary>
+    /// <summary>Cached, even if there is none.</summary>
     AnimatorController? GetAnimCtrlGo(string ctrlName)
     {
         if (!animCtrlGo.TryGetValue(ctrlName, out AnimatorController? known))
@@ -99,15 +99,15 @@ public sealed partial class PlayerModelManager : Manager
         return known;
     }
 
-    /// <summary>His panel goes: its last picture of him will do.</summary>
+    /// <summary>Stops rendering a model whose panel is closing. The last image stays.</summary>
     public void Freeze(PlayerModelInfo playerModel) => playerModel.filmed = double.MaxValue;
 
     public void RecylePlayerModel(PlayerModelInfo playerModel)
     {
-        // Given back twice he would stand in two panels.
+        // A model returned twice would be given to two panels.
         if (!shown.Remove(playerModel)) return;
         HideCardEffects(playerModel);
-        // It would begin again with the next panel.
+        // Otherwise the effect would start again in the next panel.
         if (playerModel.lvUpEffect.Alive() is { } rise) rise.Active = false;
         if (playerModel.rollGO is { } roll) roll.Angles = default;
         EndGlow(playerModel);
@@ -115,13 +115,13 @@ public sealed partial class PlayerModelManager : Manager
         modelQueue.Enqueue(playerModel);
     }
 
-    /// <summary>One man is filmed in a tick, at most. Who only breathes gets a dozen pictures a second: nobody sees more of
-    /// it.</summary>
+    /// <summary>Renders at most one model per tick. Those that only breathe are rendered twelve times per second, which is enough
+    /// for that.</summary>
     protected override void OnUpdate()
     {
         const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
         shown.RemoveAll(model => model.renderCamera.Alive() == null);
-        // A late tick has no picture: who was to be on it still waits, and is not seen yet.
+        // A late tick skips its frame: models that were to be drawn in it are still due, and invisible until then.
         if (App.HasWindow && App.Pictures == pictures)
             foreach (PlayerModelInfo model in shown)
                 if (model.renderCamera!.Enabled && model.filmed <= App.Now) model.filmed = double.MinValue;
@@ -135,18 +135,18 @@ public sealed partial class PlayerModelManager : Manager
             double wait = (App.Now - model.filmed + soon) / (moves ? lively : calm);
             if (wait >= longest) (next, longest) = (model, wait);
             model.renderCamera!.Enabled = false;
-            // The window may have become larger.
+            // The window may have been resized.
             model.renderTexture!.Resize(SideOf(model), SideOf(model));
         }
         if (next != null) (next.renderCamera!.Enabled, next.filmed) = (true, App.Now);
         foreach (PlayerModelInfo model in shown) UpdateGlow(model);
-        // A card show fills the window.
+        // The introduction of a new player fills the window.
         if (openCardShowInfo is not { renderCamera: { } camera } show || show.root.Alive() is not { Active: true }) return;
         camera.Enabled = App.Now - show.filmed + soon >= lively;
         if (camera.Enabled) show.filmed = App.Now;
     }
 
-    /// <summary>Something about him changes for so long.</summary>
+    /// <summary>Renders a model more often for some seconds, because something about it changes.</summary>
     static void Stir(PlayerModelInfo model, double seconds = 1) =>
         model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
 
@@ -161,7 +161,7 @@ public sealed partial class PlayerModelManager : Manager
         PlayAnimator(playerModel, "start");
     }
 
-    /// <summary>The strongest man of a line-up.</summary>
+    /// <summary>Shows the strongest player of a line-up.</summary>
     public void ShowPlayerModel(PlayerModelInfo playerModel, TeamData teamData)
     {
         ShowPlayerModel(playerModel, teamData.GetMaxPowerPlayer(0), teamData);
@@ -182,7 +182,7 @@ public sealed partial class PlayerModelManager : Manager
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
 
-    /// <summary>A man as the scripts describe him.</summary>
+    /// <summary>Shows a player from a script table.</summary>
     public void ShowPlayerModel(PlayerModelInfo playerModel, ScriptTable playerDataLua, string shirtno, int shirtID,
         int teamLogoID, bool isLeader = false) =>
         ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
@@ -265,7 +265,7 @@ public sealed partial class PlayerModelManager : Manager
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
-    /// <summary>Tall men are shown a little less tall than they are.</summary>
+    /// <summary>Scales the model by the player's height, reducing differences from 178 cm by a third.</summary>
     static void ChangeScale(PlayerModelInfo model, PlayerData data)
     {
         SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual,
@@ -283,13 +283,13 @@ public sealed partial class PlayerModelManager : Manager
 
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
     {
-        // There is no such badge.
+        // there is no such crest
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
         else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest)
             crest.Material.Texture = PlayerKit.Crest(row.Pic);
     }
 
-    /// <summary>Is in that state at once.</summary>
+    /// <summary>Switches to a state without a transition.</summary>
     public void PlayAnimator(PlayerModelInfo playerModel, string animName)
     {
         foreach (Animator? one in (ReadOnlySpan<Animator?>)[playerModel.humanoidInfo?.animator, playerModel.headAnimator])
@@ -302,7 +302,7 @@ public sealed partial class PlayerModelManager : Manager
         playerModel.animTriggerName = "";
     }
 
-    /// <summary>Goes over to that state.</summary>
+    /// <summary>Starts the transition to a state.</summary>
     public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
     {
         playerModel.animTriggerName = triggerName;
@@ -312,19 +312,19 @@ public sealed partial class PlayerModelManager : Manager
         Laugh(playerModel, triggerName);
     }
 
-    /// <summary>Nobody lifts a cup with a straight face.</summary>
+    /// <summary>Players who celebrate get the facial expression for it.</summary>
     static void Laugh(PlayerModelInfo model, string does)
     {
         if (model.headModel.Alive()?.Find<Model>() is { } face)
             PlayerKit.Shout(face.Material, does is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
     }
 
-    /// <summary>What people of the story can do; "UIAnimation/DialogAni" has the movements.</summary>
+    /// <summary>Gestures of characters in the story. Their clips are in "UIAnimation/DialogAni".</summary>
     const string storyFolder = "People";
     static readonly string[] actions =
         ["stand", "nod", "no", "point", "give", "shake", "crossed", "fold", "ball", "cheer"];
 
-    /// <summary>An actor does something: his arms and his head have a movement each.</summary>
+    /// <summary>Plays a gesture, with one clip for the body and one for the head.</summary>
     public void PlayAction(PlayerModelInfo playerModel, string action)
     {
         if (playerModel.rollGO is not { } person) return;
@@ -343,7 +343,7 @@ public sealed partial class PlayerModelManager : Manager
         Stir(playerModel, 3);
     }
 
-    /// <summary>0 to 4: the better a newcomer, the more there is to see.</summary>
+    /// <summary>`effectType`: 0 to 4. The better the new player, the more spectacular.</summary>
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
@@ -353,7 +353,7 @@ public sealed partial class PlayerModelManager : Manager
         Restart(effect);
     }
 
-    /// <summary>What is marked so has the club's colour.</summary>
+    /// <summary>Parts with the tag "club" get the club's colour.</summary>
     static void Restart(Node? effect)
     {
         if (effect == null) return;
@@ -379,7 +379,7 @@ public sealed partial class PlayerModelManager : Manager
         if (playerModel?.rollGO is { } roll) roll.Position = panelName == "MacthReady" ? matchReadyPos : defaultPos;
     }
 
-    /// <summary>Forgets the men whom nobody shows.</summary>
+    /// <summary>Destroys models that are not in use, and cached resources.</summary>
     public void ClearPool()
     {
         while (modelQueue.TryDequeue(out PlayerModelInfo? model)) model.Destroy();

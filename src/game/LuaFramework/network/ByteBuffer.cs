@@ -3,8 +3,8 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// <summary>A message, for game and scripts alike: written from an empty one, or read from the bytes that came in. Numbers are
-/// little-endian; a text stands behind its length in bytes.</summary>
+/// <summary>A network message, for the game and for scripts: either empty, to be written, or received, to be read. Numbers are
+/// little-endian; strings are preceded by their length in bytes.</summary>
 public sealed class ByteBuffer
 {
     byte[] bytes;
@@ -14,7 +14,7 @@ public sealed class ByteBuffer
 
     public ByteBuffer() => bytes = new byte[32];
 
-    /// <summary>Reads them in place. Null: an empty one to write.</summary>
+    /// <summary>Reads the array without copying it. Null creates an empty message to write.</summary>
     public ByteBuffer(byte[]? data)
     {
         (bytes, length, reads) = (data ?? new byte[32], data?.Length ?? 0, data != null);
@@ -67,14 +67,14 @@ public sealed class ByteBuffer
     public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Next(4));
     public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Next(8));
 
-    /// <summary>What is there, when it says that there should be more.</summary>
+    /// <summary>If the message ends early, returns what is left of it.</summary>
     public string ReadString() => Encoding.UTF8.GetString(UpTo(ReadShort()));
     public byte[] ReadBytes() => UpTo(ReadInt()).ToArray();
     public byte[] ReadBuffer() => ReadBytes();
-    /// <summary>All of it, whatever has been read.</summary>
+    /// <summary>The whole message, regardless of the read position.</summary>
     public byte[] ReadRawBuffer() => ToBytes();
 
-    /// <summary>All that has not been read yet.</summary>
+    /// <summary>All bytes not read yet.</summary>
     internal byte[] ReadRest() => UpTo(length).ToArray();
 
     ReadOnlySpan<byte> Next(int count)
@@ -89,7 +89,7 @@ public sealed class ByteBuffer
         count >= 0
             ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("Less than nothing cannot be read.");
 
-    // The whole
+    // Whole message
 
     public byte[] ToBytes() => closed ? throw new ObjectDisposedException(nameof(ByteBuffer)) : bytes.AsSpan(0, length).ToArray();
 

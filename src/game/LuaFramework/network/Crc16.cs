@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>The usual check value of 16 bits (CRC-16/ARC).</summary>
+/// <summary>CRC-16/ARC checksum.</summary>
 public static class Crc16
 {
     static readonly ushort[] table = MakeTable();

@@ -2,15 +2,16 @@ using Server;
 
 namespace LuaFramework;
 
-/// <summary>What friends read to each other: the code that the server knows, and two letters that follow from it. A slip shows
-/// before anybody is asked.</summary>
+/// <summary>The code that friends give each other to meet in a match: the server's code and two check letters, which reveal
+/// typing errors before the server is asked.</summary>
 public static class FriendCode
 {
     const int length = 6, checks = 2;
 
     public static string Show(string code) => code + Check(code);
 
-    /// <summary>The code out of what was typed. Null: there is a slip in it. Without the two letters it is taken so.</summary>
+    /// <summary>Extracts the code from typed text. Null if the check letters do not match; a code without them is not
+    /// checked.</summary>
     public static string? Read(string typed)
     {
         string letters = string.Concat(typed.ToUpperInvariant().Where(char.IsAsciiLetterOrDigit));
@@ -22,7 +23,7 @@ public static class FriendCode
     static string Check(string code)
     {
         int sum = Crc16.Compute(code), count = ServerKey.Alphabet.Length;
-        // Folded like this no single wrong letter goes unseen, and no two that changed places.
+        // Folded this way, the check letters detect every single wrong letter and every swap of two letters.
         sum ^= sum >> 10;
         return $"{ServerKey.Alphabet[sum % count]}{ServerKey.Alphabet[sum / count % count]}";
     }

@@ -6,13 +6,14 @@ namespace LuaFramework;
 
 public enum UdpAuthState { None, ToAuth, Success, Failed }
 
-/// <summary>The line of a match: plain datagrams until the server has accepted it, then whole messages in their order.</summary>
+/// <summary>The UDP connection of a match: plain datagrams until the server has accepted the client, then KCP, which delivers
+/// whole messages in order.</summary>
 public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 {
     const int roundTrips = 6;
     const float pingEvery = 5;
 
-    /// <summary>For tests: changes what goes out and comes in, like a bad line.</summary>
+    /// <summary>For tests: alters outgoing and incoming datagrams, to simulate a bad connection.</summary>
     internal interface ILine
     {
         void Send(byte[] datagram, Action<byte[]> send);
@@ -29,12 +30,12 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 
     public uint Conv { get; set; }
     public uint Token { get; set; }
-    /// <summary>Null: the server is on this computer.</summary>
+    /// <summary>Null if the server is on this computer.</summary>
     internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
     internal ILine? Line { get; set; }
 
-    /// <summary>Mean time there and back, in seconds.</summary>
+    /// <summary>Mean round-trip time in seconds.</summary>
     public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, roundTrips);
 
     public void Connect(string host, int port)
@@ -65,7 +66,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         {
             int length;
             try { length = await socket.ReceiveAsync(buffer).ConfigureAwait(false); }
-            // Nobody listens there yet, or not any more: what is sent later may still arrive.
+            // The server is not listening yet, or no longer: later datagrams may still arrive.
             catch (SocketException fault)
                 when (fault.SocketErrorCode is SocketError.ConnectionRefused or SocketError.ConnectionReset)
             {
@@ -106,7 +107,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         }
     }
 
-    /// <summary>False: a line that is gone takes no more. What is old by then helps nobody.</summary>
+    /// <summary>Returns false if too many messages are still unacknowledged: the connection is probably lost, and the input would
+    /// arrive too late to matter.</summary>
     public bool Send(byte[] data, int length)
     {
         lock (gate)
@@ -148,11 +150,11 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
             udp?.Send(datagram);
             NetTrafficCounter.AddBytes(datagram.Length);
         }
-        // It counts as lost, and is sent again.
+        // KCP treats it as lost and sends it again.
         catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { }
     }
 
-    /// <summary>`now`: seconds of real time.</summary>
+    /// <summary>`now`: real time in seconds.</summary>
     public void Tick(float now)
     {
         if (kcp == null) return;

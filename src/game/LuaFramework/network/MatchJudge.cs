@@ -5,11 +5,11 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Plays again what two players disagree about, from the record that the server has kept: nobody has to be believed.
-/// One thread puts the matches together, as scripts run on no other; several play them.</summary>
+/// <summary>Replays matches that end differently for the two players, from the record that the server has kept, so that neither
+/// has to be trusted. One thread sets up all matches, because scripts are bound to it; several threads play them.</summary>
 sealed class MatchJudge : IDisposable
 {
-    /// <summary>So many at once: the other half of this computer is for those who play.</summary>
+    /// <summary>How many matches can be replayed at once. The other half of the processors is left to games.</summary>
     public static readonly int Places = Math.Max(1, Environment.ProcessorCount / 2);
 
     readonly SemaphoreSlim places = new(Places);
@@ -19,11 +19,12 @@ sealed class MatchJudge : IDisposable
     readonly Thread thread;
     volatile bool stops;
     ScriptEngine? scripts;
-    /// <summary>The sum of the files that it plays with.</summary>
+    /// <summary>Hash of the game files in use.</summary>
     string content = "";
 
-    /// <summary>`teams` makes both sides out of what the players sent; without it the scripts do, as in every game. `filesOf`:
-    /// where the files with this sum lie. Nobody else in this process plays with others.</summary>
+    /// <summary>`teams` creates both teams from what the players have sent; by default the scripts do, as in every game.
+    /// `filesOf` returns the folder of the game files with a given hash. These are set for the whole process, so nothing else in
+    /// it may use other files.</summary>
     public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? filesOf = null)
     {
         named = teams;
@@ -32,10 +33,11 @@ sealed class MatchJudge : IDisposable
         thread.Start();
     }
 
-    /// <summary>What its scripts hold on to. For tests.</summary>
+    /// <summary>Number of objects that its scripts hold. For tests.</summary>
     internal int Handles => scripts?.Handles ?? 0;
 
-    /// <summary>Null: it cannot tell. From any thread; it takes some seconds, and longer while others wait.</summary>
+    /// <summary>Returns null if no verdict is possible. Thread-safe. Takes some seconds, and longer while others are
+    /// waiting.</summary>
     public Task<MatchVerdict?> Judge(MatchDispute dispute)
     {
         TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
@@ -63,12 +65,12 @@ sealed class MatchJudge : IDisposable
                 plays.Start();
             });
         }
-        // Those who still play have seen that it is over.
+        // Wait for the matches still running, which stop by themselves.
         for (int i = 0; i < Places; i++) places.Wait();
         scripts?.Dispose();
     }
 
-    /// <summary>Without scripts, for one thing, nobody can tell.</summary>
+    /// <summary>If the work fails, for example because scripts cannot run, there is no verdict.</summary>
     void Try(TaskCompletionSource<MatchVerdict?> answer, Action work)
     {
         try
@@ -84,8 +86,8 @@ sealed class MatchJudge : IDisposable
         }
     }
 
-    /// <summary>Each player's machine has more time than this one. On Linux all threads of a program are alike unless one asks
-    /// himself.</summary>
+    /// <summary>Lowers the priority of the current thread, so that games have precedence. On Linux .NET ignores priorities, and
+    /// the thread has to set its own nice value.</summary>
     static void GiveWay()
     {
         const int thread = 0, own = 0, behind = 10;
@@ -95,7 +97,8 @@ sealed class MatchJudge : IDisposable
 
     [DllImport("libc")] static extern int setpriority(int ofWhat, int who, int priority);
 
-    /// <summary>An update may lie here that only the players have, and another one may have come since they began.</summary>
+    /// <summary>Switches to the game files with which the match was played: the players may have an update that is not in use
+    /// here, or one may have been released since.</summary>
     void Take(string wanted)
     {
         string files = filesOf(wanted) ?? throw new FileNotFoundException("The files of its players are no longer here.");
@@ -123,7 +126,7 @@ sealed class MatchJudge : IDisposable
                 throw new InvalidDataException("Nobody can have such a side.");
             return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
         }
-        // Else each match would be kept with its sides for as long as the server runs, until there is room for no other.
+        // Free the teams now: otherwise those of every match would stay in memory until the server ends.
         finally { scripts.Collect(); }
     }
 
@@ -136,12 +139,12 @@ sealed class MatchJudge : IDisposable
         return match;
     }
 
-    /// <summary>`step`: of which the sums are wanted.</summary>
+    /// <summary>`step`: the step whose checksums are returned.</summary>
     MatchVerdict Play(OnlineMatch online, int step)
     {
         MatchSimulation match = online.Match;
         uint[]? sums = null;
-        // Once all pieces are played nothing moves any more.
+        // Once all recorded input has been played, the match stands still.
         for (int idle = 0; idle < 100 && match.AnnouncedEnd == MatchEndType.None; idle++)
         {
             if (stops) throw new OperationCanceledException();
@@ -157,7 +160,7 @@ sealed class MatchJudge : IDisposable
         return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, sums);
     }
 
-    /// <summary>What is not decided by now stays open.</summary>
+    /// <summary>Matches without a verdict so far get none.</summary>
     public void Dispose()
     {
         if (stops) return;

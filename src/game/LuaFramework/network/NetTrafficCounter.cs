@@ -3,7 +3,7 @@ using System.Net.NetworkInformation;
 
 namespace LuaFramework;
 
-/// <summary>How much goes over the line, for people who look at the network.</summary>
+/// <summary>Counts network traffic, for debugging.</summary>
 public static class NetTrafficCounter
 {
     static long current, total, most;
@@ -25,7 +25,7 @@ public static class NetTrafficCounter
         _ => $"{count} B",
     };
 
-    /// <summary>Since the last report, in all, and the most that one report told.</summary>
+    /// <summary>Bytes since the last report, in total, and the highest number between two reports.</summary>
     public static string GetReport()
     {
         string all = FormatBytes(totalBytes);

@@ -2,25 +2,25 @@ using Server;
 
 namespace LuaFramework;
 
-/// <summary>The game's lines to the server, for scripts and the rest of the game. What comes in is told once in each tick, as the
-/// news "DispatchMessage".</summary>
+/// <summary>The game's connections to the server, for scripts and the rest of the game. Received messages are dispatched once per
+/// tick, as "DispatchMessage".</summary>
 public sealed class NetworkManager : Manager
 {
     internal ServerLine Line { get; } = new();
 
     int reconnectCount;
 
-    /// <summary>The player has left on purpose: a line that ends then is not missed.</summary>
+    /// <summary>The user has signed out, so losing the connection is not an error.</summary>
     public bool Logout { get; set; }
-    /// <summary>For scripts; nobody here reads it.</summary>
+    /// <summary>Only scripts use this.</summary>
     public float Ping { get; set; }
-    /// <summary>The match that this machine has been called to runs already.</summary>
+    /// <summary>Whether the match that this client was called to is already running.</summary>
     internal bool ComesBack { get; private set; }
-    /// <summary>What this player had answered when he was asked whether the computer may help him: his settings may have changed
+    /// <summary>Whether the computer helps this user if idle, as set when the match was arranged. The setting may have changed
     /// since.</summary>
     internal bool HelpsOwn { get; private set; }
 
-    /// <summary>The name by which this game reaches the server: the server asks for it.</summary>
+    /// <summary>The name under which this game reaches the server, which asks for it.</summary>
     public string Host => Line.Host;
 
     protected override void OnCreate() => Line.Received = Handle;
@@ -48,7 +48,7 @@ public sealed class NetworkManager : Manager
                 MainManager.Instance.Alive()?.OnDisconnected();
                 LineLost?.Invoke();
                 reconnectCount++;
-                // Until he is let in the scripts look for the way: once more, or to another server.
+                // Before the server has accepted the client, scripts handle failures: they retry or choose another server.
                 if (!Line.HasLetIn) break;
                 OnLineLost();
                 return;
@@ -68,10 +68,10 @@ public sealed class NetworkManager : Manager
         ReConnect();
     }
 
-    /// <summary>Or it did not come. Whoever closes it himself is not told.</summary>
+    /// <summary>Raised when a connection was lost or could not be established, but not when it was closed on purpose.</summary>
     public static event Action? LineLost;
 
-    /// <summary>He leaves: nobody is told, and nobody looks for the way back.</summary>
+    /// <summary>Signs out: closes the connection without reporting it or reconnecting.</summary>
     public void Disconnect()
     {
         Logout = true;
@@ -87,17 +87,18 @@ public sealed class NetworkManager : Manager
 
     // For scripts
 
-    /// <summary>What may become of a line: they hear it like a message.</summary>
+    /// <summary>Connection events. Scripts receive them like messages.</summary>
     public const int Connected = TcpSocketClient.Connected, Failed = TcpSocketClient.Failed, Ended = TcpSocketClient.Ended,
         ConnectedAgain = TcpSocketClient.ConnectedAgain;
 
     public bool IsConnected() => Line.IsConnected();
-    /// <summary>Stands beside what the player has kept on a server: nobody else can make it.</summary>
+    /// <summary>Signs text that the user keeps on a server, so that nobody else can forge it.</summary>
     public string Seal(string text) => ServerTrust.Seal(text);
-    /// <summary>Why a line has failed: the server is not the one from last time.</summary>
+    /// <summary>Whether the connection failed because the server's key has changed since last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
 
-    /// <summary>Whether he means this server, only the player can say. `yes`: he does, and it is known from now on.</summary>
+    /// <summary>Asks the user whether a server with a changed key can be trusted. If so, accepts its key and calls
+    /// `yes`.</summary>
     public void AskAboutServer(Action yes) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
         string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.LettersOfChanged(Host)), () =>
         {
@@ -115,16 +116,16 @@ public sealed class NetworkManager : Manager
 
     public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
 
-    /// <summary>Also without a network: then it fails at once, and the scripts say what can be done.</summary>
+    /// <summary>Without a network, fails at once, so that the scripts can offer alternatives.</summary>
     public void SendConnectLoginServer(string ip, int port) => Line.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
-    /// <summary>Eight bytes that the server has given out.</summary>
+    /// <summary>`secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret) => Line.BeginEncrypt(secret);
     public void AuthUdp() => Line.AuthUdp();
-    /// <summary>From then on every 30 s.</summary>
+    /// <summary>Then repeats itself every 30 s.</summary>
     public void SendPing() => Line.SendPing();
-    /// <summary>The line stands again: whoever runs the server hears how often it did not.</summary>
+    /// <summary>Called when the connection is restored. Reports the number of failures to the server's operator.</summary>
     public void ResetConnCount()
     {
         if (reconnectCount > 0)
@@ -137,7 +138,7 @@ public sealed class NetworkManager : Manager
     public void Unload() => CallMethod("Unload");
 }
 
-/// <summary>Where a message goes: to the match that runs, or to the scripts.</summary>
+/// <summary>Passes a server message to the running match or to the scripts.</summary>
 public sealed class MatchNetCommand : ControllerCommand
 {
     public override void Execute(IMessage message)
