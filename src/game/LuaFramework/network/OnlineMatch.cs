@@ -6,27 +6,28 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>How an online match ended for both.</summary>
+/// <summary>The final result of an online match, as the server has announced it to both players.</summary>
 public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Why);
 
-/// <summary>A match that two machines play: the pieces that the server sends come in, the own orders go out, and both agree on
-/// all that happens between two steps. It shows nothing; whoever does hears the match through it.</summary>
+/// <summary>An online match, simulated on both clients. The server sends both the same input, for 30 ms of match time at a time,
+/// and this client sends the input of its own user. Everything that happens between two steps is synchronised as well. `View`
+/// receives the signals of the match.</summary>
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
-    /// <summary>What 30 ms of match bring, as both machines get it.</summary>
+    /// <summary>The input of both teams for 30 ms of match time, the same on both clients.</summary>
     readonly record struct Piece(int Word0, short Mode0, int Word1, short Mode1, bool GoesOn);
 
-    /// <summary>News that is older than this in match time was caught up with: nobody wants to hear it all at once. In
-    /// ms.</summary>
+    /// <summary>Signals older than this are dropped while the client catches up, so that they don't all come at once. In ms of
+    /// match time.</summary>
     const ulong oldNews = 1000;
 
-    /// <summary>Null: it is only played again, and nobody hears of it.</summary>
+    /// <summary>Null if the match is only replayed, without a server.</summary>
     readonly ServerLine? line;
     readonly Queue<Piece> pieces = new();
-    /// <summary>What comes in while the record is not complete.</summary>
+    /// <summary>Input that arrives before the record is complete.</summary>
     readonly Queue<Piece> later = new();
     readonly FrameInput uploadInput = new();
-    /// <summary>Of the record, still to come; -1: it has not begun.</summary>
+    /// <summary>Entries of the record that have not arrived yet; -1: the record has not begun.</summary>
     int missing;
     bool goesOnNext, recordGoesOn, markIsUsed, replayAnswered, resultSent;
     int ticks;
@@ -44,24 +45,24 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public MatchSimulation Match { get; }
     public MatchRunner Runner { get; }
     public IMatchView? View { get; init; }
-    /// <summary>Steers when this machine plays on alone.</summary>
+    /// <summary>Controls the match when this client plays on alone.</summary>
     public IMatchInput? Own { get; init; }
     public InputContext Context { get => IsAlone && Own != null ? Own.Context : field; set; }
 
-    /// <summary>It has been played for a while already.</summary>
+    /// <summary>Whether the match was already running when this client joined.</summary>
     public bool ComesBack { get; }
-    /// <summary>Both have loaded it.</summary>
+    /// <summary>Whether both clients have loaded the match.</summary>
     public bool HasBegun { get; private set; }
-    /// <summary>This machine goes on alone: the two no longer played the same match, or the other one has left it.</summary>
+    /// <summary>Whether this client plays on alone, because the two matches have diverged or the opponent has left.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
-    /// <summary>Seconds without a piece, while there should be some.</summary>
+    /// <summary>Seconds without input from the server, while some is expected.</summary>
     public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
 
-    /// <summary>For the first and the second side: whether the computer plays when its person does nothing.</summary>
+    /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
     public static bool[] HelpsIdle(int ownSide, bool own, bool rival) => ownSide == 0 ? [own, rival] : [rival, own];
 
-    /// <summary>The match that both machines make of what the server has sent. `dressed`: the sides come with their own
+    /// <summary>Creates the match from what the server has sent to both clients. `dressed`: the teams already have their own
     /// shirts.</summary>
     public static MatchSimulation Make(uint seed, int define, int side, bool[] helpsIdle, TeamData[] teams, bool dressed)
     {
@@ -77,13 +78,13 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         return new(options, teams[0], teams[1]);
     }
 
-    // What comes in
+    // Received messages
 
-    /// <summary>Nobody else has any use for these.</summary>
+    /// <summary>Messages that only concern an online match.</summary>
     public static bool Owns(int id) =>
         id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Help or MessageId.Record;
 
-    /// <summary>True: it has been dealt with, and nobody else needs to hear it.</summary>
+    /// <summary>Returns true if the message has been handled and nobody else needs it.</summary>
     public bool Receive(int id, ByteBuffer data)
     {
         switch (id)
@@ -121,7 +122,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         return Owns(id);
     }
 
-    /// <summary>What both sides want in the next piece of the match.</summary>
+    /// <summary>The input of both teams for the next 30 ms.</summary>
     void OnPlayerInput(ByteBuffer data)
     {
         heardAt = ServerLine.Now;
@@ -137,7 +138,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         goesOnNext = false;
     }
 
-    /// <summary>All that was played before this machine came.</summary>
+    /// <summary>The input that was played before this client joined.</summary>
     void ReadRecord(ByteBuffer data)
     {
         int all = data.ReadInt();
@@ -153,7 +154,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             else if (piece.Word0 == -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
             else
             {
-                // The mark may have come with the message before.
+                // The mark that play resumes here may have been in the message before.
                 pieces.Enqueue(piece with { GoesOn = recordGoesOn });
                 recordGoesOn = false;
             }
@@ -162,14 +163,14 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
     }
 
-    /// <summary>The match announces it at that time, and play stands at the next chance.</summary>
+    /// <summary>Announces the time-out at that match time. Play stops at the next opportunity.</summary>
     void GrantTimeOut(int side, int time) =>
         Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
 
     void ChangeHelp(int side, bool auto, int time) => Runner.Queue((ulong)time,
         match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
 
-    /// <summary>The server says that the two no longer play the same match.</summary>
+    /// <summary>The server has found that the two matches have diverged.</summary>
     void OnStateVerify()
     {
         if (IsAlone) return;
@@ -182,7 +183,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Runner.GoOnAlone();
     }
 
-    /// <summary>Somebody has given up. Play that runs goes on for a moment here, and then the match says so.</summary>
+    /// <summary>A player has given up. Play goes on for `ms` of match time before the match ends.</summary>
     public void EndSoon(MatchEndType reason, ulong ms)
     {
         if (Runner.IsCatchingUp) ms = 0;
@@ -191,7 +192,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Match.GetStatistics().SetMatchEndTime(Match.GetMatchTimeMs() + ms, (int)reason);
     }
 
-    // The match asks
+    // Input for the match
 
     public int Ready => IsAlone ? 1 : HasBegun && missing == 0 ? pieces.Count : 0;
 
@@ -213,7 +214,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         {
             if (next.GoesOn && !markIsUsed)
             {
-                // With this piece play goes on; a second halt in front of it has a mark of its own.
+                // Play resumes with this input. The mark counts only once: if play stops again before it, that stop has its own.
                 markIsUsed = true;
                 replayAnswered = false;
                 return true;
@@ -229,22 +230,22 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         return pieces.Dequeue();
     }
 
-    // What goes out
+    // Sent messages
 
-    /// <summary>Once the match stands; the other one must come to the same sum.</summary>
+    /// <summary>Reports the loading progress. At 100, the other client must have the same checksum.</summary>
     public void Loaded(int mark)
     {
         JsonObject json = new() { ["mark"] = mark };
-        // The match as it stands, and all clips, tables and skills that it will ask for.
+        // The state of the match, and all clips, tables and skills that it will use.
         if (mark == 100)
             json["sum"] = string.Create(CultureInfo.InvariantCulture, $"{Match.Checksum():x16}{Match.Options.ContentSum:x16}");
         Send(MessageId.Loading, json);
     }
 
-    /// <summary>Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.</summary>
+    /// <summary>Whether input has to be sent. Call once per tick: one message covers 30 ms, whatever the tick rate.</summary>
     public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
 
-    /// <summary>When they are due, before the match moves: what the person in front of the screen holds.</summary>
+    /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>
     public void SendLocalInput(FrameInput held)
     {
         if (missing != 0 || Runner.IsCatchingUp)
@@ -252,7 +253,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             Match.SyncReports.Reports.Clear();
             return;
         }
-        // What he held when play stopped must not be pressed when it goes on. While a foul is judged he goes on as he was.
+        // Buttons held when play stopped must not count when it resumes. While a foul is being judged, the last input stays
+        // valid.
         if (Match.IsPlayback() || Match.IsSetting()) uploadInput.Reset();
         else if (Match.IsInputEnabled()) Runner.SampleOwnInput(held, uploadInput);
         uploadInput.frameIndex = Match.GetStepCount();
@@ -262,12 +264,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(uploadInput.frameIndex);
         message.WriteInt(Pack(uploadInput));
         message.WriteShort((short)uploadInput.modeSwitch);
-        // Who came later has the other's bytes in another order.
+        // Clients that joined later have these bytes in another order than their opponent.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
         if (ComesBack) tracks.Clear();
         bool tells = tracks.TryPeek(out int track);
         if (tells) message.WriteByte((byte)track);
-        // The server counts them: none may be missing.
+        // The server counts these bytes: remove one only when it has been sent.
         if (line!.SendQuickly(message) && tells) tracks.Dequeue();
         uploadInput.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
@@ -284,7 +286,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.Release();
     }
 
-    /// <summary>The person has seen the goal again; play goes on when the other one has, too.</summary>
+    /// <summary>The local user has watched the replay. Play resumes when the opponent has, too.</summary>
     public void EndReplay()
     {
         if (replayAnswered || !Match.IsPlayback()) return;
@@ -293,7 +295,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
-    /// <summary>Whether the computer is to play for this side's person when he does nothing.</summary>
+    /// <summary>Whether the computer should play for the local user while he is idle.</summary>
     public void AskForHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
     public void GiveUp() => Tell(MatchEventCode.GivenUp);
 
@@ -304,7 +306,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         if (!IsAlone) line?.Send(ServerMessage.Of(id, json));
     }
 
-    // The match tells
+    // Signals from the match
 
     public void Show(in MatchSignal signal)
     {
@@ -330,24 +332,24 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         }
         bool isOld = Runner.IsCatchingUp || Match.GetMatchTimeMs() > signal.Time + oldNews;
         if (!isOld || Matters(signal.Kind)) View?.Show(signal);
-        // How it stands he has to know.
+        // The score has to be updated all the same.
         else if (signal.Kind == MatchSignalKind.Goal)
             View?.Show(new(MatchSignalKind.Notification, Text: NotiConst.Goal_Scored) { Time = signal.Time });
     }
 
-    /// <summary>Also when it comes late: the picture would be wrong without it.</summary>
+    /// <summary>Signals that count even when they are late: without them the screen would show a wrong state.</summary>
     bool Matters(MatchSignalKind kind) => kind switch
     {
         MatchSignalKind.ReplayBegins => Match.IsPlayback(),
         MatchSignalKind.PauseWindow => Match.IsSetting(),
-        // As long as nobody has kicked off again.
+        // Until the kick-off that follows.
         MatchSignalKind.Goal => !Runner.IsCatchingUp && Match.GetRestartFlag(),
         MatchSignalKind.PeriodEnds => false,
         >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes => true,
         _ => false,
     };
 
-    // One side's orders as one number
+    // Input of one team as a single number
 
     internal static int Pack(FrameInput input)
     {

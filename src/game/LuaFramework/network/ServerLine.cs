@@ -6,16 +6,17 @@ namespace LuaFramework;
 
 public enum ServerType { kLoginServer, kGameServer }
 
-/// <summary>Everything between a player's game and the server: one line for all that is said, and in matches a quicker one.
-/// Whatever comes in waits here until somebody asks for it.</summary>
+/// <summary>The game's connection to the server: TCP for everything, with UDP beside it during matches. Received messages are
+/// queued until `Process` handles them.</summary>
 public sealed class ServerLine : IDisposable
 {
-    /// <summary>Another program may have the server's place: who says nothing to a sign-in for so many seconds is no
-    /// server.</summary>
+    /// <summary>Seconds until signing in fails without a response: another program may be listening on the server's
+    /// port.</summary>
     const float patience = 4;
-    /// <summary>So much can wait here: no honest server says more.</summary>
+    /// <summary>Limit of the queue. No honest server sends more.</summary>
     const int mostWaiting = 5000;
-    /// <summary>What takes longer in one tick goes on in the next: a server may say something without end.</summary>
+    /// <summary>Time limit for one tick, since a server could send messages without end. The rest is handled in the next
+    /// tick.</summary>
     static readonly TimeSpan longest = TimeSpan.FromMilliseconds(5);
 
     static readonly long start = Stopwatch.GetTimestamp();
@@ -29,32 +30,31 @@ public sealed class ServerLine : IDisposable
 
     public ServerLine() => socket = new(Tell, IsFull);
 
-    /// <summary>Each message and each event of the line, in their order: key, and what stands behind the message's
-    /// number.</summary>
+    /// <summary>Called for each message and each connection event, in order: with its ID and the data that follows it.</summary>
     public Action<int, ByteBuffer>? Received { get; set; }
 
     public ServerType ServerType { get; private set; }
-    /// <summary>Of the last message that the server has counted; goes back with each one.</summary>
+    /// <summary>Number of the last message from the server. Each message sent acknowledges it.</summary>
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
-    /// <summary>The game's server has answered: whoever it refuses hears nothing.</summary>
+    /// <summary>Whether the game server has accepted this client. Clients that it rejects get no response.</summary>
     public bool HasLetIn { get; private set; }
     public KcpUdpClient? Udp => udpSocket;
-    /// <summary>For tests.</summary>
+    /// <summary>Simulates a bad connection. For tests.</summary>
     internal KcpUdpClient.ILine? BadLine { get; set; }
-    /// <summary>How much has come in that nobody has asked for yet. For tests.</summary>
+    /// <summary>Number of messages in the queue. For tests.</summary>
     internal int Waiting => mEvents.Count;
 
-    /// <summary>Seconds, on one clock for all.</summary>
+    /// <summary>Monotonic time in seconds.</summary>
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
 
-    /// <summary>As if somebody had pulled the plug: everybody hears of it.</summary>
+    /// <summary>Drops the connection as if it had failed, which is reported like any other failure.</summary>
     internal void Break() => socket.Break();
 
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => mEvents.Enqueue((from, key, data));
     bool IsFull() => mEvents.Count > mostWaiting;
 
-    /// <summary>From any thread.</summary>
+    /// <summary>Thread-safe.</summary>
     public void AddEvent(int key, ByteBuffer data) => mEvents.Enqueue((null, key, data));
 
     public void ConnectLogin(string host, int port)
@@ -72,7 +72,7 @@ public sealed class ServerLine : IDisposable
         socket.Connect(host, port, again);
     }
 
-    /// <summary>Nobody hears of it.</summary>
+    /// <summary>Closes the connection without reporting it.</summary>
     public void Close()
     {
         StopEncrypt();
@@ -90,15 +90,15 @@ public sealed class ServerLine : IDisposable
         this.host = host;
         pingAt = answerUntil = double.MaxValue;
         HasLetIn = false;
-        // What the old one has still to say is of no interest to anybody.
+        // Events of the old connection are no longer of interest.
         socket.Close();
         socket = new(Tell, IsFull);
     }
 
-    /// <summary>The name by which this game reaches the server.</summary>
+    /// <summary>The name under which this game reaches the server.</summary>
     public string Host => host;
 
-    /// <summary>Eight bytes that the server has given out.</summary>
+    /// <summary>`secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret)
     {
         MessageCipher made = new(secret);
@@ -112,7 +112,7 @@ public sealed class ServerLine : IDisposable
         cipher = null;
     }
 
-    // Out
+    // Sending
 
     public bool Send(ReadOnlySpan<byte> message)
     {
@@ -125,8 +125,7 @@ public sealed class ServerLine : IDisposable
         return socket.Send(cipher?.DesEncode(numbered) ?? numbered.ToArray());
     }
 
-    /// <summary>The orders of a match: by the quick line, or where there is none by the other one. False: they will not
-    /// arrive.</summary>
+    /// <summary>Sends match input over UDP or, if that does not work, over TCP. Returns false if it will not arrive.</summary>
     public bool SendQuickly(PooledByteBuf message)
     {
         bool isTaken = udpSocket?.AuthState == UdpAuthState.Success ? udpSocket.Send(message.RawBuffer, message.ReadableBytes)
@@ -143,7 +142,7 @@ public sealed class ServerLine : IDisposable
 
     public void ConnectUdp(string host, int port)
     {
-        // A new match has a new line.
+        // Each match has a connection of its own.
         udpSocket?.Dispose();
         udpSocket = NewUdp();
         udpSocket.Connect(host, port);
@@ -179,12 +178,13 @@ public sealed class ServerLine : IDisposable
         authAt = Now + 1;
     }
 
-    // In
+    // Receiving
 
-    /// <summary>Tells what has come in, what comes in meanwhile included. A fault in one message loses that one.</summary>
+    /// <summary>Handles all queued messages, including those that arrive meanwhile. An exception loses only the message that
+    /// caused it.</summary>
     public void Process()
     {
-        // First, or a match would get its pieces a tick later.
+        // Do this first: otherwise a match would get its input a tick later.
         udpSocket?.Tick(Now);
         long since = Stopwatch.GetTimestamp();
         while (Stopwatch.GetElapsedTime(since) < longest && mEvents.TryDequeue(out var next))
@@ -198,7 +198,7 @@ public sealed class ServerLine : IDisposable
                 HasLetIn = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
-                // What becomes of the line is no server's to say.
+                // The state of the connection is not the server's to report.
                 if (key is >= TcpSocketClient.Connected and <= TcpSocketClient.Frame or TcpSocketClient.ConnectedAgain) continue;
             }
             if (!Handle(key, data)) Received?.Invoke(key, data);
@@ -222,7 +222,7 @@ public sealed class ServerLine : IDisposable
         return new(plain);
     }
 
-    /// <summary>What concerns the lines themselves.</summary>
+    /// <summary>Handles messages about the connection itself. Returns false for all others.</summary>
     bool Handle(int key, ByteBuffer data)
     {
         switch (key)
@@ -241,7 +241,7 @@ public sealed class ServerLine : IDisposable
                 string named = data.ReadString();
                 byte[] rest = data.ReadRest();
                 ConnectUdp(named == host ? socket.Address : named, port);
-                // Behind the key stands the message's own number.
+                // The key is followed by the number of the message.
                 udpSocket!.Seal = rest.Length >= DatagramSeal.KeySize ? new(rest, false) : null;
                 (udpSocket.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
                 AuthUdp();

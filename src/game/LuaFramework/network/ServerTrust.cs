@@ -7,31 +7,32 @@ using Server;
 
 namespace LuaFramework;
 
-/// <summary>Which server this is, and who the player is to it. Nobody has a password: a secret that never leaves this machine
-/// speaks for him, to each server with another voice.</summary>
+/// <summary>Verifies servers by their public key, and identifies the user to them. There are no passwords: each server gets a
+/// different token, derived from its key and a secret that never leaves this computer.</summary>
 public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
-    /// <summary>Stands before letters that the player has typed: the whole key comes with the first contact.</summary>
+    /// <summary>Prefix of key letters that the user has typed. The complete key replaces them at the first contact.</summary>
     const char expected = '#';
 
-    /// <summary>The keys of servers that are not the ones from last time, by their names.</summary>
+    /// <summary>By host: keys that were rejected because they differ from the known ones.</summary>
     static readonly Dictionary<string, string> refused = [];
     static bool hasChanged;
 
-    /// <summary>All of the server's key, or what the player has typed of it. Empty: nobody knows it yet.</summary>
+    /// <summary>The server's complete key, or the letters of it that the user has typed. Empty if unknown.</summary>
     internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
 
-    /// <summary>The player names a server, "host" or "host#LETTERS". False: that is no name.</summary>
+    /// <summary>Selects the server that the user has typed, as "host" or "host#LETTERS". Returns false if the name is
+    /// invalid.</summary>
     internal static bool Use(string name)
     {
         string[] parts = name.Split(expected, 2);
         string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerKey.AreLetters(letters)) return false;
-        // Whoever serves his friends may type what he has to tell them: on this computer he plays as without it.
+        // Users who run a server may type the address that they give to friends. It is faster and simpler to connect locally.
         if (IsOwn(host)) (host, letters) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
-        // Also the answer to the question whether a server that has changed is meant.
+        // Typing the letters also confirms a server whose key has changed.
         if (letters != "" && !IsExpected(KeyOf(host), letters)) Settings.Set(serverKey + host, expected + letters);
         return true;
     }
@@ -41,8 +42,8 @@ public static class ServerTrust
 
     static bool IsExpected(string key, string letters) => key is [not expected, ..] && ServerKey.LettersOf(key) == letters;
 
-    /// <summary>A new server is taken, if it has the letters that the player knows of it. One that has changed is not, until he
-    /// has said that he means it. From the thread of the connection.</summary>
+    /// <summary>Accepts a new server if its key has the letters that the user has typed, if any. Rejects a server whose key has
+    /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {
         string shown = key = KeyOf(certificate);
@@ -60,13 +61,13 @@ public static class ServerTrust
         return false;
     }
 
-    /// <summary>Not the one whose key is known.</summary>
+    /// <summary>Whether the server's key differs from the known one.</summary>
     internal static bool IsAnother(string known, X509Certificate? certificate) =>
         known is [not expected, ..] && known != KeyOf(certificate);
 
     internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerKey.Of(certificate);
 
-    /// <summary>The line that has just failed was refused: its server is not the one from last time. Said once.</summary>
+    /// <summary>Whether the last connection failed because the server's key has changed. Calling this resets it.</summary>
     internal static bool HasChanged()
     {
         lock (refused)
@@ -77,34 +78,34 @@ public static class ServerTrust
         }
     }
 
-    /// <summary>What its owner can read to the player, of the key that was refused.</summary>
+    /// <summary>Letters of the rejected key, for the user to compare with what the server's owner tells him.</summary>
     internal static string LettersOfChanged(string host)
     {
         lock (refused) return refused.TryGetValue(host, out string? key) ? ServerKey.LettersOf(key) : "";
     }
 
-    /// <summary>The player has been asked, and means it.</summary>
+    /// <summary>The user has confirmed the new key.</summary>
     internal static void TakeChanged(string host)
     {
         lock (refused)
             if (refused.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
-    /// <summary>The own server has lost its data, and its key with them.</summary>
+    /// <summary>This computer's own server has lost its data and thus its key.</summary>
     internal static void ForgetOwn() => Settings.Set(serverKey + AppConst.OwnServer, "");
 
-    /// <summary>Tells the players of this computer apart. No server hears it.</summary>
+    /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
     internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(SecretFor(""))))[..16];
 
-    /// <summary>What the player shows to the server with this key; it cannot show it to another one.</summary>
+    /// <summary>The token that identifies the user to the server with this key, and to no other.</summary>
     public static string SecretFor(string server)
     {
-        // Letters that were typed are no key yet: who has not met this server shows it nothing.
+        // Letters typed by the user are not a key. Nothing is sent to a server before its complete key is known.
         byte[] key = server is [expected, ..] ? [] : Convert.FromHexString(server);
         return Convert.ToHexString(SHA256.HashData([.. Secret(), .. key]));
     }
 
-    /// <summary>Proves to this player that he has written a text himself, whoever has kept it since.</summary>
+    /// <summary>Signs a text, which proves to this user that he has written it himself, wherever it was stored since.</summary>
     public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(Secret(), Encoding.UTF8.GetBytes(text)));
 
     static byte[] Secret()

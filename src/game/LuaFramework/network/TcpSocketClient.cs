@@ -7,8 +7,8 @@ namespace LuaFramework;
 
 enum DisType { Exception, Disconnect }
 
-/// <summary>One line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own,
-/// until he closes it. Whoever calls again takes a new one. While the owner `isFull` nothing more is read.</summary>
+/// <summary>A TCP connection to the server, which transmits whole messages. It reports events with `tell`, on threads of its own,
+/// until it is closed. To reconnect, create a new one. Nothing is read while `isFull` returns true.</summary>
 public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell, Func<bool> isFull)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
@@ -17,31 +17,31 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     TcpClient? client;
     Stream? stream;
     FrameReader frames = new();
-    /// <summary>What is still to be written; one piece after another.</summary>
+    /// <summary>The last write, for which the next one waits.</summary>
     Task writing = Task.CompletedTask;
     volatile bool closed;
 
-    /// <summary>At which of its addresses the server was found.</summary>
+    /// <summary>The IP address at which the server was reached.</summary>
     public string Address { get; private set; } = "";
 
     public void InitReceiveStream() => frames = new();
 
-    /// <summary>Only a test looks them up elsewhere.</summary>
+    /// <summary>The DNS lookup. Replaced by tests.</summary>
     internal static Func<string, CancellationToken, Task<IPAddress[]>> AddressesOf { get; set; } = Dns.GetHostAddressesAsync;
 
-    /// <summary>On this computer, where nobody reads what is on the way. Only a test says otherwise.</summary>
+    /// <summary>Whether the address is on this computer, where no encryption is needed. Replaced by tests.</summary>
     internal static Func<IPAddress, bool> IsHere { get; set; } = IPAddress.IsLoopback;
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
-    /// <summary>Without a network only this computer answers: a friend's is not even looked for.</summary>
+    /// <summary>Without a network, only a server on this computer is tried.</summary>
     public void ConnectWhenOnline(string host, int port)
     {
         if (host == AppConst.TestIP || host == "localhost" || Util.NetAvailable) Connect(host, port, false);
         else OnDisconnected(DisType.Exception, "there is no network");
     }
 
-    /// <summary>`bg`: the player is not told, he has been here before.</summary>
+    /// <summary>`bg`: reconnects in the background, without telling the user.</summary>
     public void Connect(string host, int port, bool bg)
     {
         InitReceiveStream();
@@ -87,8 +87,8 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    /// <summary>The first address at which somebody answers. Each has a little time before the next one is tried beside it: many
-    /// networks lose what is sent to one of the two kinds.</summary>
+    /// <summary>Connects to the first address that responds. Each gets a short head start before the next one is tried in
+    /// parallel, since many networks drop either IPv4 or IPv6 traffic.</summary>
     static async Task<TcpClient> First(IPAddress[] addresses, int port, CancellationToken end)
     {
         const int headStart = 250;
@@ -156,7 +156,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         tell(this, key, new([(byte)key, 0]));
     }
 
-    /// <summary>False: there is no line, or the message is too long for it.</summary>
+    /// <summary>Returns false if there is no connection, or if the message is too long.</summary>
     public bool Send(byte[] body)
     {
         if (body.Length > FrameReader.MostBytes)
@@ -186,21 +186,21 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
         catch (Exception fault) when (fault is IOException or ObjectDisposedException or InvalidOperationException)
         {
-            // The reading side tells it.
+            // The reading side reports the error.
         }
     }
 
-    /// <summary>The line ends, and everybody hears of it.</summary>
+    /// <summary>Closes the connection as if it had failed, which is reported.</summary>
     internal void Break()
     {
         try { client?.Client.Shutdown(SocketShutdown.Both); }
         catch (SocketException)
         {
-            // It has just ended by itself; the reading side tells it.
+            // It has just been closed by the other side, which the reading side reports.
         }
     }
 
-    /// <summary>Nobody hears of it any more, whatever still comes in.</summary>
+    /// <summary>After this, nothing is reported any more.</summary>
     public void Close()
     {
         lock (gate)
