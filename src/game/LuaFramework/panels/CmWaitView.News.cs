@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-// What it hears, and says to the player about it. One thing in a tick, in the order in which they came; news of the line do not
-// wait for an answer.
+// The messages that the overlay receives, and what it shows for them. It handles one per tick, in order; those about the
+// connection don't wait until a question is answered.
 partial class CmWaitView
 {
     static readonly string[] heard =
@@ -15,8 +15,8 @@ partial class CmWaitView
 
     public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
 
-    /// <summary>Until he has answered what is there: it would be gone with neither yes nor no. What is about the game itself also
-    /// waits until he is out of a match.</summary>
+    /// <summary>Whether a message can be handled now. Questions wait until the open one has been answered, since they would
+    /// replace it. Those about the application itself also wait until the user has left a match.</summary>
     bool MayCome(PendingWindowRequest request) => request switch
     {
         { Body: Action } => !IsAsking,
@@ -26,7 +26,8 @@ partial class CmWaitView
         _ => true,
     };
 
-    /// <summary>Who asks the same again takes his own place. Many questions have the same title.</summary>
+    /// <summary>Asks a question now or, if another one is open, after that. Asking the same again replaces the waiting question.
+    /// Since many have the same title, their content is compared, too.</summary>
     void AskInTurn(string title, string content, Action question)
     {
         PendingWindowRequest request = new($"{title}\n{content}", question);
@@ -36,7 +37,7 @@ partial class CmWaitView
         else pendingRequests.Add(request);
     }
 
-    /// <summary>He is called away: what scripts still want to ask was about the menus.</summary>
+    /// <summary>Drops the waiting questions of scripts, which concern the menus: the user is being called to a match.</summary>
     public void ForgetQuestions() => pendingRequests.RemoveAll(one => one.Body is Action);
 
     void Handle(PendingWindowRequest message)
@@ -91,7 +92,7 @@ partial class CmWaitView
         }
     }
 
-    /// <summary>Can wait until he has finished what he is at, as an update can.</summary>
+    /// <summary>Offers a restart, which can be postponed, like an update.</summary>
     void ShowQuitGameTips()
     {
         OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),
@@ -102,7 +103,7 @@ partial class CmWaitView
     void ShowUpdateTips() =>
         OpenWindow(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin, Word("Later"), null);
 
-    /// <summary>Scripts send a list of texts, the game one text.</summary>
+    /// <summary>Scripts send a list of texts, the game a single text.</summary>
     static string Said(object? body, int place) =>
         (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
     static string Word(string key) => LTLocalization.GetText(key);
@@ -111,15 +112,15 @@ partial class CmWaitView
 
     void OnConnectionLost()
     {
-        // Also while it is still being loaded.
+        // Also while the match is still loading.
         if (IsInMatch && GameSettings.Instance.IsOnline())
         {
             StopPresentation();
-            // The match goes on without him until he is back.
+            // The match continues without the user until he is back.
             ShowLost("ConnectTips2");
         }
-        // A match against the computer goes on; the line is mended behind it. So it is when the server was in another window of this
-        // computer that has been closed: this one serves now.
+        // A match against the computer continues while reconnecting in the background. The same applies if another window of the
+        // game was the local server and has been closed: this one then takes over.
         else if (IsInMatch || Util.CallMethod("Network", "IsHere") is [true, ..]) After(1, RetryReconnectInBackground);
         else
         {
@@ -129,8 +130,8 @@ partial class CmWaitView
         }
     }
 
-    /// <summary>Without a network it fails at once, and the player is asked something else: this button alone would hold him for
-    /// ever.</summary>
+    /// <summary>Without a network this fails at once and leads to another question: with this button alone the user would be
+    /// stuck.</summary>
     void Reconnect()
     {
         Util.CallMethod("Network", "OnReconnectBlock");
@@ -150,16 +151,16 @@ partial class CmWaitView
         GuideManager?.CloseGuide();
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
-        // In a match nothing goes on behind it: whatever he answers, he signs in again.
+        // In a match there is no alternative: whatever the user answers, he signs in again.
         if (IsInMatch) OpenTips(Word("NetworkE"), Word(key), Word("ConnectTips5"), ReLogin);
         else ShowWindow(Word("NetworkE"), Word(key), "", ReLogin, "", null);
     }
 
-    /// <summary>Seconds that a bad line is waited for.</summary>
+    /// <summary>Seconds to wait for a poor connection to recover.</summary>
     int linePatience;
 
-    /// <summary>What he presses for his men closes it and does not sign him in anew, wherever he steers meanwhile: that takes the
-    /// mouse. He waits, and is asked again.</summary>
+    /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
+    /// choose to wait, and he is asked again later. Signing in again takes the mouse.</summary>
     void AskAboutLine()
     {
         OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,
@@ -177,7 +178,7 @@ partial class CmWaitView
         if (IsInMatch) AskAboutLine();
     }
 
-    /// <summary>Whoever has let a whole countdown pass no longer plays, and finds the other answer with his keys, too.</summary>
+    /// <summary>A user who has let the countdown expire is no longer playing, so keys can choose both answers.</summary>
     void ShowConnectionLostWindow()
     {
         ShowWindow(Word("NetworkE"), Word("ConnectTips2"), "", ReLogin, "", WaitForLine);

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-// Waits and blocks, each with a flag by which it is ended. What is ended before it began is forgotten.
+// Waits (with a spinner) and input blocks, each ended by its flag. Ending one that has not begun has no effect.
 partial class CmWaitView
 {
     const double patience = 5;
@@ -30,7 +30,7 @@ partial class CmWaitView
         {
             string flag = waits[0].Flag;
             waits.RemoveAt(0);
-            // Without these two answers nobody gets into the game.
+            // Without these two responses nobody can sign in.
             if (flag == "OnSendConnect") AskAgain("ConnectTips", () => Util.CallMethod("Network", "OnSendConnectLogin"));
             else if (flag == "OnCSServerInfo")
                 AskAgain("ConnectTips1", () => Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager?.GetChannelType()));
@@ -38,7 +38,7 @@ partial class CmWaitView
         if (waits.Count > 0)
         {
             if (Shown is Page.Nothing or Page.LightTip) SetBlockState(Block.Invisible);
-            // A tip that still stands can be read to its end.
+            // A tip that is still visible can be read to the end.
             if (Shown != Page.Nothing) return;
             Shown = Page.Spinner;
             spinner.Play("in");

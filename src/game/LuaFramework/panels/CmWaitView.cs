@@ -1,16 +1,16 @@
 namespace LuaFramework;
 
-/// <summary>Over every other panel: that the game waits, is blocked or has lost the line, and the questions that the player has
-/// to answer. One page at a time; beside it a block, which may be there without a page. This file: pages and blocks. Waits: who
-/// waits for what. News: what it does when it hears something.</summary>
+/// <summary>The overlay on top of all panels: it shows that the game is waiting, blocked or offline, and asks the user questions.
+/// It shows one page at a time, and can block input with or without one. This file: pages and blocks. Waits: why the game is
+/// waiting. News: the messages it handles.</summary>
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
-    /// <summary>Seconds in which nobody has read what has just come up: a key that was meant for something else is no answer to
-    /// it.</summary>
+    /// <summary>Seconds for which a new question ignores answers: nobody has read it yet, and a key pressed then was meant for
+    /// something else.</summary>
     internal const double Unread = 0.5;
 
-    /// <summary>The positions of "CmTips" and "Block".</summary>
+    /// <summary>The pages of "CmTips" and "Block" in the layout.</summary>
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
     enum Block { Invisible, Tinted, Open }
 
@@ -26,7 +26,7 @@ public sealed partial class CmWaitView : View
     double readFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
-    /// <summary>What is asked has an answer as soon as the line is good again.</summary>
+    /// <summary>The open question is obsolete as soon as the connection has recovered.</summary>
     bool asksAboutLine;
     bool asksToRestart;
 
@@ -83,7 +83,7 @@ public sealed partial class CmWaitView : View
         ShowClick();
     }
 
-    /// <summary>Of the mouse or of the first finger.</summary>
+    /// <summary>Shows an effect where the mouse or the first finger is pressed.</summary>
     void ShowClick()
     {
         Pointer? held = Input.Pointers.FirstOrDefault(static one => one.Held);
@@ -98,7 +98,7 @@ public sealed partial class CmWaitView : View
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
 
-    /// <summary>A tint that is there is not weakened to an invisible block.</summary>
+    /// <summary>An invisible block does not replace a tinted one.</summary>
     void SetBlockState(Block state)
     {
         if (state == Block.Invisible && blockController.Index == (int)Block.Tinted) return;
@@ -110,9 +110,9 @@ public sealed partial class CmWaitView : View
     public bool IsBlock() =>
         blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
 
-    /// <summary>A short sentence stands at the upper edge.</summary>
+    /// <summary>Whether a short tip is visible at the top of the screen.</summary>
     public bool IsTelling => Shown == Page.LightTip;
-    /// <summary>The player has to answer something.</summary>
+    /// <summary>Whether the user has to answer something.</summary>
     public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
 
     public void ShowNothing()
@@ -133,7 +133,7 @@ public sealed partial class CmWaitView : View
         if (App.Now >= readFrom) CloseWith(answer);
     };
 
-    /// <summary>Closes first: what the answer opens then stays open.</summary>
+    /// <summary>Closes the page first, so that whatever `answer` opens stays open.</summary>
     void CloseWith(Action? answer)
     {
         ShowNothing();
@@ -142,7 +142,7 @@ public sealed partial class CmWaitView : View
 
     void Open(Page page, Widget choice)
     {
-        // An open countdown was about something else.
+        // An open countdown belongs to the previous question.
         ShowNothing();
         readFrom = App.Now + Unread;
         Shown = page;
@@ -161,7 +161,7 @@ public sealed partial class CmWaitView : View
         SetBlockState(Block.Invisible);
     }
 
-    /// <summary>Goes by itself when it has been read, and blocks nothing. Its plate is as large as the words.</summary>
+    /// <summary>Shows a short text that disappears by itself and blocks nothing. Its background fits the text.</summary>
     public void ShowLightTips(string text)
     {
         const float stands = 2.4f, aLetter = 0.04f, widest = 600, low = 44, beside = 16, above = 10;
@@ -199,7 +199,7 @@ public sealed partial class CmWaitView : View
         Action? cancelled = null) =>
         AskInTurn(title, content, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
 
-    /// <summary>About something that cannot be undone: who only presses on says no.</summary>
+    /// <summary>Asks about something that cannot be undone, with "No" as the default answer.</summary>
     public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
         Action? cancelled = null) => AskInTurn(title, content, () =>
     {
@@ -207,7 +207,7 @@ public sealed partial class CmWaitView : View
         cancelButton.Focused = true;
     });
 
-    /// <summary>In place of whatever is asked.</summary>
+    /// <summary>Replaces an open question.</summary>
     void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
     {
         Open(Page.Confirm, confirmButton);
@@ -251,7 +251,7 @@ public sealed partial class CmWaitView : View
         } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
     }
 
-    /// <summary>The player presses what goes back: he says no. False when nothing is open.</summary>
+    /// <summary>For the Back key: answers "No". Returns false if no question is open.</summary>
     public bool CloseTips()
     {
         if (Shown is not (Page.Tips or Page.Confirm)) return false;

@@ -1,10 +1,10 @@
 namespace LuaFramework;
 
-/// <summary>A bar and a tip over the whole screen. It goes when it has been told to and the bar has arrived.</summary>
+/// <summary>A progress bar and a tip that fill the screen. Closes when it has been told to and the bar is full.</summary>
 public sealed class LoadingPanelView : View
 {
     const int sorting = 700;
-    /// <summary>In seconds: before anything moves, and how long a tip stands.</summary>
+    /// <summary>Seconds before the bar moves, and for which a tip is visible.</summary>
     const float startDelay = 0.75f, tipTime = 4;
 
     Slider progressBar = null!;
@@ -30,7 +30,7 @@ public sealed class LoadingPanelView : View
         tipText = Node.Need<Text>("UI/n11");
         inOut = UIPanel!.Pages("InOut");
         PanelManager.SetSorting(UIPanel, sorting);
-        // Waiting for the bar alone would be waiting for nothing.
+        // The bar follows quickly, so that nobody has to wait for the bar alone.
         progressState = new() { speed = 200, lerpDivisor = 50 };
         UIManager!.Hide(PanelId.Loading);
     }
@@ -49,10 +49,10 @@ public sealed class LoadingPanelView : View
         inOut.Index = 1;
     }
 
-    /// <summary>It never goes back.</summary>
+    /// <summary>Progress never decreases.</summary>
     public void ChangeProgressValue(float value) => targetProgress = MathF.Max(targetProgress, value);
 
-    /// <summary>Never the same one twice in a row.</summary>
+    /// <summary>Shows a random tip, but never the same one twice in a row.</summary>
     public void ShowTips()
     {
         int count = GameContent.Instance.Tables.GetCByVariable("loading_tips_num") is { } row ? int.Parse(row.Value) : 0;

@@ -1,8 +1,8 @@
 namespace LuaFramework;
 
-/// <summary>A panel whose code is a script: a table with Start, Update, LateUpdate and OnDestroy, each of which may be missing.
-/// They are looked up at each call, so a changed file is at work at once. Whoever is on the timer's list has TimerUpdate,
-/// too.</summary>
+/// <summary>A panel whose code is a script: a table with the optional functions Start, Update, LateUpdate and OnDestroy. They are
+/// looked up at each call, so that changes to the file take effect immediately. Panels on the list of the `TimerManager` also
+/// have TimerUpdate.</summary>
 public sealed class LuaBehaviour : View, ITimerBehaviour
 {
     ScriptTable? L_table;
@@ -14,13 +14,13 @@ public sealed class LuaBehaviour : View, ITimerBehaviour
         table["gameObject"] = Node;
     }
 
-    /// <summary>A function of the table by its name.</summary>
+    /// <summary>Calls a function of the table by name, if there is one.</summary>
     public void CallFunc(string name) => Tell(name);
 
-    // As delegates they log a fault instead of throwing it, and the same one not sixty times a second.
+    // Delegates log errors instead of throwing them, and don't log the same one sixty times per second.
     void Tell(string name)
     {
-        // At the end of the game the scripts may be gone first.
+        // When the game quits, the scripts may be closed first.
         if (L_table is { Engine.IsClosed: false }) L_table.Get<Action<ScriptTable>>(name)?.Invoke(L_table);
     }
 

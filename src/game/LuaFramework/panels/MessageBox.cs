@@ -1,16 +1,15 @@
 namespace LuaFramework;
 
-/// <summary>A title, a message and a button that hides both. Whoever has something to say opens it with `UIManager.Creat` and
-/// sends "MessageBox" with two texts.</summary>
+/// <summary>A dialog with a title, a message and a button that closes it. To show it, open it with `UIManager.Creat` and send
+/// "MessageBox" with two texts.</summary>
 public sealed class MessageBox : View
 {
     Text titleText = null!, contentText = null!;
     Widget closeButton = null!;
 
-    /// <summary>Somebody reads it.</summary>
     public static bool IsOpen => UIManager.Instance?.IsShown(PanelId.MessageBox) == true;
 
-    /// <summary>For the key that goes back. False when nothing is open.</summary>
+    /// <summary>For the Back key. Returns false if the dialog is not open.</summary>
     internal static bool Leave()
     {
         if (!IsOpen) return false;

@@ -2,10 +2,10 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-// For scripts: their own panels, and the way to the overlay.
+// For scripts: their own panels, and access to the overlay.
 partial class PanelManager
 {
-    /// <summary>From a package that is loaded. It is hidden until the script shows it.</summary>
+    /// <summary>Creates a panel from a loaded package. It is hidden until the script shows it.</summary>
     public void CreatePanel(string packagename, string panelName, string componentName, ScriptTable table, bool FitProfiledScreen,
         Action<ScriptTable, Widget>? func = null, int updateType = 0)
     {
@@ -19,7 +19,8 @@ partial class PanelManager
         func?.Invoke(table, panel);
     }
 
-    /// <summary>Loads the package first if need be; a panel that still stands is left as it is, and nobody is called.</summary>
+    /// <summary>Loads the package first if necessary. If the panel is already open, does nothing and does not call
+    /// `func`.</summary>
     public void CreatePanelAsyncEntry(string packagename, string assetbundleName, ScriptTable table, bool FitProfiledScreen,
         Action<Widget>? func = null, int updateType = 0) =>
         Run(CreatePanelAsync(packagename, assetbundleName, table, FitProfiledScreen, func));
@@ -30,14 +31,14 @@ partial class PanelManager
         if (IsOpen(packagename)) yield break;
         if (ResManager is { } resources)
             yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName), _ => { }));
-        // It may have been asked for twice meanwhile. What it is made of stays in memory until it closes.
+        // The panel may have been opened meanwhile. Its package stays in memory until it closes.
         if (IsOpen(packagename) || AtlasManager?.AddPackage(packagename, assetbundleName, packagename) == false
             || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;
         panel.Visible = false;
         func?.Invoke(panel);
     }
 
-    /// <summary>Every open panel whose script has this function.</summary>
+    /// <summary>Calls this function of every open panel whose script has it.</summary>
     internal static void CallFunc(string name)
     {
         foreach (LuaBehaviour panel in Parent.All<LuaBehaviour>().ToArray())
@@ -54,25 +55,26 @@ partial class PanelManager
         return panel;
     }
 
-    /// <summary>No panel is drawn in another scale than the rest.</summary>
+    /// <summary>Always empty: all panels have the same scale.</summary>
     public List<float> GetScaleCoefficient() => [];
 
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
-    /// <summary>Something lies over the menus that the player has to close first.</summary>
+    /// <summary>Whether something covers the menus that the user has to close first.</summary>
     public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null
         || LoadResource.Instance is { Node.ActiveInTree: true } || LoadTipsView.Instance is { IsShown: true }
         || MessageBox.IsOpen || IsBlock();
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
-    /// <summary>Only what he has not read yet, and only while `mayStill`: it is asked for first.</summary>
+    /// <summary>Opens the panel if there is news that the user has not read, and if `mayStill` returns true when it
+    /// arrives.</summary>
     public void OpenUnreadNews(ScriptFunction mayStill)
     {
         if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, false, () => mayStill.Invoke() is [true, ..]));
     }
     public void CloseCSharpPanel(PanelId panel) => UIManager?.Close(panel);
 
-    // A flag may be a text or the number of a message.
+    // A flag can be a text or the number of a message.
     public void ShowWait(string flag) => UIManager?.ShowWait(flag);
     public void ShowWait(int flag) => ShowWait(flag.ToString(CultureInfo.InvariantCulture));
     public void ShowWait(int flag, int msgID) => UIManager?.ShowWait((ushort)flag, (ushort)msgID);

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Makes panels out of packages: those of scripts and those of the game's own code. Each has a canvas of its own below
-/// the node that is tagged "GuiCamera"; what hangs there is what is open.</summary>
+/// <summary>Creates panels from packages, those of scripts and those in C#. Each open panel has a canvas of its own below the
+/// node with the tag "GuiCamera".</summary>
 public sealed partial class PanelManager : Manager
 {
     const string suffix = "Panel", mainComponent = "Main";
@@ -13,7 +13,7 @@ public sealed partial class PanelManager : Manager
     public static Node Parent =>
         parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
 
-    /// <summary>The panel's canvas. Null when the package has no such component.</summary>
+    /// <summary>Returns the panel's root widget, or null if the package has no such component.</summary>
     public Widget? onCreatPanel(string packagename, bool FitProfiledScreen, string panelName, string componentName)
     {
         if (Assets.Load<Layout>($"ui://{packagename}/{componentName}")?.MakeScreen(Parent) is not { } panel) return null;
@@ -27,7 +27,7 @@ public sealed partial class PanelManager : Manager
         AtlasManager is { } atlases && !atlases.AddPackage(packagename, assetBundleName, panelName) ? null
             : onCreatPanel(packagename, FitProfiledScreen, "", mainComponent);
 
-    /// <summary>Keeps what matters off the margins that some screens hide.</summary>
+    /// <summary>Keeps important parts out of the margins that some screens hide.</summary>
     public void ScreenAdaption(Widget panel)
     {
         if (!AppConst.IsNotchInScreen || panel.Node.Find<Widget>("UI") is not { } inner) return;
@@ -35,7 +35,7 @@ public sealed partial class PanelManager : Manager
         inner.Size = inner.Size with { X = inner.Size.X * AppConst.NotchScreenScaleX };
     }
 
-    /// <summary>Higher ones are drawn over lower ones.</summary>
+    /// <summary>Panels with higher values are drawn on top.</summary>
     public static void SetSorting(Widget panel, int sorting)
     {
         for (Node? at = panel.Node; at != null; at = at.Parent)

@@ -1,4 +1,4 @@
 namespace LuaFramework;
 
-/// <summary>News that a panel has heard and not yet handled.</summary>
+/// <summary>A message that a panel has received but not handled yet.</summary>
 readonly record struct PendingWindowRequest(string Name, object? Body);

@@ -1,14 +1,14 @@
 namespace LuaFramework;
 
-/// <summary>The panels of the game's own code. Their names are those of their packages, too.</summary>
+/// <summary>The panels written in C#. Their packages have the same names.</summary>
 public enum PanelId { MessageBox, Login, CmWait, Loading, Match, HeadBar, Notice }
 
-/// <summary>Where a panel comes from, and with which others it is closed.</summary>
+/// <summary>The bundle that a panel comes from, and the group with which it is closed.</summary>
 public sealed record SceneBundleEntry(PanelGroup panelGroup, string assetBundleName, bool fitProfiledScreen)
 {
     public SceneBundleEntry(PanelGroup group, bool fit) : this(group, group.ToString(), fit) { }
 
-    /// <summary>For those that a scene opens by their id alone.</summary>
+    /// <summary>Creates panels that a scene opens by ID only.</summary>
     public Func<View?>? Make { get; init; }
 }
 
@@ -21,11 +21,11 @@ public static class SceneBundleTable
         [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
     };
 
-    /// <summary>Null for those that come with something else.</summary>
+    /// <summary>Null for panels without an entry, which come with other bundles.</summary>
     public static SceneBundleEntry? GetEntry(PanelId id)
     {
         if (entries.TryGetValue(id, out SceneBundleEntry? entry)) return entry;
-        Simulation.MatchDebugLog.Log("PanelData 不包含界面{0}", id); // it has no row
+        Simulation.MatchDebugLog.Log("PanelData 不包含界面{0}", id); // the panel has no entry
         return null;
     }
 }

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The panels of the game's own code, one of each at most, and the way to the overlay that says "wait", asks and
-/// blocks.</summary>
+/// <summary>Manages the panels written in C#, at most one of each, and gives access to the overlay for waiting, questions and
+/// input blocks.</summary>
 public sealed class UIManager : Manager
 {
     readonly Dictionary<PanelId, View> views = [];
@@ -17,7 +17,7 @@ public sealed class UIManager : Manager
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The open one, or a new one. Null when its package is missing.</summary>
+    /// <summary>Returns the open panel, or creates one. Null if its package is missing.</summary>
     public T? Creat<T>(PanelId id) where T : View, new()
     {
         if (Find(id) is { } open) return open as T;
@@ -30,18 +30,18 @@ public sealed class UIManager : Manager
         return view;
     }
 
-    /// <summary>One that somebody else has destroyed is none.</summary>
+    /// <summary>Null if the panel has been destroyed elsewhere.</summary>
     View? Find(PanelId id) => views.TryGetValue(id, out View? view) ? view.Alive() : null;
 
     public void Show(PanelId id) => SetVisible(id, true);
     public void Hide(PanelId id) => SetVisible(id, false);
-    /// <summary>False also when it was never opened.</summary>
+    /// <summary>Also false if the panel was never opened.</summary>
     public bool IsShown(PanelId id) => Find(id)?.UIPanel is { Visible: true };
 
     void SetVisible(PanelId id, bool visible)
     {
         if (Find(id)?.UIPanel is { } panel) panel.Visible = visible;
-        else if (visible) Simulation.MatchDebugLog.LogDebug("界面{0}没有打开", id); // it is not open
+        else if (visible) Simulation.MatchDebugLog.LogDebug("界面{0}没有打开", id); // the panel is not open
     }
 
     public void Close(PanelId id)
@@ -57,7 +57,7 @@ public sealed class UIManager : Manager
         foreach (PanelId id in views.Where(one => one.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
     }
 
-    // The overlay comes when it is first needed; whoever only ends something does not bring it.
+    // The overlay is created when it is first needed, but not just to end something.
 
     CmWaitView? waitView => Find(PanelId.CmWait) as CmWaitView;
     CmWaitView? Wait() => Creat<CmWaitView>(PanelId.CmWait);
