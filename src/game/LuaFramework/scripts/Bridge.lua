@@ -1,11 +1,11 @@
--- What every script finds when it starts. Runs once for each state, before the first script.
+-- Sets up the global environment of scripts. Runs once in each Lua state, before the first script.
 local mark, member, global, alive_, text, write, call = ...
 local error, pairs, rawset, select, setmetatable, tostring, type = error, pairs, rawset, select, setmetatable, tostring, type
 local getmetatable = getmetatable
 local running, yield, concat = coroutine.running, coroutine.yield, table.concat
 
--- The game's functions never raise an error themselves: they hand back the mark and a text, and it is raised here, with
--- the line of the script that called.
+-- Native functions never raise errors themselves: they return `mark` and a message. The error is raised here, so that it names
+-- the line in the calling script.
 local function check(first, ...)
     if first == mark then error((...), 2) end
     return first, ...
@@ -20,7 +20,7 @@ local operators = {
     __lt = "op_LessThan", __le = "op_LessThanOrEqual", __eq = "op_Equality", __unm = "op_UnaryNegation",
 }
 
--- A class of the game. Its members are looked up when a script first names them.
+-- Creates the metatable and the class table for a class of the game. Members are looked up when a script first uses them.
 local function class(id, name, values)
     local operations, constants, getters, setters, readers, writers = {}, {}, {}, {}, {}, {}
 
@@ -101,7 +101,7 @@ local function class(id, name, values)
     return meta, face
 end
 
--- A name that is not local is a class of the game, else the script file of that name.
+-- An undeclared name refers to a class of the game, else to the script file of that name.
 setmetatable(_G, {
     __metatable = false,
     __index = function(_, name)
@@ -115,7 +115,7 @@ setmetatable(_G, {
 
 local routines = setmetatable({}, { __mode = "k" })
 
--- Wait(seconds), Wait(tween), Wait(routine), Wait(task), Wait(function): until it is over or true. Wait(): one tick.
+-- Wait(seconds), Wait(tween), Wait(routine), Wait(task), Wait(function): until it has finished or returns true. Wait(): one tick.
 local function Wait(...)
     local one = running()
     if not one or not routines[one] then error("Wait works only inside component:Run(..).", 2) end
@@ -142,7 +142,8 @@ rawset(_G, "Wait", Wait)
 rawset(_G, "print", print)
 rawset(_G, "alive", guard(alive_))
 
--- A changed file: its functions go into the table that everybody has, and what they say of their own table is said of that.
+-- Reloads a changed file: copies its new functions to the existing table, to which others refer, and makes the new table an alias
+-- of it.
 local function renew(fresh, old)
     for key, value in pairs(fresh) do
         if type(value) == "function" or old[key] == nil then old[key] = value end

@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 
 namespace LuaFramework;
 
-/// <summary>The calls into LuaJIT. No other file names its library.</summary>
+/// <summary>Bindings for LuaJIT. No other file refers to its library.</summary>
 static class Lua
 {
     const string luajit = "luajit";
@@ -17,15 +17,15 @@ static class Lua
     [UnmanagedFunctionPointer(CallingConvention.Cdecl)]
     internal delegate int Function(nint state);
 
-    // Whoever installs it while the game waits need not begin anew.
+    // Tries again after a failure, so that users can install LuaJIT while the game is waiting.
     static readonly Lazy<nint> library = new(Open, LazyThreadSafetyMode.PublicationOnly);
 
-    /// <summary>Before anything that calls it is compiled: some calls are bound then.</summary>
+    /// <summary>Runs before any code that uses the bindings is compiled, since some are resolved at that point.</summary>
     [ModuleInitializer]
     internal static void Ready() =>
         NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == luajit ? library.Value : 0);
 
-    /// <summary>Modules of other packages look for LuaJIT's functions among those that all may see.</summary>
+    /// <summary>Loads LuaJIT with global symbols, because native Lua modules expect to find its functions there.</summary>
     [DllImport("libc", EntryPoint = "dlopen")]
     static extern nint OpenForAll(string file, int how);
 
@@ -40,16 +40,17 @@ static class Lua
         throw new DllNotFoundException($"The menus need LuaJIT: please install {Names[0]}.");
     }
 
-    /// <summary>What the library may be called here.</summary>
+    /// <summary>File names under which LuaJIT may be installed.</summary>
     internal static string[] Names { get; set; } = OperatingSystem.IsWindows() ? ["lua51.dll", "luajit.dll"]
         : OperatingSystem.IsMacOS()
             ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
         : ["libluajit-5.1.so.2"];
 
-    /// <summary>Without it no club can be saved.</summary>
+    /// <summary>The JSON library. Without it no club can be saved.</summary>
     internal static string Json { get; set; } = "cjson";
 
-    /// <summary>What the player has to install before scripts can run, as his system calls it. Empty: all is there.</summary>
+    /// <summary>What the user has to install before scripts can run: a command or the names of files, depending on the system.
+    /// Empty if nothing is missing.</summary>
     internal static string Missing()
     {
         bool language = Names.Any(name => NativeLibrary.TryLoad(name, out _)), json = language && HasJson();
@@ -65,10 +66,10 @@ static class Lua
         return Module("cjson", Json) != 0;
     }
 
-    /// <summary>A function of LuaJIT itself, to be called by it.</summary>
+    /// <summary>Address of a function of LuaJIT, for use as a native callback.</summary>
     internal static nint Address(string name) => NativeLibrary.GetExport(library.Value, name);
 
-    /// <summary>What opens a module of another package, or 0 when it is not installed.</summary>
+    /// <summary>Address of the function that opens a native module, or 0 if it is not installed.</summary>
     internal static nint Module(string name, string file)
     {
         string[] files = OperatingSystem.IsWindows()
@@ -115,7 +116,7 @@ static class Lua
     [DllImport(luajit, EntryPoint = "lua_insert")] internal static extern void Insert(nint state, int index);
     [DllImport(luajit, EntryPoint = "lua_remove")] internal static extern void Remove(nint state, int index);
 
-    // These neither allocate nor call back, so the runtime need not be told of them.
+    // These return quickly and never call back, so the garbage collector need not be prepared for them.
     [DllImport(luajit, EntryPoint = "lua_gettop"), SuppressGCTransition] internal static extern int Top(nint state);
     [DllImport(luajit, EntryPoint = "lua_settop"), SuppressGCTransition] internal static extern void SetTop(nint state, int top);
     [DllImport(luajit, EntryPoint = "lua_type"), SuppressGCTransition] internal static extern Kind Type(nint state, int index);
@@ -157,7 +158,7 @@ static class Lua
         else Push(state, System.Text.Encoding.UTF8.GetBytes(text));
     }
 
-    /// <summary>Of a text only: a number would turn into one where it stands.</summary>
+    /// <summary>Only for strings: a number would be converted to a string in place.</summary>
     internal static byte[] Bytes(nint state, int index)
     {
         nint at = ToText(state, index, out nint length);
@@ -172,7 +173,7 @@ static class Lua
         return at == 0 ? "" : Marshal.PtrToStringUTF8(at, (int)length);
     }
 
-    /// <summary>Source text only: byte code could do anything.</summary>
+    /// <summary>Accepts source text only, because bytecode can escape the sandbox.</summary>
     internal static int Load(nint state, string text, string name)
     {
         byte[] bytes = System.Text.Encoding.UTF8.GetBytes(text + "\n");

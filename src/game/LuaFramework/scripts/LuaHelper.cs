@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>What scripts ask of the rest of the game: its managers, news for all, and simple drawings.</summary>
+/// <summary>Functions for scripts: access to the managers, messages, and simple shapes.</summary>
 public static class LuaHelper
 {
     const float cos30 = 0.8660254f;
@@ -24,13 +24,13 @@ public static class LuaHelper
     public static CardDragDropManager GetDragDropManagerInst() => CardDragDropManager.inst;
     public static CardDragDropManager GetCardDragDropManagerInst() => CardDragDropManager.inst;
 
-    /// <summary>A class of the list by its name.</summary>
+    /// <summary>A class that scripts can use, by its name.</summary>
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
 
-    /// <summary>What all panels hang at.</summary>
+    /// <summary>The parent of all panels.</summary>
     public static Node? GetGRootInst() => App.Tagged("GuiCamera");
 
-    /// <summary>A layout, a picture or a sound.</summary>
+    /// <summary>Loads a layout, a texture or a sound.</summary>
     public static object? ResourcesLoad(string path) =>
         Assets.Has<Layout>(path) ? Assets.Load<Layout>(path) : Assets.Has<Texture>(path) ? Assets.Load<Texture>(path)
         : Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
@@ -41,7 +41,7 @@ public static class LuaHelper
     public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);
     public static void SendMessageCommand(string name, ScriptTable body) => AppFacade.Instance.SendMessageCommand(name, body);
 
-    /// <summary>What the server says about rules (0) or privacy (1); empty when it does not answer.</summary>
+    /// <summary>Fetches the user agreement (0) or the privacy notice (1). Empty if the server does not respond.</summary>
     public static void ReadAgreement(int which, Action<string> read)
     {
         GetPanelManager()?.Run(Read());
@@ -69,7 +69,7 @@ public static class LuaHelper
         func?.Invoke(text);
     }
 
-    /// <summary>The second track of a timeline is about this one from now on.</summary>
+    /// <summary>Binds the second track of the timeline to this head.</summary>
     public static void ChangePlayerShowHead(Director director, Node head)
     {
         if (director.Timeline?.Tracks is [_, { } second, ..]) director.Bind(second, head);
@@ -77,11 +77,11 @@ public static class LuaHelper
 
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Widget, Portrait> portraits = [];
 
-    /// <summary>A man's small picture, as large as its place.</summary>
+    /// <summary>Shows a player's portrait, as large as its widget.</summary>
     public static void ShowPortrait(Widget place, Simulation.PlayerData man, Color side) =>
         portraits.GetValue(place, static at => new(at.Node, at.Size.Y)).Show(man, side);
 
-    /// <summary>Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".</summary>
+    /// <summary>Draws a radar chart of six values from 0 to 1, in the children "n1" to "n6". `size`: its radius.</summary>
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
         if (values.Length < 6) throw new ArgumentException($"A chart has six values, not {values.Length}.");
@@ -94,12 +94,12 @@ public static class LuaHelper
         }
     }
 
-    /// <summary>In the child "n" and index.</summary>
+    /// <summary>Draws in the child "n" + `index`.</summary>
     public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC,
         int index) =>
         parent.Node.Need<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
 
-    /// <summary>A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in
+    /// <summary>Draws a polygon. `distances`: from the centre to each corner, relative to the radius. `rotation` in
     /// degrees.</summary>
     public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor,
         Color fillColor, float rotation, float[] distances)
@@ -129,7 +129,7 @@ public static class LuaHelper
         }
     }
 
-    /// <summary>With round ends.</summary>
+    /// <summary>Draws a line with round ends.</summary>
     public static void DrawLine(Image graph, Vector2 from, Vector2 to, float width)
     {
         const int steps = 6;

@@ -2,8 +2,8 @@ using System.IO.Compression;
 
 namespace LuaFramework;
 
-/// <summary>Finds script files by their names, which are unique over all folders. Whoever works on the game has them in
-/// content/scripts; players have them packed.</summary>
+/// <summary>Finds script files by name, which is unique across all folders. Developers have the scripts in content/scripts,
+/// players in packages.</summary>
 public sealed class LuaLoader
 {
     sealed record Script(string Name, string File, string? Entry);
@@ -13,7 +13,7 @@ public sealed class LuaLoader
     readonly Dictionary<string, DateTime> times = [];
     readonly HashSet<string> doubled = [];
 
-    /// <summary>The scripts that the game is made from, or null at a player's.</summary>
+    /// <summary>The folder with the sources of all scripts, or null on a player's computer.</summary>
     public static string? Sources
     {
         get
@@ -23,10 +23,10 @@ public sealed class LuaLoader
         }
     }
 
-    /// <summary>Where scripts are looked for.</summary>
+    /// <summary>The folders and packages that are searched.</summary>
     public IEnumerable<string> Places => folders.Concat(bundles);
 
-    /// <summary>With all folders below it.</summary>
+    /// <summary>Includes all subfolders.</summary>
     public void AddFolder(string folder)
     {
         if (!Directory.Exists(folder)) return;
@@ -40,7 +40,7 @@ public sealed class LuaLoader
             Add(new(Path.GetFileNameWithoutExtension(file), file, null), Path.GetRelativePath(folder, file));
     }
 
-    /// <summary>A zip file of scripts; one that is missing brings none.</summary>
+    /// <summary>Adds a zip file with scripts, if it exists.</summary>
     public void AddBundle(string file)
     {
         if (!File.Exists(file)) return;
@@ -64,12 +64,12 @@ public sealed class LuaLoader
         if (doubled.Add(script.File + script.Entry)) Log.Error($"There are two scripts {script.Name}: {shown} is left out.");
     }
 
-    /// <summary>The text of a script and how its lines are named in messages. Null when there is none.</summary>
+    /// <summary>Returns the text of a script and its name in error messages, or null if there is none.</summary>
     public (string Text, string Name)? ReadFile(string name)
     {
         if (!scripts.TryGetValue(name, out Script? script))
         {
-            // It may have just been written.
+            // The file may have just been created.
             foreach (string folder in folders) Look(folder);
             if (!scripts.TryGetValue(name, out script)) return null;
         }
@@ -83,11 +83,11 @@ public sealed class LuaLoader
         return (reader.ReadToEnd(), name + ".lua");
     }
 
-    /// <summary>Whether it is a panel of the menus, from a folder or packed.</summary>
+    /// <summary>Whether the script implements a panel of the menus.</summary>
     public bool IsScreen(string name) => scripts.GetValueOrDefault(name) is { } script
         && Path.GetFileName(Path.GetDirectoryName(script.Entry ?? script.File)) == "screens";
 
-    /// <summary>Scripts that were read and have been written since.</summary>
+    /// <summary>Names of the scripts whose files have changed since they were read.</summary>
     public List<string> Changed()
     {
         List<string> names = [];

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Gives scripts their share of each tick. Panels have Update and LateUpdate of their own; others write
+/// <summary>Calls scripts in each tick. Panels have an Update and LateUpdate of their own; others subscribe with
 /// LuaLooper.AddUpdate(f).</summary>
 public sealed class LuaLooper : Component
 {
@@ -13,7 +13,7 @@ public sealed class LuaLooper : Component
 
     protected override void OnStart()
     {
-        // Only where people work on them.
+        // Only developers have the sources.
         if (LuaLoader.Sources != null) Every(lookForChanges, TakeChanges);
     }
 

@@ -1,10 +1,10 @@
 namespace LuaFramework;
 
-/// <summary>Owns the scripts of the menus: finds their files, starts the first of them and lets the rest of the game call
-/// them.</summary>
+/// <summary>Owns the scripts of the menus: finds their files, starts the main script and lets the game call script
+/// functions.</summary>
 public sealed class LuaManager : Manager, IScripts
 {
-    /// <summary>What scripts are packed in, in the order in which they are looked through.</summary>
+    /// <summary>The packages with scripts, in the order in which they are searched.</summary>
     static readonly string[] bundles =
     [
         "lua", "lua_math", "lua_system", "lua_system_reflection", "lua_engine", "lua_common", "lua_logic", "lua_module",
@@ -16,9 +16,9 @@ public sealed class LuaManager : Manager, IScripts
     LuaLoader? loader;
     LuaLooper? loop;
 
-    /// <summary>Null once it is closed.</summary>
+    /// <summary>Null after closing.</summary>
     internal ScriptEngine? Engine => lua;
-    /// <summary>Folders and packages, those that count first in front.</summary>
+    /// <summary>The folders and packages that are searched, in order of precedence.</summary>
     internal List<string> Paths => [.. loader?.Places ?? []];
 
     protected override void OnCreate()
@@ -29,7 +29,7 @@ public sealed class LuaManager : Manager, IScripts
 
     protected override void OnDestroy() => Close();
 
-    /// <summary>Once all files are there. Scripts of the folder that people work in come before packed ones.</summary>
+    /// <summary>Call when all files are available. Scripts in the source folder take precedence over packaged ones.</summary>
     public void InitStart()
     {
         AddScripts(loader!);
@@ -45,20 +45,20 @@ public sealed class LuaManager : Manager, IScripts
 
     static void InitLuaPath(LuaLoader loader)
     {
-        // Scripts that only this developer has.
+        // This developer's private scripts.
         if (AppConst.DebugMode) loader.AddFolder(Path.Combine(AppConst.FrameworkRoot, AppConst.LuaTempDir));
         if (LuaLoader.Sources is not { } sources) return;
         loader.AddFolder(sources);
         loader.AddFolder(Path.Combine(GameContent.FindFolder(), "scripts"));
     }
 
-    /// <summary>An update puts its scripts into the player's own folder; they stand for those that came with the game.</summary>
+    /// <summary>Scripts from an update are in the user's data folder and replace those shipped with the game.</summary>
     static void InitLuaBundle(LuaLoader loader)
     {
         if (AppConst.LuaBundleMode && LuaLoader.Sources == null) AddBundles(loader, Util.DataPath);
     }
 
-    /// <summary>Those in `folder`; what is missing there came with the game.</summary>
+    /// <summary>Adds the packages in `folder`, and for missing ones those shipped with the game.</summary>
     internal static void AddBundles(LuaLoader loader, string folder)
     {
         string root = Environment.Is64BitProcess ? "lua64" : "lua32";
@@ -83,8 +83,8 @@ public sealed class LuaManager : Manager, IScripts
 
     public void DoFile(string name) => lua?.DoFile(name);
 
-    /// <summary>"Network.Login". Null when there is no such function or it gives nothing. A fault in the script is
-    /// thrown.</summary>
+    /// <summary>Calls a function, such as "Network.Login". Null if it does not exist or returns nothing. Throws the errors of the
+    /// script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments) =>
         lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
 

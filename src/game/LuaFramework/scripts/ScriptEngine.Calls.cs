@@ -3,7 +3,7 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>Functions and tables that the game keeps, and scripts that wait.</summary>
+/// <summary>References to functions and tables of scripts, calls of script functions, and coroutines that wait.</summary>
 public sealed partial class ScriptEngine
 {
     readonly int known;
@@ -22,7 +22,7 @@ public sealed partial class ScriptEngine
         NumberIn(known, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
         && weak.TryGetTarget(out ScriptValue? value) ? value : null;
 
-    /// <summary>What one of our lists in the registry has for that value; 0: nothing.</summary>
+    /// <summary>Looks a value up in one of the tables in the registry. 0: not found.</summary>
     static int NumberIn(int list, nint state, int index)
     {
         CheckStack(state, 10);
@@ -53,7 +53,7 @@ public sealed partial class ScriptEngine
         return value;
     }
 
-    /// <summary>From the collector's thread.</summary>
+    /// <summary>Called by finalizers, on their own thread.</summary>
     internal void Lose(int place)
     {
         if (!closed) lost.Enqueue(place);
@@ -66,7 +66,7 @@ public sealed partial class ScriptEngine
         RawGet(main, Registry, place);
         PushValue(main, -1);
         RawGet(main, -3);
-        // The same table may have come back meanwhile and stand in a new place.
+        // The same table may be referenced again by now, with another index.
         bool current = (int)ToNumber(main, -1) == place;
         Pop(main);
         if (current)
@@ -79,7 +79,7 @@ public sealed partial class ScriptEngine
         Unref(main, Registry, place);
     }
 
-    /// <summary>Leaves the results on the stack; says how many.</summary>
+    /// <summary>Leaves the results on the stack and returns their number.</summary>
     int Start(ScriptFunction function, ReadOnlySpan<object?> arguments)
     {
         nint state = now;
@@ -110,7 +110,7 @@ public sealed partial class ScriptEngine
         return results;
     }
 
-    /// <summary>A result may be destroyed by now: it is handed over all the same.</summary>
+    /// <summary>Returns a result even if it has been destroyed.</summary>
     object? Block(nint state, int index, Kind kind) =>
         kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
 
@@ -121,7 +121,7 @@ public sealed partial class ScriptEngine
             throw new InvalidOperationException("Scripts run on the main thread only.");
     }
 
-    /// <summary>As a delegate: faults are logged. From another thread it is called in the next tick.</summary>
+    /// <summary>Calls a function for a delegate: errors are logged. From other threads, it is called in the next tick.</summary>
     internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {
         if (Environment.CurrentManagedThreadId == thread) Ask<object>(function, arguments);
@@ -145,7 +145,7 @@ public sealed partial class ScriptEngine
             try
             {
                 if (typeof(R) == typeof(object)) return (R?)Block(state, -count, Lua.Type(state, -count));
-                // What a script decides counts as its "if" would see it.
+                // As in Lua, everything but nil and false counts as true.
                 if (typeof(R) == typeof(bool)) return (R)(object)(ToBoolean(state, -count) != 0);
                 if (TryRead(state, -count, typeof(R), false, out object? result, ref why)) return (R?)result;
             }
@@ -159,7 +159,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// <summary>The same text once a second.</summary>
+    /// <summary>Logs an error, but the same one at most once per second.</summary>
     internal void Complain(string text)
     {
         double at = Environment.TickCount64 / 1000.0;
@@ -222,7 +222,7 @@ public sealed partial class ScriptEngine
         return keys;
     }
 
-    /// <summary>One part of a script that waits; false when it has ended.</summary>
+    /// <summary>Runs a coroutine until it waits again. Returns false when it has ended.</summary>
     internal bool Resume(ScriptRoutine one)
     {
         if (IsClosed) return false;
@@ -257,7 +257,7 @@ public sealed partial class ScriptEngine
         return fault == null ? false : throw new ScriptException(fault);
     }
 
-    /// <summary>Gives the script a thread of its own, with nothing to hand it.</summary>
+    /// <summary>Creates the coroutine's thread and pushes its function. Returns the number of arguments, which is 0.</summary>
     int Start(ScriptRoutine one)
     {
         nint above = now;
@@ -274,7 +274,7 @@ public sealed partial class ScriptEngine
         return 0;
     }
 
-    /// <summary>Hands it two values: whether what it waited for went well, and what came of it.</summary>
+    /// <summary>Pushes two results of the wait: whether it succeeded, and its value or error.</summary>
     int Answer(ScriptRoutine one)
     {
         PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);

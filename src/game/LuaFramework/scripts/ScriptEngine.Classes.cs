@@ -4,7 +4,7 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>Members of the game's classes, found by reflection when a script first names them.</summary>
+/// <summary>Members of the game's classes, found by reflection when a script first uses them.</summary>
 public sealed partial class ScriptEngine
 {
     const BindingFlags anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
@@ -17,7 +17,8 @@ public sealed partial class ScriptEngine
     readonly List<Class> classes = [];
     readonly Dictionary<Type, Class> classOf = [];
 
-    /// <summary>The class itself or its nearest base in the list. Without one a script can only keep it and hand it on.</summary>
+    /// <summary>The class itself or its nearest base class that scripts can use. Without one, scripts can only store an object
+    /// and pass it on.</summary>
     Class ClassFor(Type type)
     {
         if (classOf.TryGetValue(type, out Class? known)) return known;
@@ -54,8 +55,8 @@ public sealed partial class ScriptEngine
         return number == 0 ? null : classes[number - 1].Type;
     }
 
-    /// <summary>(class, name, of the class itself) gives the kind of member and one or two functions, or a text that says what is
-    /// wrong.</summary>
+    /// <summary>Lua function with the arguments class, name and whether a static member is meant. Returns the kind of member and
+    /// one or two functions, or an error message.</summary>
     int FindMember(nint state, int count)
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
@@ -77,7 +78,7 @@ public sealed partial class ScriptEngine
             PushCall(state, (from, given) => Invoke(from, given, forms, called));
             return 2;
         }
-        // A struct of plain numbers is made without any constructor, too.
+        // Structs can be created without a constructor, too.
         if (name == "New" && type.IsValueType && !type.IsEnum)
         {
             Lua.Push(state, (double)isOperation);
@@ -93,7 +94,7 @@ public sealed partial class ScriptEngine
                 Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
                 return 2;
             }
-            // What belongs to the class its objects have, too.
+            // Objects also have the static members of their class.
             if (AccessTo(member, type) is { } access && (access.Static || !ofClass))
                 return PushProperty(state, type, called, access);
         }
@@ -109,7 +110,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// <summary>How a field or property is read and written. Null: it is not.</summary>
+    /// <summary>How to read and write a field or property. Null: not possible.</summary>
     sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
 
     static Access? AccessTo(MemberInfo member, Type type)
@@ -130,7 +131,7 @@ public sealed partial class ScriptEngine
         static Action<object?, object?> Setter(MethodInvoker set) => (self, value) => set.Invoke(self, value);
     }
 
-    /// <summary>Its kind, a function that reads it and one that writes it.</summary>
+    /// <summary>Pushes the kind of member, its getter and its setter.</summary>
     int PushProperty(nint state, Type type, string called, Access it)
     {
         Lua.Push(state, (double)isProperty);
@@ -154,7 +155,7 @@ public sealed partial class ScriptEngine
         });
         return 3;
 
-        // A list that can only be read is filled with what the table holds.
+        // Assigning a table to a read-only list replaces the items of the list.
         void Fill(object? self, object? value)
         {
             var list = (IList)it.Get!(self)!;
@@ -170,11 +171,11 @@ public sealed partial class ScriptEngine
         return depth;
     }
 
-    /// <summary>Nothing of object's but its text: the rest leads into .NET.</summary>
+    /// <summary>Of the methods of `object`, scripts only get `ToString`: the others would give access to .NET.</summary>
     static bool Open(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
         && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
 
-    /// <summary>AddRang and RemoveRang of an event Rang.</summary>
+    /// <summary>AddUpdate and RemoveUpdate subscribe to the event Update.</summary>
     static MethodInfo? Event(Type type, string name) =>
         name.StartsWith("Add") ? type.GetEvent(name[3..], anything)?.AddMethod
         : name.StartsWith("Remove") ? type.GetEvent(name[6..], anything)?.RemoveMethod : null;
@@ -186,7 +187,7 @@ public sealed partial class ScriptEngine
             ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
     }
 
-    /// <summary>One of the operations that share a name.</summary>
+    /// <summary>One overload of a method or constructor.</summary>
     sealed class Form
     {
         internal readonly MethodBase Method;
@@ -212,7 +213,8 @@ public sealed partial class ScriptEngine
         internal object? Run(object? self, object?[] values) =>
             maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
 
-        /// <summary>The operation for one class, as Find(Text, "title") means it.</summary>
+        /// <summary>The generic method with this type argument, as in Find(Text, "title"). Null if the type is not
+        /// allowed.</summary>
         internal Form? For(Type type)
         {
             closed ??= [];
@@ -229,7 +231,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// <summary>A function of the game that a script was given.</summary>
+    /// <summary>Lua function that calls a delegate of the game.</summary>
     int CallDelegate(nint state, int count)
     {
         if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is no function.");
@@ -252,7 +254,7 @@ public sealed partial class ScriptEngine
             if (!Fits(state, count, form, forms.Length > 1, out Form? exact, out object? self, out object?[] values, ref at,
                 ref reason))
             {
-                // Of several, the one that fitted longest is what the script has meant.
+                // Of several overloads, the script probably meant the one with the most matching arguments.
                 if (at > furthest) (why, furthest) = (reason, at);
                 continue;
             }
@@ -304,7 +306,7 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// <summary>As Find(Text, "title") has it.</summary>
+    /// <summary>Reads the type argument of a generic method, as in Find(Text, "title").</summary>
     bool TakeClass(nint state, Form form, out Form? exact, ref int at, ref string why)
     {
         Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
@@ -333,7 +335,7 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    /// <summary>The last value is a table, and stands for all that may follow.</summary>
+    /// <summary>Whether the last argument is a table that stands for the whole params array.</summary>
     bool IsWholeList(nint state, int count, int at, Type type) => at == count && Type(state, at) == Kind.Table
         && ClassOf(state, at) == null && type != typeof(object[]);
 

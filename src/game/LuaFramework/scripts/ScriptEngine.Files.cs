@@ -2,13 +2,14 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>Scripts are files whose name is unique over all folders. One is loaded when it is first named.</summary>
+/// <summary>Loading of script files. Each is loaded when a script first uses its name, which is unique across all
+/// folders.</summary>
 public sealed partial class ScriptEngine
 {
     readonly Func<string, (string Text, string Name)?> files;
     readonly List<string> loading = [];
 
-    /// <summary>(name): a class, a library or what the file of that name returns.</summary>
+    /// <summary>Lua function with the argument name. Returns a class, a library, or what the file of that name returns.</summary>
     int FindGlobal(nint state, int count)
     {
         string name = Type(state, 1) == Kind.String ? Text(state, 1) : "";
@@ -30,7 +31,7 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    /// <summary>With cjson.safe in it, which answers nil and a text where cjson raises an error.</summary>
+    /// <summary>Adds cjson.safe, whose functions return nil and a message where those of cjson raise an error.</summary>
     void OpenCJson(nint state)
     {
         Open(state, "cjson", "cjson", "cjson");
@@ -44,7 +45,7 @@ public sealed partial class ScriptEngine
     {
         nint open = Module(function, file);
         if (open == 0) throw new ScriptException($"The library \"{name}\" is not installed.");
-        // Some put their table among the globals themselves, which scripts may not.
+        // Some libraries store their table in a global variable, which is forbidden in scripts unless it exists already.
         PushValue(state, Globals);
         Lua.Push(state, name);
         NewTable(state, 0, 0);
@@ -80,7 +81,7 @@ public sealed partial class ScriptEngine
         finally { loading.RemoveAt(loading.Count - 1); }
     }
 
-    /// <summary>Runs one script file; one that has run before takes over its new functions.</summary>
+    /// <summary>Runs a script file. If it has been run before, its new functions replace the old ones.</summary>
     public void DoFile(string name)
     {
         Usable();
@@ -107,8 +108,8 @@ public sealed partial class ScriptEngine
         finally { SetTop(state, top); }
     }
 
-    /// <summary>After a file has changed: its new functions go into the table that everybody has. With a mistake in it the old
-    /// ones stay.</summary>
+    /// <summary>Loads a changed file again: its new functions go into the existing table, to which others refer. If the file has
+    /// an error, the old functions stay.</summary>
     public void Reload(string name)
     {
         Usable();
@@ -128,8 +129,8 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// <summary>"Network.Login". Null when it gives nothing or is missing, which is logged. A fault in the script is
-    /// thrown.</summary>
+    /// <summary>Calls a function, such as "Network.Login". Null if it returns nothing or does not exist, which is logged. Throws
+    /// the errors of the script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments)
     {
         Usable();

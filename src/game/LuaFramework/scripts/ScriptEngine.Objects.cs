@@ -3,16 +3,16 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>Scripts hold the game's objects by a number in a small block of Lua's memory. This side keeps the object as long as
-/// Lua has that block; once a tick some numbers are looked through and those that Lua has lost are freed.
-/// Values such as vectors are copied into their block.</summary>
+/// <summary>Scripts refer to the game's objects by an index in a small block of Lua memory (userdata). The game keeps an object
+/// as long as Lua has its block: each tick, some of the indices are checked, and those that Lua has collected are released.
+/// Structs, such as vectors, are copied into their block.</summary>
 public sealed partial class ScriptEngine
 {
-    /// <summary>In front of each block of ours; blocks of other libraries lack it.</summary>
+    /// <summary>Identifies blocks created here, as opposed to those of other libraries.</summary>
     static readonly long stamp = Random.Shared.NextInt64();
     const int head = 16, byValue = -1;
 
-    /// <summary>What a destroyed thing leaves behind.</summary>
+    /// <summary>Replaces an object that has been destroyed.</summary>
     sealed record Gone(string Name)
     {
         public override string ToString() => $"{Name} (destroyed)";
@@ -24,7 +24,8 @@ public sealed partial class ScriptEngine
     readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
     int swept;
 
-    /// <summary>How many of the game's objects scripts hold, and how many of their tables and functions the game holds.</summary>
+    /// <summary>Number of game objects that scripts refer to, and of their tables and functions that the game refers
+    /// to.</summary>
     public int Handles => numbers.Count;
     public int Functions => values.Count + waiting;
 
@@ -66,7 +67,7 @@ public sealed partial class ScriptEngine
         Remove(state, -2);
     }
 
-    /// <summary>How a value is copied into a block and out of it.</summary>
+    /// <summary>Copies a struct to and from a block.</summary>
     abstract class Copier
     {
         internal abstract int Size { get; }
@@ -84,7 +85,7 @@ public sealed partial class ScriptEngine
     static readonly Dictionary<Type, int> copierOf = [];
     static readonly List<Copier> copiers = [];
 
-    /// <summary>False for a value that holds references: it travels as an object.</summary>
+    /// <summary>Returns false for structs that contain references. They are passed as objects.</summary>
     bool PushStruct(nint state, object value, Type type)
     {
         if (!copierOf.TryGetValue(type, out int number))
@@ -108,7 +109,7 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    /// <summary>The object or value behind a block of ours; null for what other libraries made.</summary>
+    /// <summary>The object or struct in a block, or null if another library created it.</summary>
     object? Block(nint state, int index)
     {
         if (Length(state, index) < head) return null;
@@ -156,8 +157,8 @@ public sealed partial class ScriptEngine
         return 0;
     }
 
-    /// <summary>Frees what scripts have lost, and lets go of what is destroyed: so circles of panel, script and function
-    /// vanish.</summary>
+    /// <summary>Releases what scripts no longer use. Destroyed objects are released at once, which breaks reference cycles
+    /// between panels and script functions.</summary>
     void Sweep(int most)
     {
         while (lost.TryDequeue(out int place)) Forget(place);

@@ -7,7 +7,7 @@ namespace LuaFramework;
 
 public sealed partial class ScriptEngine
 {
-    /// <summary>Whole numbers up to here are exact in a script. Longer ones travel as decimal text.</summary>
+    /// <summary>Lua represents integers exactly up to this value. Larger ones are passed as decimal text.</summary>
     const long largestExact = 1L << 53;
 
     static readonly UTF8Encoding strict = new(false, true);
@@ -68,7 +68,7 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// <summary>What a value is by itself.</summary>
+    /// <summary>Converts a value to the C# type that corresponds to its Lua type.</summary>
     internal object? Read(nint state, int index)
     {
         switch (Type(state, index))
@@ -86,8 +86,8 @@ public sealed partial class ScriptEngine
         }
     }
 
-    /// <summary>As a value of that type. False, with a reason, when it does not fit. Exactly: text and number do not stand for
-    /// each other.</summary>
+    /// <summary>Converts a value to `type`. If that is not possible, returns false and the reason. `exactly`: text and numbers
+    /// are not converted into each other.</summary>
     bool TryRead(nint state, int index, Type type, bool exactly, out object? value, ref string why)
     {
         value = null;
@@ -161,7 +161,7 @@ public sealed partial class ScriptEngine
         }
         if (kind != Kind.String) return Not(ref why, kind.ToString().ToLowerInvariant(), type);
         string name = Text(state, index);
-        // "3" is no name.
+        // Numbers in quotes are not names.
         if (name != "" && !char.IsAsciiDigit(name[0]) && name[0] != '-' && Enum.TryParse(type, name, out value)) return true;
         why = $"there is no {type.Name} \"{name}\"";
         return false;
@@ -204,7 +204,7 @@ public sealed partial class ScriptEngine
         return value != null || Not(ref why, number.ToString(CultureInfo.InvariantCulture), type);
     }
 
-    /// <summary>A table as an array, a list or a dictionary.</summary>
+    /// <summary>Converts a table to an array, a list or a dictionary.</summary>
     bool ReadMany(nint state, int index, Type type, bool exactly, out object? value, ref string why)
     {
         value = null;
@@ -233,7 +233,7 @@ public sealed partial class ScriptEngine
         PushNil(state);
         while (Next(state, index) != 0)
         {
-            // Reading a key as text would confuse the walk: it is read from a copy.
+            // Converting a key to text would break the iteration, so read a copy of it.
             PushValue(state, -2);
             if (!TryRead(state, -1, kinds[0], exactly, out object? key, ref why)
                 || !TryRead(state, -2, kinds[1], exactly, out object? item, ref why))
@@ -281,7 +281,7 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    /// <summary>A type as scripts see it.</summary>
+    /// <summary>Name of a type in messages for script authors.</summary>
     static string Plain(Type type)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) return Plain(bare);

@@ -4,12 +4,12 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>One state of Lua with all its scripts. Belongs to the main thread.
-/// This file: the state, calls into it and their limits. Values: what passes in and out. Objects: the game's things that
-/// scripts hold. Classes: members and which of several fits. Files: scripts, by name.</summary>
+/// <summary>A Lua state with all its scripts, bound to the main thread. This file: the state, calls into it and their limits.
+/// Calls: script functions, tables and coroutines. Values: conversion between Lua and C#. Objects: references to the game's
+/// objects. Classes: members and overload resolution. Files: loading of scripts.</summary>
 public sealed partial class ScriptEngine : IDisposable
 {
-    /// <summary>How deep scripts and the game may call each other.</summary>
+    /// <summary>Maximum depth of nested calls between scripts and the game.</summary>
     const int levels = 150;
     const double watchEvery = 0.1;
 
@@ -29,7 +29,7 @@ public sealed partial class ScriptEngine : IDisposable
     volatile bool inScript;
     double used;
 
-    /// <summary>Seconds and megabytes that one call from outside may take.</summary>
+    /// <summary>Limits for a single call from the game: time in seconds and memory in megabytes.</summary>
     public double Patience { get; set; } = 2;
     public int Room { get; set; } = 512;
 
@@ -42,7 +42,7 @@ public sealed partial class ScriptEngine : IDisposable
         entry = Marshal.GetFunctionPointerForDelegate(enter);
         now = main = NewState();
         OpenLibs(main);
-        // After the libraries, which switch it on: compiled loops would not see that they are to stop.
+        // Switch off the JIT compiler, after the libraries have switched it on: compiled loops cannot be interrupted.
         const int all = 0, off = 0;
         SetMode(main, all, off);
 
@@ -87,7 +87,7 @@ public sealed partial class ScriptEngine : IDisposable
         return Ref(main, Registry);
     }
 
-    /// <summary>A function of the game as one of Lua's. All of them share one entry and differ by their number.</summary>
+    /// <summary>Pushes a C# function as a Lua function. All of them share one entry point and differ by their index.</summary>
     void PushCall(nint state, Func<nint, int, int> call)
     {
         calls.Add(call);
@@ -95,7 +95,8 @@ public sealed partial class ScriptEngine : IDisposable
         PushClosure(state, entry, 1);
     }
 
-    /// <summary>Scripts call the game here. No error may cross this line: it is handed back as the mark and its text.</summary>
+    /// <summary>Entry point for calls from scripts. Exceptions must not reach native code: they are returned as `mark` and a
+    /// message.</summary>
     int Enter(nint state)
     {
         nint before = now;
@@ -122,7 +123,7 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// <summary>What went wrong in the game, with the game's own lines.</summary>
+    /// <summary>The error message of an exception in the game, with the source lines of the game.</summary>
     static string Explain(Exception fault)
     {
         while (fault is System.Reflection.TargetInvocationException { InnerException: { } inner }) fault = inner;
@@ -137,7 +138,7 @@ public sealed partial class ScriptEngine : IDisposable
         return $"{fault.GetType().Name}: {fault.Message}{string.Concat(lines)}";
     }
 
-    /// <summary>Calls the function below its arguments. Its results are left in their place.</summary>
+    /// <summary>Calls the function that is below its arguments on the stack. The results take their place.</summary>
     void Protected(nint state, int arguments, int results)
     {
         int at = Top(state) - arguments;
@@ -153,7 +154,7 @@ public sealed partial class ScriptEngine : IDisposable
         throw new ScriptException(Plain(late ? stoppedText + text : text));
     }
 
-    /// <summary>Only the lines of scripts and of the game.</summary>
+    /// <summary>Keeps only the lines of a stack trace that belong to scripts or to the game.</summary>
     static string Plain(string text)
     {
         const string trace = "stack traceback:";
@@ -190,7 +191,7 @@ public sealed partial class ScriptEngine : IDisposable
         return outer;
     }
 
-    /// <summary>True when the call had to be stopped.</summary>
+    /// <summary>Returns true if the call had to be stopped.</summary>
     bool End(bool outer)
     {
         depth--;
@@ -204,14 +205,14 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// <summary>On a thread of its own: from when a call has used up its share, each further step of any script in it is an
-    /// error.</summary>
+    /// <summary>The watchdog, which runs on a thread of its own. When a call exceeds its limits, the next instruction of any
+    /// script in it raises an error.</summary>
     void Look()
     {
         lock (watching)
         {
             if (!watched || stopped || closed) return;
-            // What the game does for a script, as loading a panel, hardly counts.
+            // Time spent in the game's own code, for example to load a panel, hardly counts.
             used += inScript ? watchEvery : watchEvery / 10;
             const int count = 3, everyStep = 8;
             if (used <= Patience && Gc(main, count, 0) < Room * 1024) return;
@@ -220,7 +221,7 @@ public sealed partial class ScriptEngine : IDisposable
         }
     }
 
-    /// <summary>A full collection of what scripts no longer use.</summary>
+    /// <summary>Runs a full garbage collection and releases the objects that scripts no longer use.</summary>
     public void Collect()
     {
         if (closed) return;
@@ -229,7 +230,7 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(int.MaxValue);
     }
 
-    /// <summary>Once a tick.</summary>
+    /// <summary>Call once per tick.</summary>
     public void Tick()
     {
         if (closing && depth == 0) Dispose();
@@ -237,7 +238,7 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(500);
     }
 
-    /// <summary>Inside a call of a script the state is closed in the next tick.</summary>
+    /// <summary>If a script is running, the state is closed in the next tick.</summary>
     public void Dispose()
     {
         if (closed) return;

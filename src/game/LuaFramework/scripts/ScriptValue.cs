@@ -1,6 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>A table or function of a script that the game keeps. It stays in Lua as long as somebody here holds it.</summary>
+/// <summary>A table or function of a script to which the game refers. Lua keeps it in memory as long as this object
+/// exists.</summary>
 public abstract class ScriptValue
 {
     internal readonly ScriptEngine Engine;
@@ -11,41 +12,41 @@ public abstract class ScriptValue
     ~ScriptValue() => Engine.Lose(Place);
 }
 
-/// <summary>A record of a script. The same table gives the same object.</summary>
+/// <summary>A table of a script. The same table always gives the same object.</summary>
 public sealed class ScriptTable : ScriptValue
 {
     internal ScriptTable(ScriptEngine engine, int place) : base(engine, place) { }
 
-    /// <summary>Entries of the list in it, as # counts them.</summary>
+    /// <summary>Length of the list in it, like Lua's # operator.</summary>
     public int Count => Engine.CountOf(this);
 
-    /// <summary>A key is a text or a number; lists begin at 1.</summary>
+    /// <summary>The key is a string or a number. Lists begin at 1.</summary>
     public object? this[object key]
     {
         get => Engine.GetField(this, key, typeof(object));
         set => Engine.SetField(this, key, value);
     }
 
-    /// <summary>The default when it is missing or of another kind.</summary>
+    /// <summary>Returns the default value if the entry is missing or has another type.</summary>
     public T? Get<T>(object key) => Engine.GetField(this, key, typeof(T)) is T value ? value : default;
 
     public IReadOnlyList<object> Keys => Engine.KeysOf(this);
 
-    /// <summary>Its function of that name, with the table itself in front. Nothing happens when it is missing; a fault is
-    /// thrown.</summary>
+    /// <summary>Calls a function of the table, with the table itself as the first argument. Does nothing if it does not exist.
+    /// Throws the errors of the script.</summary>
     public object?[]? Call(string name, params object?[] arguments) =>
         Get<ScriptFunction>(name)?.Invoke([this, .. arguments]);
 }
 
-/// <summary>A function of a script. The same function gives the same delegate, so a timer that is set again starts
-/// again.</summary>
+/// <summary>A function of a script. The same function always gives the same delegate, so that setting a timer again restarts
+/// it.</summary>
 public sealed class ScriptFunction : ScriptValue
 {
     readonly Dictionary<Type, Delegate> delegates = [];
 
     internal ScriptFunction(ScriptEngine engine, int place) : base(engine, place) { }
 
-    /// <summary>All its results. A fault in it is thrown; the delegates log it instead.</summary>
+    /// <summary>Returns all results. Throws the errors of the script, whereas delegates log them.</summary>
     public object?[] Invoke(params object?[] arguments) => Engine.Invoke(this, arguments);
 
     internal Delegate As(Type type)
@@ -75,7 +76,7 @@ public sealed class ScriptFunction : ScriptValue
     R? Ask<A, B, C, D, R>(A a, B b, C c, D d) => Engine.Ask<R>(this, a, b, c, d);
 }
 
-/// <summary>A script's function that waits, as a routine of the game runs it.</summary>
+/// <summary>A coroutine: a script function that can wait, run as a routine of the game.</summary>
 sealed class ScriptRoutine(ScriptEngine engine, ScriptFunction function) : IEnumerator<Wait>
 {
     internal readonly ScriptFunction Function = function;
