@@ -1,12 +1,12 @@
 namespace LuaFramework;
 
-// As scripts call it: with tables of names.
+// Overloads for scripts, which pass tables of package names.
 partial class AtlasManager
 {
-    /// <summary>The bundle of each package.</summary>
+    /// <summary>The bundle that contains each package.</summary>
     readonly Dictionary<string, string> bundleOfPackage = [];
 
-    /// <summary>Sets of packages by the names of the sets, and the bundle of each package.</summary>
+    /// <summary>`sceneAtlas`: the packages in each set. `atlasABName`: the bundle of each package.</summary>
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
     {
         foreach (string package in atlasABName.Keys.OfType<string>())
@@ -16,7 +16,7 @@ partial class AtlasManager
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);
     }
 
-    /// <summary>The portraits of those who are about to play.</summary>
+    /// <summary>Adds the portraits of the players in the next match.</summary>
     public void AddEnterBattleHeadAtlas()
     {
         foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
@@ -32,7 +32,7 @@ partial class AtlasManager
             if (names.Get<string>(i) is { } package) yield return (package, bundles.Get<string>(package) ?? package);
     }
 
-    /// <summary>The scripts hear when all of them are there.</summary>
+    /// <summary>Tells the scripts when all packages have been loaded.</summary>
     public void AddPackageAsync(ScriptTable packageNames, ScriptTable atlasABName, string panelName) =>
         Run(OnAddPackagesAsync([.. Pairs(packageNames, atlasABName)], panelName));
 

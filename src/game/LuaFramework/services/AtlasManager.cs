@@ -2,22 +2,22 @@ using System.Diagnostics;
 
 namespace LuaFramework;
 
-/// <summary>Which packages of panels are loaded before a scene, and which are let go after it.</summary>
+/// <summary>The sets of packages that are loaded when a scene is entered, or released when it is left.</summary>
 public enum SceneAtlas
 {
     None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel,
     EnterBattleDel, EnterGloryDel, Stay
 }
 
-/// <summary>Keeps each package of panels in memory as long as somebody needs it: a panel that is open, or this manager for a
-/// whole scene.</summary>
+/// <summary>Keeps each package of panels in memory while it has an owner: an open panel or, for a whole scene, this
+/// manager.</summary>
 public sealed partial class AtlasManager : Manager
 {
     const string own = "AtlasManager";
-    /// <summary>Of a tick, in seconds.</summary>
+    /// <summary>Seconds that loading may take per tick.</summary>
     const double share = 0.008;
 
-    /// <summary>Package and bundle, in the order in which scripts name them.</summary>
+    /// <summary>Packages and their bundles, in the order in which scripts list them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
     {
         public bool Has(string package) => Exists(one => one.Key == package);
@@ -39,9 +39,9 @@ public sealed partial class AtlasManager : Manager
 
     public static AtlasManager? inst { get; private set; }
 
-    /// <summary>What was to be loaded for a scene is there.</summary>
+    /// <summary>Whether all packages for the scene have been loaded.</summary>
     public bool AtalsLoaded { get; private set; }
-    /// <summary>Bundles with their packages, packages with those that need them.</summary>
+    /// <summary>The packages in each bundle, and the owners of each package.</summary>
     public IReadOnlyDictionary<string, HashSet<string>> AssetBundles => assetBundles;
     public IReadOnlyDictionary<string, HashSet<string>> Packages => packages;
 
@@ -52,15 +52,16 @@ public sealed partial class AtlasManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// <summary>Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.</summary>
+    /// <summary>Adds a package to a set. Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.</summary>
     internal void Name(string set, string package, string bundle) =>
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
-    /// <summary>The first of them say what is loaded, the others what is let go.</summary>
+    /// <summary>The packages to load. The stages after `EnterBattleLoad` only release packages.</summary>
     KeyValuePair<string, string>[] ToLoad(SceneAtlas stage) =>
         stage <= SceneAtlas.EnterBattleLoad && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
-    /// <summary>Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.</summary>
+    /// <summary>Progress runs from `start` to `end` percent. `target` 1: the login panel shows it, else the loading
+    /// panel.</summary>
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
@@ -73,7 +74,7 @@ public sealed partial class AtlasManager : Manager
         for (int i = 0; i < set.Length; i++)
         {
             Routine coming = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
-            // What was read before is there at once: a tick for each package made the way to the menus half a second longer.
+            // Packages read before are available at once. One tick for each would delay the menus by half a second.
             if (!coming.Done || Stopwatch.GetElapsedTime(begin).TotalSeconds > share)
             {
                 yield return coming;
@@ -91,7 +92,7 @@ public sealed partial class AtlasManager : Manager
         else LevelManager.inst?.ExLoadResourceValue(value);
     }
 
-    /// <summary>One after another, so that no picture comes late.</summary>
+    /// <summary>Releases one package per tick, to keep the frame rate steady.</summary>
     public void UnLoadAtlas(SceneAtlas stage)
     {
         if (stage <= SceneAtlas.EnterBattleLoad || !sets.TryGetValue(stage.ToString(), out AtlasSet? set)) return;
@@ -114,7 +115,7 @@ public sealed partial class AtlasManager : Manager
         names.Reset();
     }
 
-    /// <summary>False when there is no such package.</summary>
+    /// <summary>Returns false if there is no such package.</summary>
     public bool AddPackage(string package, string bundle, string panel)
     {
         bundle = BundleOf(package, bundle);
@@ -122,7 +123,7 @@ public sealed partial class AtlasManager : Manager
         return Own(package, bundle, panel);
     }
 
-    /// <summary>To be run by a component. IsSync: little by little, as scripts have it.</summary>
+    /// <summary>Run this as a routine of a component. `isSync`: loads over several ticks.</summary>
     public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
     {
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
@@ -152,11 +153,12 @@ public sealed partial class AtlasManager : Manager
         if (!packages.TryGetValue(package, out HashSet<string>? owners)) packages[package] = owners = [];
         if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside)) assetBundles[bundle] = inside = [];
         inside.Add(package);
-        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}"); // the panel loads its pictures twice
+        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}"); // the panel loads the package twice
         return true;
     }
 
-    /// <summary>Panel: it closes. What is to stay then stays, and belongs to this manager.</summary>
+    /// <summary>`isPanelRemove`: the panel has closed. Packages in the set `Stay` then pass to this manager and stay in
+    /// memory.</summary>
     public void RemoveAltalsPackage(string package, string bundle, string owner, bool isPanelRemove)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;

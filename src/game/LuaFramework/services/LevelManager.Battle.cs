@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-// Into a match, and out of it.
+// Entering and leaving a match.
 partial class LevelManager
 {
-    /// <summary>The server, and through it the rival, hears at these marks how far this machine is.</summary>
+    /// <summary>The percentages of loading at which the server, and through it the opponent, is informed.</summary>
     static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
 
     void LoadBattle(EScene scene, object[] args)
@@ -16,13 +16,13 @@ partial class LevelManager
 
     IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
     {
-        // The scripts put both sides together.
+        // The scripts create both teams.
         Util.CallMethod("Game", "InitMatchTeamData");
         MatchDataManager?.EnterMatch(seed);
-        // The scene itself is there in one tick: what takes time is all that goes into it.
+        // The scene itself opens within one tick. What takes time is loading its contents.
         SceneLoadValue(100);
         ExLoadResourceValue(30);
-        // The loading panel is on the screen before the machine is busy.
+        // Let the loading panel appear before the computer is busy.
         yield return Wait.Frame;
         yield return Wait.Frame;
         if (AtlasManager is { } atlases)
@@ -43,7 +43,7 @@ partial class LevelManager
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
 
-    /// <summary>What a match needs is missing. The log says what; the player goes back to where he came from.</summary>
+    /// <summary>Something that the match needs is missing, and the log says what. The user returns to the menus.</summary>
     void GiveUp()
     {
         Log.Error("The match cannot be played: its files are damaged or missing.");
@@ -52,7 +52,8 @@ partial class LevelManager
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 
-    /// <summary>A way that ends before there is a match leads nowhere, whatever went wrong on it.</summary>
+    /// <summary>Reports the loading progress. `way` loads the match: if it ends before that is complete, the match cannot be
+    /// played, whatever the reason.</summary>
     IEnumerator<Wait> TellProgress(int side, Routine way)
     {
         double battleLoadStageTimeStamp = App.Now;
@@ -75,7 +76,7 @@ partial class LevelManager
 
     void LeaveBattle()
     {
-        // With its match, its figures and the thread that plays it.
+        // Also destroys its match, the models of the players and the simulation thread.
         Launch.Instance?.Node.Destroy();
         SceneBattleResManager?.Clear();
         ConfigMgr.Instance.UnLoadConfigXML();

@@ -1,23 +1,23 @@
 namespace LuaFramework;
 
-// Back to the login panel, and looking for updates while the game runs.
+// Returning to the login panel, and checking for updates while the game is running.
 partial class LevelManager
 {
-    /// <summary>Seconds between two looks.</summary>
+    /// <summary>Seconds between two checks.</summary>
     const float checkVersionTime = 900;
 
-    /// <summary>There is an update, and the next sign-in fetches it.</summary>
+    /// <summary>There is an update, which is installed when the user signs in again.</summary>
     bool needHotFix;
 
     protected override void OnStart() => Every(checkVersionTime, () => CheckVersion(null));
 
-    /// <summary>From time to time, and after each match. Who has said "later" is left in peace.</summary>
+    /// <summary>Runs periodically and after each match. Users who have postponed an update are not asked again.</summary>
     public void CheckVersion(object? param)
     {
         if (!needHotFix) CheckHotFix();
     }
 
-    /// <summary>Somebody wants to know. Nobody is disturbed in a match, or while an update is being fetched.</summary>
+    /// <summary>Checks now, unless the user is in a match or an update is being installed.</summary>
     public void CheckHotFix()
     {
         if (GameManager.Initialize && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
@@ -26,14 +26,14 @@ partial class LevelManager
 
     public void CheckVersionCallBack()
     {
-        // The answer may come when he plays again: then it is asked for once more after the match.
+        // If the response arrives during a match, the check is repeated after it.
         needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion
             && GameSettings.Instance.MatchTag != GameFlowState.Gameing;
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
         else if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) Util.CallMethod("Game", "AskAboutProgram", false);
     }
 
-    /// <summary>Whatever is being loaded is given up.</summary>
+    /// <summary>Returns to the login panel. Cancels everything that is being loaded.</summary>
     public void ReLogin()
     {
         StopAll();
@@ -48,7 +48,7 @@ partial class LevelManager
         LoadScene(EScene.Empty);
     }
 
-    /// <summary>The empty scene stands.</summary>
+    /// <summary>Runs when the empty scene is open.</summary>
     IEnumerator<Wait> LoginAgain()
     {
         const float farewell = 0.5f;
@@ -58,7 +58,7 @@ partial class LevelManager
         yield return farewell;
         Util.CallMethod("Game", "CloseLoading");
         MainManager.ShowGround();
-        // He has seen the film, and the panel waits for its end.
+        // Close the film, which the user has already seen: the panel would wait until it ends.
         LoginVideo.Instance?.Close();
         LoginPanelView login = MainManager.MakeLogin();
         login.Show(true);
@@ -68,7 +68,7 @@ partial class LevelManager
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// <summary>All that came out of the old files goes, and comes again out of the new ones.</summary>
+    /// <summary>Releases everything that came from the old files, installs the update, and loads everything again.</summary>
     IEnumerator<Wait> Renew()
     {
         UIManager?.Close(PanelId.CmWait);

@@ -1,19 +1,20 @@
 namespace LuaFramework;
 
-/// <summary>Each is a layout of that name.</summary>
+/// <summary>The scenes. Each is a layout of that name.</summary>
 public enum EScene
 {
     Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial,
     SceneBattle_FirstMatch,
 }
 
-/// <summary>Leads from one scene to the next: the menus, a match, the menus again. What the old one held is let go first; the
-/// scripts' loading panel shows how far the new one is. This file: how a change goes. Battle: the way into a match.</summary>
+/// <summary>Changes scenes: from the menus to a match and back. First, it releases what the old scene used. The scripts' loading
+/// panel shows the progress. This file: the change itself. Battle: entering and leaving a match. ReLogin: returning to the login
+/// panel.</summary>
 public sealed partial class LevelManager : Manager
 {
-    /// <summary>How quickly the bar follows, a second; and when it counts as full.</summary>
+    /// <summary>How quickly the progress bar follows, per second, and the percentage at which it counts as full.</summary>
     const float follow = 10, full = 99;
-    /// <summary>The scripts ask for the club again when no answer came for so many seconds.</summary>
+    /// <summary>Seconds after which the scripts request the club again if there was no response.</summary>
     const float askAgain = 5;
 
     float sceneLoadValue, ExLoadValue;
@@ -23,10 +24,10 @@ public sealed partial class LevelManager : Manager
 
     public EScene CurrentScene { get; set; } = EScene.Loading;
     public EScene preScene { get; set; } = EScene.Loading;
-    /// <summary>The menus stay behind the loading panel until the club is there.</summary>
+    /// <summary>Whether the loading panel covers the menus until the club has arrived from the server.</summary>
     public bool waitLoginMsg { get; set; }
 
-    /// <summary>In percent, as far as the slowest of those who load.</summary>
+    /// <summary>Loading progress in percent: that of the scene or of its resources, whichever is lower.</summary>
     float pbValue => MathF.Min(sceneLoadValue, ExLoadValue);
 
     protected override void OnCreate() => inst = this;
@@ -39,18 +40,18 @@ public sealed partial class LevelManager : Manager
     public void SetWaitLoginMsg(bool wait) => waitLoginMsg = wait;
     public bool InSceneMain() => !inLoading && CurrentScene == EScene.SceneMain;
 
-    // Progress never goes back.
+    // Progress never decreases.
     public void SceneLoadValue(float value) => sceneLoadValue = MathF.Max(sceneLoadValue, value);
     public void ExLoadResourceValue(float value) => ExLoadValue = MathF.Max(ExLoadValue, value);
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
-    /// <summary>Args: for matches the own side, the difficulty, whether the computer plays the other side, and the
+    /// <summary>`args`, for matches only: the user's side, the difficulty, whether the computer plays the other side, and the
     /// seed.</summary>
     public void LoadScene(EScene scene, params object[] args)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);
-        // Who is sent somewhere else meanwhile does not arrive at the first place.
+        // Cancel a change of scene that is still in progress.
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
         if (IsBattle(scene)) LoadBattle(scene, args);
@@ -69,7 +70,7 @@ public sealed partial class LevelManager : Manager
         Util.CallMethod("Game", "ShowLoadingPanel");
         Run(AskForClub());
         Routine bar = Run(ShowProgress());
-        // The loading panel is on the screen before the machine is busy.
+        // Let the loading panel appear before the computer is busy.
         yield return Wait.Frame;
         yield return Wait.Frame;
         App.Open(scene.ToString());
@@ -80,7 +81,7 @@ public sealed partial class LevelManager : Manager
         {
             int evening = 0;
             yield return Wait.Until(() => (evening = Evening()) >= 0);
-            // Whoever works on something else skips the evening after signing in.
+            // Developers can skip the story after signing in.
             story = evening > 0 && !(preScene == EScene.Loading && MainManager.Instance is { dialogSkip: true });
             AtlasManager? atlases = AtlasManager;
             atlases?.LoadSceneAtlas(story ? SceneAtlas.EnterMainGloryLoad : SceneAtlas.EnterMainHallLoad, 20, 50, 2);
@@ -98,7 +99,7 @@ public sealed partial class LevelManager : Manager
         Util.ClearMemory();
     }
 
-    /// <summary>It comes while the menus are loaded.</summary>
+    /// <summary>Requests the club while the menus are being loaded, until it arrives.</summary>
     IEnumerator<Wait> AskForClub()
     {
         while (waitLoginMsg)
@@ -108,7 +109,7 @@ public sealed partial class LevelManager : Manager
         }
     }
 
-    /// <summary>An evening that is told again from the menus: a picture stands over them while what it needs is read.</summary>
+    /// <summary>Replays an episode of the story from the menus. A loading panel covers them until its files are loaded.</summary>
     public void LoadStory(Action opens) => Run(ShowStoryLoading(opens));
 
     IEnumerator<Wait> ShowStoryLoading(Action opens)
@@ -119,7 +120,7 @@ public sealed partial class LevelManager : Manager
         facade.SendMessageCommand(NotiConst.LOAD_STORYASSET);
         yield return Wait.Until(() => GameManager is not { IsLoadingStory: true });
         panel?.ChangeProgressValue(100);
-        // The film begins when it can be seen.
+        // The film begins when the panel no longer hides it.
         yield return Wait.Until(() => panel.Alive() is not { progressValue: < 100 });
         opens();
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
@@ -132,10 +133,10 @@ public sealed partial class LevelManager : Manager
         Util.CallMethod("MatchModule", "InitMatch", 0);
     }
 
-    /// <summary>An evening of the story that waits to be told; below 0: the scripts do not know yet.</summary>
+    /// <summary>The episode of the story that is due, or 0 for none. Below 0: the scripts do not know yet.</summary>
     static int Evening() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
 
-    /// <summary>Moves the scripts' bar until it is full.</summary>
+    /// <summary>Updates the progress bar of the scripts until it is full.</summary>
     IEnumerator<Wait> ShowProgress()
     {
         Slider? bar = null;
@@ -145,29 +146,29 @@ public sealed partial class LevelManager : Manager
             bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
             if (bar == null) ShowOwnPanel();
             LoadingPanelView.Instance?.ChangeProgressValue(pbValue);
-            // The last percent would take for ever.
+            // Without the 0.1 the last percent would take forever.
             curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, follow * App.Delta) + 0.1f);
             Util.CallMethod("Game", "EventBrocast", "ChangeLoadingValue", curValue);
         }
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
     }
 
-    /// <summary>The scripts have no loading panel, or not yet.</summary>
+    /// <summary>For when the scripts have no loading panel, or not yet.</summary>
     void ShowOwnPanel()
     {
         if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();
     }
 
-    /// <summary>Lets go of what a scene held. Called before the next one is loaded.</summary>
+    /// <summary>Releases what a scene used. Call before the next one is loaded.</summary>
     public void UnLoadScene(EScene scene, EScene nextScene)
     {
-        // A way that was still being gone ends here, and no fault is found in that.
+        // Cancel a change of scene that is still in progress: otherwise it would be reported as a failure.
         StopAll();
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);
             CmWaitView.Instance.Alive()?.ForgetQuestions();
-            // A friend's match may call him away from the news.
+            // The user may be reading the news when a friend's match begins.
             facade.SendMessageCommand(NotiConst.Notice_Close);
             GameManager?.UnloadStoryAsset();
             Util.CallMethod("Game", "LeaveSceneMain");

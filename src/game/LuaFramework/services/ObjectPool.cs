@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Things that are used again instead of being made anew. Create: for those that need something to begin with.</summary>
+/// <summary>A pool of reusable objects. `create`: for types without a default constructor.</summary>
 public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null, Func<T>? create = null)
     where T : class
 {
@@ -25,7 +25,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
 
     public void Release(T element)
     {
-        // Given back twice, it would be handed to two.
+        // An object released twice would be handed out twice.
         if (!free.Add(element))
         {
             Log.Error("Internal error. Trying to destroy object that is already released to pool.");

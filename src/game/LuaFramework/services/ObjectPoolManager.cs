@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-/// <summary>All pools by their names.</summary>
+/// <summary>All pools, by name or type.</summary>
 public sealed class ObjectPoolManager : Manager
 {
-    // Far from everything: nothing that is parked may stand in a picture.
+    // Far away, so that unused objects are never visible.
     static readonly Vector3 aside = new(10000, -10000, 10000);
 
     readonly Dictionary<Type, object> m_ObjectPools = [];
@@ -15,13 +15,13 @@ public sealed class ObjectPoolManager : Manager
 
     Node Root(string name, bool active) => new(name, Node) { Position = aside, Active = active };
 
-    /// <summary>Mould: the address of a layout. The pool grows when more are asked for.</summary>
+    /// <summary>`mould`: address of the layout from which the objects are created. The pool grows when necessary.</summary>
     public SceneNodePool CreatePool(string poolName, int initSize, string mould) =>
         m_SceneNodePools[poolName] = new(poolName, mould, initSize, PoolRootObject);
 
     public SceneNodePool? GetPool(string poolName) => m_SceneNodePools.GetValueOrDefault(poolName);
 
-    /// <summary>It still hangs below the pool: whoever takes it moves it to where it shows.</summary>
+    /// <summary>The object is still a child of the pool: the caller moves it to where it should appear.</summary>
     public Node? Get(string poolName)
     {
         if (GetPool(poolName) is not { } pool)
@@ -52,7 +52,7 @@ public sealed class ObjectPoolManager : Manager
     public T? Get<T>() where T : class, new() => GetPool<T>()?.Get();
     public void Release<T>(T element) where T : class, new() => GetPool<T>()?.Release(element);
 
-    /// <summary>What is out of its pool at this moment stays.</summary>
+    /// <summary>Objects in use are kept.</summary>
     public void Clear()
     {
         m_ObjectPools.Clear();

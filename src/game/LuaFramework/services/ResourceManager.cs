@@ -1,11 +1,12 @@
 namespace LuaFramework;
 
-/// <summary>Keeps what panels, stories and matches need in memory, by the names that scripts call it: a bundle is a folder of the
-/// game's files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.</summary>
+/// <summary>Keeps the files of panels, the story and matches in memory, in bundles with the names that scripts use. A bundle is
+/// one or more folders of the game's files. "StreamingAssets" lists the folders, unless they follow from the name, and the
+/// bundles on which a bundle depends.</summary>
 public sealed class ResourceManager : Manager
 {
     const string manifestName = AppConst.AssetDir, storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
-    /// <summary>For reading files, in seconds of a tick.</summary>
+    /// <summary>Seconds that reading files may take per tick.</summary>
     const double share = 0.004;
 
     sealed record Line(string[] Folders, string[] Needs);
@@ -18,7 +19,8 @@ public sealed class ResourceManager : Manager
     public bool Initialized { get; private set; }
     public IReadOnlyDictionary<string, Bundle?> Bundles => bundles;
 
-    /// <summary>"SceneAllAB  ui/CmWait": a bundle, its folders, and after them the bundles that it needs.</summary>
+    /// <summary>A line is, for example, "SceneAllAB  ui/CmWait": a bundle, its folders, then the bundles on which it
+    /// depends.</summary>
     public void Initialize()
     {
         if (Initialized) return;
@@ -36,14 +38,14 @@ public sealed class ResourceManager : Manager
         Initialized = true;
     }
 
-    /// <summary>In small letters, with the ending of a bundle.</summary>
+    /// <summary>In lower case, with the extension of bundles.</summary>
     static string FileName(string name)
     {
         name = name.ToLowerInvariant();
         return name.EndsWith(AppConst.ExtName, StringComparison.Ordinal) ? name : name + AppConst.ExtName;
     }
 
-    /// <summary>Many packages may be said to lie in one bundle; here each has a folder of its own.</summary>
+    /// <summary>Scripts can assign several packages to one bundle, but here each package has a folder of its own.</summary>
     public string BundleOf(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
@@ -57,7 +59,7 @@ public sealed class ResourceManager : Manager
             ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
     }
 
-    /// <summary>At once, with all that it needs. Null when there is no such bundle.</summary>
+    /// <summary>Loads a bundle and its dependencies at once. Null if there is no such bundle.</summary>
     public Bundle? LoadAssetBundle(string name)
     {
         name = FileName(name);
@@ -68,13 +70,13 @@ public sealed class ResourceManager : Manager
         return made;
     }
 
-    /// <summary>Little by little; to be run by a component.</summary>
+    /// <summary>Loads over several ticks. Run this as a routine of a component.</summary>
     public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback, bool loadDependencies = true)
     {
         name = FileName(name);
         foreach (string one in loadDependencies ? Needs(name).Append(name) : [name])
         {
-            // Somebody else may be at it.
+            // Another caller may be loading it.
             if (loadingBundles.Contains(one)) Log.Info("LoadAssetBundleAsync 加载中 : " + one); // it is being loaded
             while (loadingBundles.Contains(one)) yield return Wait.Frame;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
@@ -84,17 +86,17 @@ public sealed class ResourceManager : Manager
                 while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
                 if (loadingBundles.Contains(one)) bundles[one] = made;
             }
-            // Also when whoever wanted it has gone meanwhile: others would wait for ever.
+            // Also if the caller has been destroyed meanwhile: others would wait forever.
             finally { loadingBundles.Remove(one); }
         }
         callback(bundles.GetValueOrDefault(name));
     }
 
-    /// <summary>Calls back with 1 when it is there, or when it cannot be had.</summary>
+    /// <summary>Calls back with 1 when the bundle is loaded, or cannot be loaded.</summary>
     public void LoadAssetBundleASync(string name, Action<float>? callback, bool loadDependencies = true, bool isStory = false) =>
         Run(OnLoadAssetBundleSync([name], _ => callback?.Invoke(1), loadDependencies, isStory));
 
-    /// <summary>Several at once; the script hears the names of all that were wanted, with what they need.</summary>
+    /// <summary>Loads several bundles. The callback gets the names of all of them, including dependencies.</summary>
     public void LoadUGUIAssetBundleSync(List<string> names, Action<List<string>>? callback = null, bool loadDependencies = true,
         bool isStory = false) =>
         Run(OnLoadAssetBundleSync(names, callback, loadDependencies, isStory));
@@ -115,17 +117,17 @@ public sealed class ResourceManager : Manager
         done?.Invoke(all);
     }
 
-    /// <summary>"Login/LoginBg" is LoginBg of the bundle ugui_login.</summary>
+    /// <summary>"Login/LoginBg" is LoginBg in the bundle ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
     public object? LoadUGUIAsset(string path, Type type) => Asset(ugui, path, (bundle, name) => Find(bundle, name, type));
-    /// <summary>Scripts name a place of the past first.</summary>
+    /// <summary>`before` is an obsolete path that scripts still pass. It is ignored.</summary>
     public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
     public object? LoadOtherAsset(string before, string path, Type type) =>
         Asset("", path, (bundle, name) => Find(bundle, name, type));
     public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
     public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
-    /// <summary>A layout is what nodes are made of.</summary>
+    /// <summary>Nodes are created from layouts.</summary>
     static object? Find(Bundle bundle, string name, Type type) => type == typeof(Node) ? bundle.Find<Layout>(name)
         : bundle.Find(name) is { } found && type.IsInstanceOfType(found) ? found : null;
 
@@ -138,14 +140,14 @@ public sealed class ResourceManager : Manager
         return LoadAssetBundle(kind + path[..end]) is { } bundle ? find(bundle, path[(end + 1)..]) : null;
     }
 
-    /// <summary>Those of them that are there, in the order of their names.</summary>
+    /// <summary>Passes on those assets that exist, in the order of their names in `names`.</summary>
     public void LoadMould(string bundle, string[] names, Action<object[]>? callback)
     {
         Bundle? from = LoadAssetBundle(bundle);
         callback?.Invoke([.. names.Select(name => from?.Find(name)).OfType<object>()]);
     }
 
-    /// <summary>What it needed stays: others may need it as well.</summary>
+    /// <summary>Keeps its dependencies, since other bundles may need them.</summary>
     public void UnloadAssetBundle(string name)
     {
         if (bundles.Remove(FileName(name), out Bundle? gone)) gone?.Close();
@@ -158,7 +160,7 @@ public sealed class ResourceManager : Manager
         storyBundles.Remove(FileName(name));
     }
 
-    /// <summary>Without the flag the one that all talks share stays.</summary>
+    /// <summary>Without `all`, keeps the bundle that all dialogues share.</summary>
     public void UnloadStoryBundle(bool all)
     {
         foreach (string name in storyBundles.Where(name => all || name != storyCommonBundles).Reverse().ToArray())

@@ -2,27 +2,27 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Reads what a match needs beside its scene before the scene opens, so that nothing comes late; hands it out by name,
-/// and lets it go with the match.</summary>
+/// <summary>Loads what a match needs besides its scene, before the scene opens, so that nothing is loaded during play. Provides
+/// it by name and releases it after the match.</summary>
 public sealed class SceneBattleResManager : Manager
 {
     const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
-    /// <summary>What stands over and on the pitch: stick and buttons for fingers, lines over heads, the cut between two pictures,
-    /// the board on the grass, and what lessons show.</summary>
+    /// <summary>Layouts shown over and on the pitch: the touch controls, the names above players, the transition between two
+    /// camera shots, the crests and the score on the grass, and the hints of lessons.</summary>
     public const string TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask",
         TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
 
     static readonly string[] always = [TouchCanvasName, MatchCanvasName, MatchMaskName, TeamLogo];
 
     readonly Dictionary<string, Bundle> Assetbundles = [];
-    /// <summary>Read, but not made yet.</summary>
+    /// <summary>Loaded, but no node has been created from them yet.</summary>
     readonly Dictionary<string, Layout> prefabs = [];
     readonly Dictionary<string, Node> GameObjects = [];
 
     public static SceneBattleResManager? inst { get; private set; }
 
     public bool ResLoaded { get; private set; }
-    /// <summary>Something is missing: there can be no match.</summary>
+    /// <summary>Something is missing, so the match cannot be played.</summary>
     public bool Failed { get; private set; }
 
     protected override void OnCreate() => inst = this;
@@ -33,7 +33,7 @@ public sealed class SceneBattleResManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// <summary>The loading panel runs from start to end meanwhile.</summary>
+    /// <summary>Progress on the loading panel runs from `start` to `end` percent.</summary>
     public void LoadRes(int start, int end)
     {
         ResLoaded = Failed = false;
@@ -57,9 +57,9 @@ public sealed class SceneBattleResManager : Manager
             }
             Report();
         }
-        // The music lies among the sounds of the scene.
+        // The music is loaded with the sounds of the scene.
         if (settings.BgMusicMode) Report();
-        // Without its lesson it is a match like any other.
+        // If the files of the lesson are missing, the match is played without it.
         if (teaches)
         {
             Report();
@@ -86,7 +86,8 @@ public sealed class SceneBattleResManager : Manager
         else Log.Error($"加载AssetBundle {folder} 失败!!!"); // the package could not be loaded
     }
 
-    /// <summary>Made of the layout of this name when it is first asked for; then the same one until the match is over.</summary>
+    /// <summary>Creates the layout of this name when it is first requested, then returns the same node until the match is
+    /// over.</summary>
     public Node? GetObj(string name)
     {
         if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
@@ -98,11 +99,10 @@ public sealed class SceneBattleResManager : Manager
 
     public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
 
-    /// <summary>The script of a lesson; or the moment that one of its scenes begins with, and the hands that were recorded for
-    /// it.</summary>
+    /// <summary>The script of a lesson, or for one of its scenes the match state at the start or the recorded input.</summary>
     public byte[]? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
 
-    /// <summary>What stands at the path, else what the match has by that name.</summary>
+    /// <summary>The layout at `path`, else the match's own layout of that name.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
         ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
 
@@ -110,30 +110,30 @@ public sealed class SceneBattleResManager : Manager
 
     public bool AnimAssetLoaded { get; private set; }
 
-    /// <summary>The movements as texts, by "Animations/" and their name.</summary>
+    /// <summary>The animation clips as text, by address: "Animations/" and the clip's name.</summary>
     public IReadOnlyDictionary<string, string> GetAnimTextAsset() => AnimTextAssets;
 
-    /// <summary>For whoever looks through all movements: some in each tick, so that none has to be waited for.</summary>
+    /// <summary>Loads all animation clips, some in each tick, so that the game does not freeze.</summary>
     public void LoadAnimText() => Run(OnLoadAnimText());
 
     IEnumerator<Wait> OnLoadAnimText()
     {
         const int aTick = 40;
         AnimAssetLoaded = false;
-        MatchDebugLog.Log("开始加载动画文件{0}", DateTime.Now); // the movements are being loaded
+        MatchDebugLog.Log("开始加载动画文件{0}", DateTime.Now); // the animation clips are being loaded
         int loaded = 0;
         foreach (string address in Assets.List("Animations"))
         {
             if (Assets.Load<string>(address) is { } text) AnimTextAssets[address] = text;
             if (++loaded % aTick == 0) yield return Wait.Frame;
         }
-        MatchDebugLog.Log("动画文件加载完毕{0}", DateTime.Now); // all are there
+        MatchDebugLog.Log("动画文件加载完毕{0}", DateTime.Now); // all clips have been loaded
         AnimAssetLoaded = true;
     }
 
     public void Clear()
     {
-        // A match that is still loading is not wanted any more.
+        // Cancel a match that is still loading.
         StopAll();
         MatchAudioMgr.Instance?.Clear();
         ResLoaded = Failed = false;

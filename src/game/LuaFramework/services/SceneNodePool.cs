@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Effects and tips made from one layout. Those that nobody uses wait below a node that is switched off.</summary>
+/// <summary>A pool of effects or tips created from one layout. Unused ones are children of an inactive node.</summary>
 public sealed class SceneNodePool
 {
     readonly string poolName;
@@ -45,7 +45,7 @@ public sealed class SceneNodePool
     }
 }
 
-/// <summary>Begins everything that an effect consists of, or ends it.</summary>
+/// <summary>Starts and stops all parts of an effect.</summary>
 public sealed class ParticalMgr : Component
 {
     public void Play()

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>How large the canvas is on this screen: 1280 x 720 or more, in one direction. Worked out anew whenever the window
-/// changes.</summary>
+/// <summary>Calculates the size of the canvas for this screen: 1280 x 720, or larger in one direction. Repeated whenever the
+/// window is resized.</summary>
 public sealed class ScreenAdaptation : Manager
 {
     const float designRatio = (float)AppConst.DesignResolutionX / AppConst.DesignResolutionY;
@@ -35,7 +35,7 @@ public sealed class ScreenAdaptation : Manager
         Compute();
     }
 
-    /// <summary>"width|height|margin" in pixels, from a screen that hides a part of the window on both sides.</summary>
+    /// <summary>`text`: "width|height|margin" in pixels, from a screen that hides a margin on both sides.</summary>
     public void ReceiveScreenParam(string text)
     {
         if (text.Split('|') is not [var width, var height, var margin]

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>The music of the menus, faded from one piece to the next, and the sounds of panels.
-/// A sound that asks for it turns the music down.</summary>
+/// <summary>Plays the music of the menus, with fades between pieces, and the sounds of panels. A sound can turn the music down
+/// while it plays.</summary>
 public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, dodged = 0.1f, noTarget = -1;
@@ -30,7 +30,7 @@ public sealed class SoundManager : Manager
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 
-    /// <summary>Stops at once when the player has switched the music off.</summary>
+    /// <summary>Also stops the music if the user has switched it off.</summary>
     public bool CanPlayBackSound()
     {
         bool on = IsOn("BackSound");
@@ -44,7 +44,7 @@ public sealed class SoundManager : Manager
 
     public void SwitchBacksound(string path)
     {
-        // What has just begun is not begun again.
+        // Don't restart a piece that has just begun.
         if (!CanPlayBackSound() || (audioChange.target == 0 ? audioChange.willPlay : nowPlay) == path) return;
         FadeOut(path);
     }
@@ -54,14 +54,14 @@ public sealed class SoundManager : Manager
         if (CanPlayBackSound() && audio.Sound != null) FadeOut("");
     }
 
-    /// <summary>What is still fading in goes back from where it is.</summary>
+    /// <summary>A piece that is still fading in fades out from its current volume.</summary>
     void FadeOut(string next)
     {
         if (audioChange.target == VOLUME) audioChange.during = MathF.Max(0, audioChange.time - audioChange.during);
         SetAudioChange(VOLUME, 0, next);
     }
 
-    /// <summary>Also what was about to begin.</summary>
+    /// <summary>Also cancels the piece that was about to begin.</summary>
     public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()
@@ -74,13 +74,14 @@ public sealed class SoundManager : Manager
     public void SetAudioChange(float from, float target, string path) =>
         (audioChange.from, audioChange.target, audioChange.willPlay) = (from, target, path);
 
-    /// <summary>How long it lasts, 0 when it is not heard.</summary>
+    /// <summary>Returns the length in seconds, or 0 if the sound is switched off or missing. `dodge`: turns the music down
+    /// meanwhile.</summary>
     public float PlaySoundEffect(string path, bool dodge = false)
     {
         if (!CanPlaySoundEffect() || LoadAudioClip(path) is not { } clip) return 0;
         Mixer.PlayOnce(clip);
         if (!dodge) return clip.Length;
-        // A second one during the first must not take the lowered music for the usual one.
+        // If a second sound begins during the first, the music is already turned down.
         if (volumeDodgeTime <= 0) volumeScaleBeforeDodge = volumeScale;
         volumeScale = volumeScaleBeforeDodge * dodged;
         volumeDodgeTime = MathF.Max(volumeDodgeTime, clip.Length);

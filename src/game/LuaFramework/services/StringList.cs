@@ -2,7 +2,7 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Names that are needed for a moment. They are lent again and again.</summary>
+/// <summary>A pooled list of names, for temporary use.</summary>
 public sealed class StringList : ResettableItem
 {
     public List<string> list { get; } = [];

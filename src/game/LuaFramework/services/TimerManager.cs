@@ -7,7 +7,7 @@ public interface ITimerBehaviour
 
 public sealed class TimerInfo(string className, ITimerBehaviour target)
 {
-    /// <summary>How often it was called.</summary>
+    /// <summary>Number of calls so far.</summary>
     public long tick { get; internal set; }
     public bool stop { get; internal set; }
     public bool delete { get; internal set; }
@@ -15,12 +15,12 @@ public sealed class TimerInfo(string className, ITimerBehaviour target)
     public string className { get; } = className;
 }
 
-/// <summary>Calls everybody on its list once a second.</summary>
+/// <summary>Calls everything on its list at a regular interval, usually once per second.</summary>
 public sealed class TimerManager : Manager
 {
     readonly List<TimerInfo> objects = [];
 
-    /// <summary>Seconds; the next StartTimer begins with it.</summary>
+    /// <summary>Seconds between two calls. Only `StartTimer` changes it effectively.</summary>
     public float Interval { get; set; }
 
     protected override void OnStart() => StartTimer(AppConst.TimerInterval);
@@ -49,7 +49,7 @@ public sealed class TimerManager : Manager
 
     void Pass()
     {
-        // Who is added meanwhile is called as well.
+        // Entries added meanwhile are called as well.
         for (int i = 0; i < objects.Count; i++)
         {
             TimerInfo one = objects[i];
