@@ -1,10 +1,10 @@
 namespace LuaFramework;
 
-/// <summary>Texts that can be had again, kept for a while: one for each kind.</summary>
+/// <summary>A disk cache for texts that can be downloaded again, with one entry for each kind.</summary>
 public static class CacheDirectoryUtil
 {
     public static string PersistentRoot => Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))! + "/";
-    /// <summary>For newer programs.</summary>
+    /// <summary>The folder for newer versions of the program.</summary>
     public static string FootballFolder => PersistentRoot + "football";
 
     public static string CacheFolder(string kind)
@@ -16,17 +16,18 @@ public static class CacheDirectoryUtil
 
     public static string CacheFilePath(string kind, string entry) => $"{CacheFolder(kind)}{entry}.json";
 
-    /// <summary>The folders in it stay.</summary>
+    /// <summary>Deletes the files in a folder, but not its subfolders.</summary>
     public static bool ClearFolder(string folder) => Try(() =>
     {
         foreach (string file in ListFileNames(folder)) File.Delete(Path.Combine(folder, file));
     });
 
-    /// <summary>What was kept of this kind before is gone.</summary>
+    /// <summary>Replaces the previous entry of this kind.</summary>
     public static bool WriteCache(string kind, string path, string text) =>
         ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
 
-    /// <summary>What the server says, and while it is silent what it said last. Null: it never has.</summary>
+    /// <summary>Returns the server's response and caches it. If there is none, returns the cached text, or null if that does not
+    /// exist either.</summary>
     public static async Task<string?> Last(string kind, string entry, Task<string> answer)
     {
         string file = CacheFilePath(kind, entry);

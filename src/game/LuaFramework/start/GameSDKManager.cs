@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 
 namespace LuaFramework;
 
-/// <summary>Who the player is. This computer signs in by itself, with a secret that it drew at the first start: no name, no
-/// password, and nobody but the server hears of him.</summary>
+/// <summary>The user's account. Signing in is automatic, with a secret that is generated at the first start: there are no names
+/// or passwords, and only the server knows about the user.</summary>
 public sealed class GameSDKManager : Manager
 {
     const string told = "GameSDKManager =>>>>>>>";
@@ -15,9 +15,9 @@ public sealed class GameSDKManager : Manager
 
     public bool sdkInited { get; private set; }
     public bool isSDKLogin { get; private set; }
-    /// <summary>Until he has signed in for the first time: then the news comes first.</summary>
+    /// <summary>Whether the user has never signed in so far. The news is then shown first.</summary>
     public bool isFirstTimeShowLogin { get; private set; }
-    /// <summary>System, processor and the number of this installation: what whoever looks for a fault wants to know.</summary>
+    /// <summary>Operating system, processor and ID of this installation, for finding the causes of errors.</summary>
     public string PhoneInfo { get; private set; } = "";
     public string deviceModel { get; private set; } = "PC";
     public string deviceType { get; private set; } = "NONE";
@@ -29,7 +29,8 @@ public sealed class GameSDKManager : Manager
         SendPhoneModel($"{RuntimeInformation.OSDescription.Replace('|', ' ')}|{RuntimeInformation.OSArchitecture}|");
     }
 
-    /// <summary>While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.</summary>
+    /// <summary>Handles the Back key while the user is signing in. Later the scripts read these keys; in a match they pause it or
+    /// shoot.</summary>
     protected override void OnUpdate()
     {
         if (LoginPanelView.Instance == null || MainManager.Instance is not { LoadEnd: true }) return;
@@ -63,7 +64,7 @@ public sealed class GameSDKManager : Manager
         Take(account);
     }
 
-    /// <summary>Somebody else plays from now on.</summary>
+    /// <summary>Another account is used from now on.</summary>
     public void OnSDKSwitchCallBack(LocalAccount account)
     {
         (onGame, isSDKLogin, isSwitch) = (false, true, true);
@@ -83,7 +84,7 @@ public sealed class GameSDKManager : Manager
         facade.SendMessageCommand(NotiConst.Login_SDK_Login_Success);
     }
 
-    /// <summary>The server hears of it first, if it still hears him.</summary>
+    /// <summary>Signs out on the server first, if the connection still exists.</summary>
     void Leave()
     {
         if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
@@ -92,17 +93,17 @@ public sealed class GameSDKManager : Manager
 
     public void OnLogOut() => LocalAccounts.Logout();
 
-    /// <summary>From 0 on.</summary>
+    /// <summary>`account`: from 0.</summary>
     public void SwitchAccount(int account)
     {
         if (account == LocalAccounts.Now) return;
-        // It keeps how far it has come, in the club of whoever plays until now.
+        // The guide saves its progress in the club of the current account.
         GuideManager?.CloseGuide();
         LocalAccounts.Switch(account);
     }
 
     public int GetAccount() => LocalAccounts.Now;
-    /// <summary>What the club of a player of this computer is called; empty: he has none yet.</summary>
+    /// <summary>The name of an account's club. Empty if it has none yet.</summary>
     public string GetClubOf(int account) => LocalAccounts.ClubOf(account);
 
     public void OnServerLogOutCallBack()
@@ -114,17 +115,17 @@ public sealed class GameSDKManager : Manager
         NetManager?.Unload();
     }
 
-    /// <summary>Tells accounts apart on this machine. No server hears it.</summary>
+    /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
     public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
     public string GetUsername() => username;
-    /// <summary>What the server knows him by. It is another one for each server, and is written down nowhere.</summary>
+    /// <summary>Identifies the user to the server. It is different for each server, and never stored.</summary>
     public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
-    /// <summary>How the game has come to this computer: 0 as a program, 1 somebody builds it here.</summary>
+    /// <summary>How the game was installed: 0 as a program, 1 built from its sources.</summary>
     public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;
     public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;
     public bool GetIsSwitch() => isSwitch;
 
-    /// <summary>"Model|maker|number of the device".</summary>
+    /// <summary>`phoneInfo`: "model|manufacturer|device ID".</summary>
     public void SendPhoneModel(string phoneInfo)
     {
         PhoneInfo = phoneInfo;
@@ -140,7 +141,7 @@ public sealed class GameSDKManager : Manager
         return deviceID;
     }
 
-    /// <summary>Drawn once: it says nothing of the player or his machine.</summary>
+    /// <summary>Without an `id`, a random one is created once. It says nothing about the user or his computer.</summary>
     void SetDeviceID(string id)
     {
         if (id == "") id = Settings.Get(AppConst.Holdbox_DeviceID, "");
@@ -151,7 +152,7 @@ public sealed class GameSDKManager : Manager
 
     public bool UseHighModel() => !deviceType.Contains("HUAWEI");
 
-    // A club was entered, founded, has gone up: userID, nickname, level
+    // After entering, creating or promoting a club. `info`: userID, nickname, level
 
     public void OnEnterGame(ScriptTable info)
     {
@@ -171,7 +172,7 @@ public sealed class GameSDKManager : Manager
             main.ServerName);
     }
 
-    // How far players come, for whoever runs the game and wants to hear it
+    // Progress reports, for operators who have configured an address for them
 
     public void OnUpdateGame(string actionId, string state) => Report("update" + actionId, state);
     public void OnUserGuide(string guideid, string node) => Report(guideid, node);
@@ -183,8 +184,7 @@ public sealed class GameSDKManager : Manager
 
     static void Report(string step, string state) => MainManager.Instance.Alive()?.SendGuideLog(step, state);
 
-    /// <summary>The key that goes back: the topmost thing closes; behind all of them the player is asked whether he
-    /// leaves.</summary>
+    /// <summary>Handles the Back key: closes the topmost window. If none is open, asks whether to quit.</summary>
     public void OnExit()
     {
         if (GameManager?.GiveUpProgram() == true || LoginPanelView.Instance?.TryCloseWindow() == true) return;
@@ -201,10 +201,10 @@ public sealed class GameSDKManager : Manager
 
     public void QuickSDKExit() => LocalAccounts.Exit();
 
-    /// <summary>Begins the program anew, with the same wishes.</summary>
+    /// <summary>Restarts the program with the same command-line arguments.</summary>
     public void OnRestartAndroid()
     {
-        // The new one reads them before this one has ended.
+        // The new process reads the settings before this one has ended.
         Settings.Save();
         try { StartCommand.BeginAnew(); }
         catch (System.ComponentModel.Win32Exception fault)

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Hands errors on to whoever runs the game, each once until another of its kind comes.</summary>
+/// <summary>Forwards errors to the operator of the game, without immediate repetitions.</summary>
 public sealed class HandleLog : Component
 {
     string lastErrorText = "", lastErrorStack = "", lastExceptionText = "", lastExceptionStack = "";
@@ -23,7 +23,7 @@ public sealed class HandleLog : Component
         MainManager.Instance?.HandleLog(entry.Text, entry.Trace, entry.Kind);
     }
 
-    /// <summary>One line for whoever runs the server that the player is signed in to.</summary>
+    /// <summary>Sends a line to the log of the server that the user is signed in to.</summary>
     public static void SendLine(LogKind kind, string text)
     {
         if (MainManager.Instance is not { ConnectGameServerSuc: true }) return;

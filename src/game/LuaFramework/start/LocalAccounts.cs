@@ -2,15 +2,15 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>What signing in tells the rest of the game.</summary>
+/// <summary>The result of signing in.</summary>
 public sealed record LocalAccount(string uid, string userName, string token);
 
-/// <summary>What is told of a club: it was founded, entered or has gone up.</summary>
+/// <summary>A club that has been created, entered or promoted.</summary>
 public sealed record GameRoleInfo(string gameRoleID, string gameRoleName, string gameRoleLevel, string serverID,
     string serverName);
 
-/// <summary>Who plays on this computer: up to four people, each with a secret and a club of his own. Nobody types
-/// anything to be one of them.</summary>
+/// <summary>The accounts on this computer: up to four, each with its own secret and club. Nothing has to be typed to use
+/// one.</summary>
 public static class LocalAccounts
 {
     public const int Most = 4;
@@ -18,19 +18,21 @@ public static class LocalAccounts
 
     internal static QuickSDKListenManager? Listener { get; set; }
 
-    /// <summary>From 0 on.</summary>
+    /// <summary>Index of the current account, from 0.</summary>
     public static int Now => Math.Clamp(Settings.Get(chosenKey, 0), 0, Most - 1);
 
-    /// <summary>Behind the names of all that is his; the first one was there before there were others.</summary>
+    /// <summary>Suffix of the keys and folders that belong to the current account. The first account has none, since it is older
+    /// than the others.</summary>
     internal static string Mark => Now == 0 ? "" : (Now + 1).ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>What his club is called; empty: he has none yet.</summary>
+    /// <summary>The name of an account's club. Empty if it has none yet.</summary>
     public static string ClubOf(int account) => Settings.Get(clubKey + account, "");
 
     static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now),
         ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP)));
 
-    /// <summary>Without his settings he would be somebody else, with a new club.</summary>
+    /// <summary>Fails if the settings cannot be read: without his secret the user would get a new account and a new
+    /// club.</summary>
     internal static void Init()
     {
         if (Settings.IsUnread) Listener?.onInitFailed("the settings cannot be read");
@@ -62,6 +64,6 @@ public static class LocalAccounts
     internal static int ChannelType => LuaLoader.Sources == null ? 0 : 1;
     internal static string ChannelName => ChannelType == 0 ? "program" : "source";
 
-    /// <summary>His club stands beside his number where players are changed.</summary>
+    /// <summary>Stores the name of the club, which is shown where users switch accounts.</summary>
     internal static void updateRole(GameRoleInfo role) => Settings.Set(clubKey + Now, role.gameRoleName);
 }

@@ -2,11 +2,11 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// <summary>Short records for whoever runs the game and wants to hear how it goes: steps of guides, matches, errors. Nothing is
-/// sent until an address is configured, and then only over HTTPS.</summary>
+/// <summary>Short reports on guides, matches and errors, for the operator of the game. Nothing is sent unless an address is
+/// configured, and then only over HTTPS.</summary>
 partial class MainManager
 {
-    /// <summary>"https://host" in the settings. Nobody has it unless he writes it there.</summary>
+    /// <summary>Setting for the address, such as "https://host". It does not exist unless a user adds it.</summary>
     const string addressKey = AppConst.AppPrefix + "LogAddress";
     const string logstore = "vornclient", path = $"/logstores/{logstore}/track?APIVersion=0.6.0";
 
@@ -70,7 +70,8 @@ partial class MainManager
             logSB.Append('&').Append(name).Append('=').Append(Short(value ?? ""));
     }
 
-    /// <summary>The end of a long trace says least, and servers refuse addresses without end.</summary>
+    /// <summary>Shortens a value to a length that servers accept in a URL. Of a long stack trace, the end is least
+    /// important.</summary>
     static string Short(string value)
     {
         const int longest = 1200;
@@ -79,11 +80,11 @@ partial class MainManager
         return escaped;
     }
 
-    /// <summary>One that does not arrive is lost.</summary>
+    /// <summary>Reports that do not arrive are lost.</summary>
     public IEnumerator<Wait> SendData(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;
-        // A server that is known by its key alone can be the one, too.
+        // The address may also be that of a game server, which has no public certificate but a known key.
         yield return ServerWeb.Bytes(url);
     }
 }

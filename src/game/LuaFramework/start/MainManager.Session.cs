@@ -4,8 +4,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Who is signed in, what time the server has, and the way from the menus into a match and back. Scripts lead, this
-/// follows.</summary>
+/// <summary>The session on the server, the server's time, and the way from the menus into a match and back. Scripts call these
+/// methods.</summary>
 partial class MainManager
 {
     const float heartBeat = 5;
@@ -19,11 +19,11 @@ partial class MainManager
     public bool ConnectGameServerSuc { get; private set; }
     public DateTime SyncClientTime { get; private set; }
     public DateTime SyncServerTime { get; private set; }
-    /// <summary>There and back, in ms. One answer that is late does not make it jump.</summary>
+    /// <summary>Mean round-trip time in ms, so that a single late response hardly matters.</summary>
     public int PingTime => (int)pings.Mean;
     readonly SampleWindow pings = new(5);
 
-    /// <summary>Nobody types a password here: the account is a secret of this computer, and the settings keep that.</summary>
+    /// <summary>Ignores the password: accounts use a secret, which is in the settings.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
         Log.Info("登录成功"); // he is signed in
@@ -49,7 +49,7 @@ partial class MainManager
         else EnterSceneMain();
     }
 
-    /// <summary>The line stands again. He stays where he is: in a match against the computer, too.</summary>
+    /// <summary>The connection has been restored. The user stays where he is, even in a match against the computer.</summary>
     public void ReconnectGameServerSuccess(bool suc)
     {
         ConnectGameServerSuc = suc;
@@ -88,17 +88,17 @@ partial class MainManager
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
     public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
 
-    /// <summary>"20:15", where the server is. Nothing when the player's own clock says the same.</summary>
+    /// <summary>The time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
     public string GetServerClock()
     {
-        // Clocks are seldom set to the minute.
+        // Clocks are rarely accurate to the minute.
         const double same = 15;
         DateTime there = ServerClock.NowInServerZone.DateTime, here = ServerClock.FromUnixSeconds(ServerClock.LocalNow);
         return Math.Abs((there - here).TotalMinutes) < same ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
     }
 
-    /// <summary>What the server's clock said, what ours had said when it was asked, and the hours of its zone. The answer took
-    /// half of the way.</summary>
+    /// <summary>Synchronises the clock, assuming that the response took half of the round trip. `serverTimeStampStr`: the
+    /// server's time. `clientTimeStampStr`: the local time of the request. `zone`: the server's time zone in hours.</summary>
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr, int? zone = null)
     {
         double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
@@ -116,7 +116,7 @@ partial class MainManager
 
     // Servers
 
-    /// <summary>"Harbour（S12）" is S12 for short.</summary>
+    /// <summary>The short name of "Harbour（S12）" is S12.</summary>
     [GeneratedRegex("（(?<MYSTR>\\w+)）")]
     private static partial Regex rex { get; }
 
@@ -140,7 +140,7 @@ partial class MainManager
 
     // Matches
 
-    /// <summary>Seed 0: any.</summary>
+    /// <summary>`randomSeed` 0: a random one.</summary>
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
         if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
@@ -157,7 +157,7 @@ partial class MainManager
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();
 
-    /// <summary>The scripts ask for the club, and bring it with DispatchTeamData.</summary>
+    /// <summary>The scripts request the club and pass it to `DispatchTeamData`.</summary>
     public void BackToSceneMain()
     {
         SoundManager?.CloseBacksoundImmediately();
@@ -193,14 +193,14 @@ partial class MainManager
 
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchClock() > 0;
 
-    // Small things that scripts ask for here
+    // Other functions for scripts
 
-    /// <summary>The music of the menus: the settings say whether he wants it, and how loud.</summary>
+    /// <summary>Switches the music of the menus off, or on with the volume from the settings.</summary>
     public void SetAudio(bool enable) => SoundManager?.SetVolume(enable ? GameSettings.Instance.Gain("Music") : 0);
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();
-    /// <summary>What the newest news is called, once the server has told it.</summary>
+    /// <summary>The headline of the latest news, once the server has sent it.</summary>
     public string GetBannerConfig() => bannerConfig;
     internal void SetBanner(string headline) => bannerConfig = headline;
     public int GetStatFromString(string key) => (int)GameDefines.GetStatFromString(key);

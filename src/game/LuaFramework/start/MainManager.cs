@@ -1,19 +1,18 @@
 namespace LuaFramework;
 
-/// <summary>Starts the application and stays. This file: from the first picture to the login panel. Session: who is signed in,
-/// the server's time, the way into a match and back. CloudLog: what is told to whoever runs the game, if he wants to hear
-/// it.</summary>
+/// <summary>Starts the application and exists until its end. This file: from the first frame to the login panel. Session: the
+/// session on the server, and the way into a match and back. CloudLog: optional reports to the operator.</summary>
 public sealed partial class MainManager : Manager
 {
-    /// <summary>How long the logo stands when nobody presses a key, in seconds.</summary>
+    /// <summary>Seconds for which the logo is visible if no key is pressed.</summary>
     const float logoTime = 4.4f;
 
     const string ground = "SceneLogin";
 
-    /// <summary>Between two looks at something that takes its time.</summary>
+    /// <summary>Interval for polling slow operations.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
-    /// <summary>The ground stands behind the logo; nothing is left to do but to show the panel.</summary>
+    /// <summary>`prepared`: the scene behind the logo is ready. `loaded`: only the login panel remains to be shown.</summary>
     bool prepared, loaded;
 
     public static MainManager Instance { get; private set; } = null!;
@@ -23,22 +22,22 @@ public sealed partial class MainManager : Manager
     public int ServerID { get; set; }
     public string ServerName { get; set; } = "";
 
-    // For who works on the game: the login panel has the first three, scripts can set all.
-    /// <summary>Matches that would begin with the captains end at once, with a result as others have it.</summary>
+    // For developers: the login panel offers the first three, and scripts can set all of them.
+    /// <summary>Matches that begin with the captains are not played, but end at once with a plausible result.</summary>
     public bool IsSKIP_BATTLE { get; set; }
-    /// <summary>No evening after the start, and no guide to the menus.</summary>
+    /// <summary>No episode of the story after the start, and no guide to the menus.</summary>
     public bool dialogSkip { get; set; }
     public bool skipGuide { get; set; }
-    /// <summary>Matches play their steps on the main thread, where a debugger shows them beside what is drawn.</summary>
+    /// <summary>The simulation runs on the main thread, where a debugger shows its steps together with what is drawn.</summary>
     public bool tutorialDebug { get; set; }
-    /// <summary>Meanwhile: the row of "MatchDefine" that every match is played by, above 0, and the side that is
-    /// steered.</summary>
+    /// <summary>While `tutorialDebug` is set: the row of "MatchDefine" used for every match, if above 0, and the team that the
+    /// user controls.</summary>
     public int recorderDefine { get; set; }
     public int debugSideID { get; set; }
-    /// <summary>In percent, above 0: how strong the others are in practice.</summary>
+    /// <summary>Strength of the opponents in practice, in percent, if above 0.</summary>
     public int practiceDifficulty { get; set; }
 
-    /// <summary>The login panel waits for the player.</summary>
+    /// <summary>Whether the login panel is ready for the user.</summary>
     public bool LoadEnd { get; private set; }
     public Node DontDestoryRoot { get; private set; } = null!;
     public bool IsApplicationQuit { get; private set; }
@@ -64,7 +63,7 @@ public sealed partial class MainManager : Manager
     void Quit()
     {
         IsApplicationQuit = true;
-        // Later there are no scripts any more.
+        // Soon after this, the scripts are closed.
         if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
         OwnServer.Stop();
         FGUIPool.OnDestory();
@@ -78,7 +77,7 @@ public sealed partial class MainManager : Manager
             if (Instance.LoadEnd) Util.CallMethod("Network", "LookForNewer");
             return;
         }
-        // Others may need the memory meanwhile.
+        // Other programs may need the memory.
         NGraphicsPool.Clear();
         GImagePool.Clear();
     }
@@ -90,7 +89,7 @@ public sealed partial class MainManager : Manager
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
         Node.Add<HandleLog>();
-        // Who works on the game is no player.
+        // Don't count developers as players.
         SetSendLog(!AppConst.IsDeveloped);
         facade.StartUp();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
@@ -99,8 +98,8 @@ public sealed partial class MainManager : Manager
         Run(Boot());
     }
 
-    /// <summary>Everything is loaded behind it. Any key ends it as soon as that is done, and a question to the player at
-    /// once.</summary>
+    /// <summary>Shows the logo while everything is being loaded. Any key ends it as soon as that is done, and a message to the
+    /// user at once.</summary>
     IEnumerator<Wait> Logo()
     {
         LoadResource? view = LoadResource.Instance;
@@ -109,11 +108,11 @@ public sealed partial class MainManager : Manager
         bool hurried = false;
         yield return Wait.Until(() =>
         {
-            // Also who presses before anything is ready.
+            // A key pressed before everything is ready counts, too.
             hurried |= Input.AnyHeld;
             return prepared && (hurried && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         });
-        // The first time there is more to do than the logo takes.
+        // The first start takes longer than the logo.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         ShowGround();
         view?.Hide();
@@ -125,18 +124,18 @@ public sealed partial class MainManager : Manager
 
     IEnumerator<Wait> Boot()
     {
-        // Whoever lacks something reads what, and can install it meanwhile.
+        // If something is missing, a message says what, and users can install it meanwhile.
         while (Settings.IsUnread || Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment()
             || LoadTipsView.Instance is { IsShown: true })
             yield return waitDotOneSec;
         RegisterManagers();
         yield return Wait.Frame;
-        // Not earlier: the player sees something first.
+        // Not earlier, so that the first frame appears quickly.
         Task server = Task.Run(OwnServer.Start);
         MakeLogin().Show(false);
         SoundManager!.SwitchBacksound("Audio/UI/main_screen");
-        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it
-        // stands still until it is seen.
+        // Drawing the scene for the first time takes longer than everything else. Do it while nobody can see it, then deactivate
+        // the scene until it is shown.
         ShowGround();
         double before = App.PictureTime;
         yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);
@@ -155,7 +154,8 @@ public sealed partial class MainManager : Manager
         OnGameStart();
     }
 
-    /// <summary>What lies between the files and the login panel. Signing in again after an update goes the same way.</summary>
+    /// <summary>Loads everything between the game's files and the login panel. Also used when signing in again after an
+    /// update.</summary>
     internal IEnumerator<Wait> LoadAll()
     {
         Progress(45);
@@ -176,7 +176,7 @@ public sealed partial class MainManager : Manager
         Progress(100);
     }
 
-    /// <summary>The server's day may begin while he plays.</summary>
+    /// <summary>Checks the server's clock, since its day may begin while the game is running.</summary>
     sealed class DailyReset : ITimerBehaviour
     {
         public void TimerUpdate() => ServerClock.CheckDailyReset();
@@ -184,7 +184,7 @@ public sealed partial class MainManager : Manager
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
 
-    /// <summary>In this order, under names that scripts and older parts know.</summary>
+    /// <summary>Keep the order. Scripts and older code use these names.</summary>
     static void RegisterManagers()
     {
         facade.AddManager<GameSDKManager>("GameSDKManager");
@@ -207,7 +207,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GuideManager>("GuideManager");
     }
 
-    /// <summary>The ground on the evening before, behind the panel.</summary>
+    /// <summary>Shows the stadium in the evening, as the background of the login panel.</summary>
     internal static void ShowGround()
     {
         Node shown = App.Scene.Find(ground) ?? Assets.Make(ground, App.Scene)!;

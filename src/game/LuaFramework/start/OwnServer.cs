@@ -4,36 +4,38 @@ using Server;
 
 namespace LuaFramework;
 
-/// <summary>The server that every game brings along: the player's club is on it, and a second window on this computer plays
-/// against him.</summary>
+/// <summary>The server that runs in every game: it stores the user's club, and a second window on this computer can play against
+/// the first.</summary>
 static class OwnServer
 {
     static GameServer? running;
 
-    /// <summary>The port is taken when another copy of the game serves already: then that one is used.</summary>
+    /// <summary>If the port is taken, another copy of the game is already running the server, and this one uses it.</summary>
     public static async Task Start()
     {
         if (await Start(IPAddress.Loopback) is { } started) running = started;
     }
 
-    /// <summary>Null: the port is taken. `tell` hears who comes, goes and plays; without it only faults are told.</summary>
+    /// <summary>Returns null if the port is taken. `tell` logs who connects, disconnects and plays; by default only errors are
+    /// logged.</summary>
     public static Task<GameServer?> Start(IPAddress address, Action<string>? tell = null, MatchJudge? judge = null,
         string? records = null)
     {
         string folder = CacheDirectoryUtil.PersistentRoot;
         Directory.CreateDirectory(folder);
-        // Updates that somebody has released lie beside the data.
+        // Updates published by this user are beside the data.
         string web = Updates + Path.PathSeparator + Path.Combine(GameFolders.Packaged, "web");
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.LoginServerPort, Www = web,
-            // Whoever serves his friends decides himself; the player's own club lies beside the game, too.
+            // If the data is damaged, start over: the user's club is also stored beside the game. Users who run a server for
+            // friends decide for themselves.
             BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
             Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
             Judge = judge == null ? null : judge.Judge, Judges = MatchJudge.Places, Content = Content,
             MatchDefine = GameSettings.OneMinute ? 90 : 1, ShortestMatch = GameSettings.OneMinute ? 30 : 240,
-            // What is installed is the newest that it knows.
+            // The newest version is the installed one, unless an update has been published here.
             Texts = new Dictionary<string, string>
             {
                 [$"{Releases.Folder}{version.Split('.')[0]}/{Releases.Version}"] = version,
@@ -41,11 +43,11 @@ static class OwnServer
         });
     }
 
-    /// <summary>The list of the newest files that can be had here: whoever comes with others has to fetch them first.</summary>
+    /// <summary>Hash of the newest list of files available here. Clients with other files have to update first.</summary>
     static string Content() => ContentOf(Newest());
 
-    /// <summary>Where files with this sum lie: the own ones, those that were installed, or an update. Null: no longer
-    /// here.</summary>
+    /// <summary>The folder whose files have this hash: the user's copy, the files shipped with the program, or an update. Null if
+    /// there is none any more.</summary>
     internal static string? FilesOf(string content)
     {
         string[] released = Directory.Exists(Updates)
@@ -75,7 +77,7 @@ static class OwnServer
 
     public static bool Runs => running != null;
 
-    /// <summary>The copy that served until now has been closed: this one goes on, with the same clubs.</summary>
+    /// <summary>The copy of the game that ran the server has been closed: this one takes over, with the same data.</summary>
     public static void TakeOver()
     {
         if (!Runs) Task.Run(Try);

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Hears what becomes of signing in on this computer, and tells whoever keeps the account.</summary>
+/// <summary>Receives the events of `LocalAccounts` and passes them on to the `GameSDKManager`.</summary>
 public sealed class QuickSDKListenManager : Base
 {
     protected override void OnCreate() => LocalAccounts.Listener = this;

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>The server's time, in seconds since 1970, and when its day begins anew. Moving this machine's clock changes
-/// nothing.</summary>
+/// <summary>The server's time, in seconds since 1970, and its daily reset. Changing this computer's clock has no
+/// effect.</summary>
 public static class ServerClock
 {
     const long hour = 60 * 60, day = 24 * hour;
@@ -9,20 +9,20 @@ public static class ServerClock
     static double syncRealtime;
     static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
 
-    /// <summary>From UTC to the server's zone. It says so with the time.</summary>
+    /// <summary>Offset of the server's time zone from UTC. The server sends it with its time.</summary>
     public static int zoneHours { get; set; } = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours;
-    /// <summary>For whoever needs to remember a time.</summary>
+    /// <summary>A time that scripts can store here.</summary>
     public static long Mark { get; set; }
 
-    /// <summary>Seconds that only run forward.</summary>
+    /// <summary>A monotonic clock, in seconds.</summary>
     internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
 
-    /// <summary>Until a server has said what time it is, this machine says it.</summary>
+    /// <summary>Until a server has sent its time, this computer's time applies.</summary>
     static ServerClock() => Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
 
     public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);
     public static long LocalNow => Now + localOffset;
-    /// <summary>So long its day has lasted.</summary>
+    /// <summary>Seconds since the last daily reset.</summary>
     public static long SecondsSinceReset => Now - lastResetAt;
     public static DateTime NowAsDate => FromUnixSeconds(Now);
     public static DateTimeOffset NowInServerZone =>
@@ -45,10 +45,10 @@ public static class ServerClock
         FindNextReset();
     }
 
-    /// <summary>Midnight in the server's zone.</summary>
+    /// <summary>The next midnight in the server's time zone.</summary>
     static void FindNextReset()
     {
-        // Asked twice it might say two different seconds, and the day would begin twice.
+        // Read the clock only once: two readings could be in different seconds, and the reset would happen twice.
         long now = Now;
         nextResetAt = now + day - (now + zoneHours * hour) % day;
     }

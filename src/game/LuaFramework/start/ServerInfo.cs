@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>A server as this session knows it: its number, its name for short, and the whole one.</summary>
+/// <summary>A server in this session: its number, short name and full name.</summary>
 public sealed class ServerInfo
 {
     public int ID { get; init; }

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>`./play`: opens the window and starts the application, from the logo to the login panel and on.</summary>
+/// <summary>`./play`: opens the window and starts the application, from the logo to the login panel and beyond.</summary>
 static class StartCommand
 {
     sealed record Wishes(string? Server, bool Develop, bool Report, string[] Keys, double After, string? Picture);
@@ -17,12 +17,12 @@ static class StartCommand
             Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
             return 2;
         }
-        // Who only plays reads in his terminal what he can use.
+        // Normal users only see messages in the terminal that are useful to them. The others go to a log file.
         if (!wishes.Develop && !wishes.Report && wishes.Picture == null)
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloped = wishes.Develop;
         try { if (!Open(true)) return 1; }
-        // The panel that would tell him is damaged, too.
+        // The panel that would report damaged files is damaged, too.
         catch (Exception) when (GameManager.DropDamagedCopy())
         {
             BeginAnew();
@@ -35,7 +35,7 @@ static class StartCommand
         return 0;
     }
 
-    /// <summary>Another start with the same wishes, while this one ends.</summary>
+    /// <summary>Starts the game again with the same arguments, while this process ends.</summary>
     internal static void BeginAnew()
     {
         string[] words = Environment.GetCommandLineArgs();
@@ -51,11 +51,11 @@ static class StartCommand
         return given.IsUnderstood() ? wishes : null;
     }
 
-    /// <summary>With or without a window. False: it cannot be had, and the log says why.</summary>
+    /// <summary>Returns false if the window cannot be opened; the log says why.</summary>
     internal static bool Open(bool window)
     {
         App.Title = "Vela";
-        // The copy is what updates change. Until it is whole the files that came with the program serve.
+        // Updates modify the copy. Until it is complete, use the files shipped with the program.
         Assets.AddFolder(!AppConst.IsDeveloped && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
@@ -79,8 +79,8 @@ static class StartCommand
         new Node("MainManager", App.Root).Add<MainManager>();
     }
 
-    /// <summary>Presses a key at the first picture and says when the login panel stands; then presses one key after the
-    /// other.</summary>
+    /// <summary>For reports and screenshots: presses a key at the first frame, reports when the login panel is ready, then
+    /// presses the given keys one after the other.</summary>
     sealed class Witness : Component
     {
         const double pause = 1;

@@ -2,30 +2,30 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>What the login panel shows while the game starts.</summary>
+/// <summary>The stages of loading, as shown on the login panel.</summary>
 public enum ResLoadStage { CheckVersion, Download, Init, None }
 
-/// <summary>How a bar follows what it shows: never back, never in jumps. All in percent.</summary>
+/// <summary>State of a progress bar that follows the actual progress smoothly and never goes back. Values in percent.</summary>
 public sealed class LoadProgressState
 {
-    /// <summary>A second, at the beginning and at the end.</summary>
+    /// <summary>Per second, at the beginning and at the end.</summary>
     public float speed { get; set; } = 20;
     public float value { get; set; }
     public float lastRealProgress { get; set; }
-    /// <summary>The seconds after which it would take a big step in one tick.</summary>
+    /// <summary>Seconds after which the bar could catch up in a single tick. Before that, it follows more slowly.</summary>
     public float lerpDivisor { get; set; } = 1000;
-    /// <summary>By the game's clock: when the work began.</summary>
+    /// <summary>When loading began, by `App.Now`.</summary>
     public double startTime { get; set; } = App.Now;
 }
 
 public static partial class Util
 {
-    /// <summary>What the players do meanwhile.</summary>
+    /// <summary>What the players are doing meanwhile.</summary>
     static readonly string[] loadResTxt = [.. Enumerable.Range(0, 10).Select(tip => $"LoadResTip{tip}")];
     static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
 
-    /// <summary>How far the bar is now, when the work is at real.</summary>
+    /// <summary>Moves the bar towards the actual progress `real`, and returns its new value.</summary>
     public static float SetValue(LoadProgressState state, float real)
     {
         if (state.value < 10) return state.value += state.speed * App.Delta;
@@ -39,13 +39,13 @@ public static partial class Util
     public static void SetProgressValue(Slider bar, LoadProgressState state, float real) =>
         bar.Value = SetValue(state, real) / 100 * bar.Max;
 
-    /// <summary>One word after another while a bar fills. Value: 0 to 1.</summary>
+    /// <summary>Changes the text while the bar fills. `value`: 0 to 1.</summary>
     public static void SetProgressText(Text text, float value)
     {
         if (value is >= 0 and < 1) text.Value = LTLocalization.GetText(loadResTxt[(int)(value * loadResTxt.Length)]);
     }
 
-    /// <summary>What is being done, in the words of a match day. Value: 0 to 100.</summary>
+    /// <summary>Describes the stage in terms of a match day. `value`: 0 to 100.</summary>
     public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
         text.Value = LTLocalization.GetText(loadStageTxt[stage switch
         {
@@ -55,7 +55,7 @@ public static partial class Util
             _ => value < 33 ? 2 : value < 66 ? 3 : 4,
         }]);
 
-    /// <summary>In which of its five parts a bar is; 0 again when it is full.</summary>
+    /// <summary>The section of the bar, from 0 to 4. When the bar is full, 0 again.</summary>
     public static int GetStage(float value) =>
         Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
 
